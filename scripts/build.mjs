@@ -144,10 +144,24 @@ function ownPolicy(services) {
 /** In a development build an error names the function and line it comes from. @param {boolean} isPackaged */
 const readable = (isPackaged) => (isPackaged ? {} : { minify: false, sourcemap: true });
 
+/** With programs, fonts or tables of their own, or needed only now and then. */
+const WHOLE_PACKAGES = [
+  "electron",
+  "electron-log",
+  "electron-updater",
+  "libsql",
+  "mammoth",
+  "pdfkit",
+  "playwright-core",
+  "sherpa-onnx-node",
+];
+
 /** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
 function forNode(outDir, input, format = "es", sourcemap = false) {
   const extension = format === "cjs" ? "cjs" : "js";
   return {
+    // A start would read the other packages' hundreds of files one by one.
+    ssr: { noExternal: /** @type {const} */ (true), external: WHOLE_PACKAGES },
     build: {
       outDir,
       emptyOutDir: true,
@@ -159,7 +173,12 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
         // "use node" speaks to a hosted backend; here everything runs on Node.
         checks: { moduleLevelDirective: false },
         input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
-        output: { format, entryFileNames: `[name].${extension}`, chunkFileNames: `[name]-[hash].${extension}` },
+        output: {
+          format,
+          entryFileNames: `[name].${extension}`,
+          chunkFileNames: `[name]-[hash].${extension}`,
+          sourcemapExcludeSources: true, // Every start reads the maps; the sources lie beside them.
+        },
       },
     },
   };

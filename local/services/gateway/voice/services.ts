@@ -5,7 +5,6 @@ import type { Provider } from "../provider";
 import { askForSpeech } from "../speak";
 import { listenWith } from "./listening";
 import { PATIENCE_MS, type Partner, PartnerTrouble } from "./partner";
-import { createThinking } from "./thinking";
 
 const NO_SPEECH = "Talking and dictating need a speech service. Ask whoever set up this computer to add one.";
 const NO_MODEL = "Talking with Tolvo needs a model, and none is set up on this computer.";
@@ -21,8 +20,16 @@ export function partnerFrom(
   if (purpose === "talk" && !provider) return NO_MODEL;
   return {
     listen: (onWords) => listenWith(speech, onWords),
-    answer: provider ? createThinking(provider, record) : async function* () {},
+    answer: provider ? thinkWith(provider, record) : async function* () {},
     speak: (text, signal) => speakWith(speech, text, signal),
+  };
+}
+
+/** The model's client takes as long to load as everything else that the services need for their start. */
+function thinkWith(...options: Parameters<typeof import("./thinking").createThinking>): Partner["answer"] {
+  const thinking = import("./thinking").then(({ createThinking }) => createThinking(...options));
+  return async function* (turn) {
+    yield* (await thinking)(turn);
   };
 }
 
