@@ -76,6 +76,16 @@ Witness: Lucía Herrera`;
 test.each([
   ["a letter of engagement", [ENGAGEMENT], { client: "Tomás Herrera" }],
   [
+    "a letter of engagement to somebody who speaks for a company",
+    [
+      ENGAGEMENT.replace("Tomás Herrera\n", "Tomás Herrera\nNorthgate Dental Group, P.C.\n").replace(
+        /Thank you.*\n/,
+        "Thank you for asking Whitcombe Hale LLP (the “Firm”) to represent Northgate Dental Group, P.C. (“Northgate”) in this lawsuit. This letter sets out the terms of our engagement. We will represent Northgate only.\n",
+      ),
+    ],
+    { client: "Northgate Dental Group, P.C.", other: ["Tomás Herrera"] },
+  ],
+  [
     "our own signature under a complaint",
     [COMPLAINT],
     { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] },

@@ -10,7 +10,14 @@ export const namesFirm = (text: string, firmName: string) => {
   return firm.length > 2 && ` ${nameKey(text)} `.includes(` ${firm} `);
 };
 
-export type Letter = { isFromUs: boolean; isToUs: boolean; sender?: string; addressee: string[]; greeting?: string };
+export type Letter = {
+  firmName: string;
+  isFromUs: boolean;
+  isToUs: boolean;
+  sender?: string;
+  addressee: string[];
+  greeting?: string;
+};
 
 const DATE_LINE = /^\s*(?:date:\s*)?(?:\p{L}+ \d{1,2}, \d{4}|\d{1,2}\/\d{1,2}\/\d{2,4}|\d{4}-\d\d-\d\d)\s*$/iu;
 
@@ -27,6 +34,7 @@ export function letterOf(lines: readonly string[], firmName: string, own: readon
   const ours = own.map(nameKey);
   const isToUs = namesFirm(addressee.join(" "), firmName) || addressee.some((line) => ours.includes(nameKey(line)));
   return {
+    firmName,
     isFromUs: !isToUs && namesFirm(head.join(" "), firmName),
     isToUs,
     sender: head.find((line) => LAW_FIRM.test(line)),
@@ -38,7 +46,10 @@ export function letterOf(lines: readonly string[], firmName: string, own: readon
 const ENGAGED =
   /\b(?:(?:engage|retain)(?:d|ment|er)?\b[^.]{0,80}\b(?:firm|us|agreement|letter)|engagement (?:letter|agreement|of)|(?:will|to) represent you\b|agree(?:s|d)? to represent you\b)/i;
 const REPRESENTS =
-  /\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\s+(?:now\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
+  /\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\s+(?:(?:now|will)\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
+/** "Thank you for asking Whitcombe Hale LLP to represent Northgate Dental Group, P.C." */
+const ASKED =
+  /\b(?:ask|choos|engag|hir|retain|select)(?:ing|ed)\s+([^.]{2,80}?)\s+to (?:represent|act for)\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
 
 /** "Your client, Tomás Herrera, claims" */
 const CLIENT_NAMED = /\b([Yy]our|[Oo]ur) client,?\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/gu;
@@ -46,9 +57,12 @@ const CLIENT_NAMED = /\b([Yy]our|[Oo]ur) client,?\s+((?:\p{Lu}[\p{L}.'’&-]*,?\
 /** A letter of the firm shows for whom it acts; another lawyer's letter to the firm, whom the other side is. */
 export function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
   if (!letter) return;
-  const { isFromUs, isToUs, sender, addressee, greeting = "" } = letter;
-  const represented = beginningName(REPRESENTS.exec(text)?.[1] ?? "");
-  const sentence = sentenceWith(REPRESENTS, text);
+  const { firmName, isFromUs, isToUs, sender, addressee, greeting = "" } = letter;
+  const [, whom = "", asker = ""] = (isFromUs && ASKED.exec(text)) || [];
+  const isUs = /^(?:us|(?:this|our) (?:firm|office))\b/i.test(whom) || namesFirm(whom, firmName);
+  const pattern = isUs ? ASKED : REPRESENTS;
+  const represented = beginningName(isUs ? asker : (REPRESENTS.exec(text)?.[1] ?? ""));
+  const sentence = sentenceWith(pattern, text);
   if (represented && sentence && isFromUs) note(represented, sentence, { isProven: true });
   if (represented && sentence && isToUs) note(represented, sentence, { role: "adverse" });
   for (const [, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
@@ -61,7 +75,8 @@ export function readLetter(text: string, lines: readonly string[], letter: Lette
   const [name = ""] = addressee;
   const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));
   if (isFromUs && isGreeted) {
-    const terms = sentenceWith(ENGAGED, text);
+    // Whoever is written to for a company, or for a child, is not the client.
+    const terms = represented ? undefined : sentenceWith(ENGAGED, text);
     note(name, terms ?? name, terms ? { isProven: true } : { role: "other" });
   }
   if (!isToUs || !sender) return;
