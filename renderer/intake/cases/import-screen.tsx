@@ -1,5 +1,5 @@
 import { Check, X } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import {
@@ -133,10 +133,27 @@ function MapStage({ wizard }: { wizard: ImportWizard }) {
 function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
   const { navigate } = usePlatform();
   const { rows, index, files, isDone } = run;
+  const [shown, setShown] = useState<string>();
+  const waiting = rows.filter((row) => ["conflicts", "error"].includes(stateOf(row)));
+  const showNext = () => {
+    const next = waiting[waiting.findIndex(({ absPath }) => absPath === shown) + 1] ?? waiting[0];
+    // Also when it is the same one as before, from which the user has scrolled away.
+    setShown(undefined);
+    requestAnimationFrame(() => setShown(next?.absPath));
+  };
   return (
     <>
       {isDone ? (
-        <DoneText rows={rows} />
+        <>
+          <DoneText rows={rows} />
+          {waiting.length > 0 && (
+            <div>
+              <SecondaryButton size="sm" onClick={showNext}>
+                Go to the next one that needs you
+              </SecondaryButton>
+            </div>
+          )}
+        </>
       ) : (
         <StatusLine
           label="Import of the cases"
@@ -149,7 +166,7 @@ function RunStage({ run, wizard }: { run: ImportRun; wizard: ImportWizard }) {
           You can leave this page; re-running the import later resumes where it left off.
         </StatusLine>
       )}
-      <RunList rows={rows} isDone={isDone} wizard={wizard} />
+      <RunList rows={rows} isDone={isDone} shown={shown} wizard={wizard} />
       {isDone && (
         <div>
           <PrimaryButton onClick={() => navigate("/matters")}>Go to Matters</PrimaryButton>

@@ -29,13 +29,15 @@ const GLYPH = {
 type RunListProps = {
   rows: readonly ImportRow[];
   isDone: boolean;
+  /** The folder whose row the user was led to. */
+  shown: string | undefined;
   wizard: Pick<ImportWizard, "write" | "resolve" | "retryTeam" | "nameOf">;
 };
 
 /** How each case folder fares, and why something of it was left out. */
-export const RunList = ({ rows, ...more }: RunListProps) => (
+export const RunList = ({ rows, shown, ...more }: RunListProps) => (
   <Paper>
-    <LongList count={rows.length} rowHeight={() => 53} keyOf={(place) => rows[place]?.absPath ?? ""}>
+    <LongList count={rows.length} rowHeight={() => 53} keyOf={(place) => rows[place]?.absPath ?? ""} target={shown}>
       {(place) => {
         const row = rows[place];
         return row && <RunRow row={row} {...more} />;
@@ -44,7 +46,7 @@ export const RunList = ({ rows, ...more }: RunListProps) => (
   </Paper>
 );
 
-function RunRow({ row, isDone, wizard }: { row: ImportRow } & Omit<RunListProps, "rows">) {
+function RunRow({ row, isDone, wizard }: { row: ImportRow } & Omit<RunListProps, "rows" | "shown">) {
   const [isOpen, setIsOpen] = useState(false);
   const { outcome, conflictHits, teamSteps = [] } = row;
   const runState = stateOf(row);

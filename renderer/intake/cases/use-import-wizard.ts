@@ -100,6 +100,7 @@ export function useImportWizard(organizationId: Id<"organizations">) {
 
   const rows = picked?.rows ?? [];
   const groups = newClientGroups(rows);
+  const active = (members ?? []).filter(({ status }) => status === "active");
   const self = user && members?.find(({ userId }) => userId === user._id);
   return {
     /** The clients on file decide who is new: nothing is proposed before they are known. */
@@ -137,7 +138,7 @@ export function useImportWizard(organizationId: Id<"organizations">) {
     },
     userId: user?._id,
     selfName: self?.name || self?.email || user?.email || "You",
-    members: (members ?? []).filter(({ status }) => status === "active"),
+    members: active,
     team,
     includesSelf,
     addMember: (userId: Id<"users">) => {
@@ -155,7 +156,8 @@ export function useImportWizard(organizationId: Id<"organizations">) {
         organizationId,
         cases: caseImport,
         client,
-        team,
+        // Whoever has left the firm since they were chosen no longer stands among the people above.
+        team: new Map([...team].filter(([id]) => active.some(({ userId }) => userId === id))),
         ...(!includesSelf && user && { leaves: user._id }),
       });
     },

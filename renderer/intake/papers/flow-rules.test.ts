@@ -113,6 +113,7 @@ test("what was read becomes a form, and the form what is sent", () => {
   );
   expect(form).toMatchObject({ isOrg: false, dateOfBirth: "", matterType: "other", medicalRecords: false });
   expect([countBlanks(form, false), countBlanks({ ...form, courtSystem: "none" }, true)]).toEqual([8, 1]);
+  expect(countBlanks({ ...form, isOrg: true }, false)).toBe(6);
   const others = [...form.others, { name: " ", role: "witness" as const, designation: "" }];
   expect(toConfirmArgs({ ...form, others }, undefined, [])).toMatchObject({
     client: { name: "Tomás Herrera", entityType: "individual" },

@@ -81,10 +81,14 @@ export function buildForm({ fields, suggested, parties, client }: DetailsProposa
 export const canConfirm = ({ clientName, matterName }: IntakeForm): boolean =>
   clientName.trim() !== "" && matterName.trim() !== "";
 
-/** How many fields still want somebody's knowledge. An existing client's own record is not asked for here. */
+/**
+ * How many fields still want somebody's knowledge. An existing client's own record is not asked for here, and a company
+ * was neither born nor employed.
+ */
 export function countBlanks(form: IntakeForm, isExisting: boolean): number {
   const wanted = [
-    ...(isExisting ? [] : [form.dateOfBirth, form.phone, form.email, form.address, form.employer]),
+    ...(isExisting ? [] : [form.phone, form.email, form.address]),
+    ...(isExisting || form.isOrg ? [] : [form.dateOfBirth, form.employer]),
     form.state,
     form.incidentDate,
     form.leadId,

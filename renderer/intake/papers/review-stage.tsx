@@ -143,11 +143,11 @@ export function ReviewStage({ flow, form }: FormProps) {
         </Read>
         {!isExisting && (
           <>
-            {day("dateOfBirth", "Date of birth", "client.dateOfBirth")}
+            {!form.isOrg && day("dateOfBirth", "Date of birth", "client.dateOfBirth")}
             {text("phone", "Phone", "client.phone")}
             {text("email", "Email", "client.email")}
             {text("address", "Address", "client.address")}
-            {text("employer", "Employer", "client.employer")}
+            {!form.isOrg && text("employer", "Employer", "client.employer")}
           </>
         )}
       </Columns>
