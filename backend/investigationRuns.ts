@@ -15,7 +15,7 @@ import {
 import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
 import { availabilityOf, countWebUse, type FoundPage, readFoundPages, staysWithin } from "./lib/research/webSearch";
 import { maybeText } from "./schema/fields";
-import { sourceId } from "./schema/research";
+import { pageTier, sourceId } from "./schema/research";
 
 const MAX_FAILED_RUNS = 3;
 /** Far more than any search takes; by then nobody works on it any more. */
@@ -144,7 +144,7 @@ const foundPage = v.object({
   url: v.string(),
   host: v.string(),
   publishedAt: maybeText,
-  tier: v.union(v.literal("official"), v.literal("news"), v.literal("review_social_forum")),
+  tier: pageTier,
 });
 
 export const storeFound = internalMutation({

@@ -8,6 +8,7 @@ const userId = v.id("users");
 const investigationId = v.id("investigations");
 
 export const sourceId = oneOf("web", "records", "dockets");
+export const pageTier = oneOf("official", "news", "review_social_forum", "web");
 export const cadence = oneOf("daily", "weekly", "monthly");
 
 /** Money is counted in billionths of a dollar, so that sums of any length are exact. */
@@ -118,7 +119,7 @@ export const research = {
     url: v.string(),
     host: v.string(),
     publishedAt: maybeText,
-    tier: oneOf("official", "news", "review_social_forum"),
+    tier: pageTier,
     fresh: v.boolean(),
     foundAt: v.number(),
     state: oneOf("new", "capturing", "ready", "accepted", "rejected", "failed"),

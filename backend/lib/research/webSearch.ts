@@ -141,8 +141,8 @@ export function readFoundPages(body: unknown): FoundPage[] {
   const rows = answer.web?.results ?? answer.results;
   if (!Array.isArray(rows)) return [];
   return rows.flatMap((row: Record<string, unknown>) => {
-    const address = textOf(row.url) ?? textOf(row.absolute_url);
-    const url = address && URL.canParse(address, CASE_SITE) ? new URL(address, CASE_SITE) : undefined;
+    const address = [row.url, row.absolute_url].find((each) => typeof each === "string" && each !== "");
+    const url = address && URL.canParse(`${address}`, CASE_SITE) ? new URL(`${address}`, CASE_SITE) : undefined;
     if (!url || !/^https?:$/.test(url.protocol)) return [];
     return [
       {
@@ -162,7 +162,16 @@ const OFFICIAL = /\.(?:gov|mil|us)$|(?:^|\.)courtlistener\.com$/;
 const TALK =
   /(?:^|\.)(?:facebook|twitter|x|instagram|linkedin|reddit|yelp|glassdoor|tripadvisor|quora|youtube|tiktok)\.com$/;
 
-const tierOf = (host: string) =>
-  OFFICIAL.test(host) ? ("official" as const) : TALK.test(host) ? ("review_social_forum" as const) : ("news" as const);
+/** Only newspapers and agencies that everybody knows: a stamp must not lend a stranger's page their weight. */
+const NEWS =
+  /(?:^|\.)(?:apnews|reuters|nytimes|washingtonpost|wsj|usatoday|latimes|bloomberg|politico|forbes|law360|cnn|cbsnews|nbcnews|foxnews|bbc|npr|pbs)\.(?:com|org|co\.uk)$|(?:^|\.)(?:abcnews\.go|law)\.com$/;
 
-const textOf = (value: unknown) => (typeof value === "string" && value.trim() ? value : undefined);
+function tierOf(host: string): FoundPage["tier"] {
+  if (OFFICIAL.test(host)) return "official";
+  if (TALK.test(host)) return "review_social_forum";
+  return NEWS.test(host) ? "news" : "web";
+}
+
+const MAX_TEXT_LENGTH = 500;
+const textOf = (value: unknown) =>
+  typeof value === "string" && value.trim() ? value.slice(0, MAX_TEXT_LENGTH) : undefined;

@@ -10,7 +10,7 @@ const TOKEN = "[A-Z][A-Za-z0-9.']{0,14}";
 const NOMINATIVE = "(?: \\(\\d{1,3} [A-Z][a-z]{2,9}\\.?\\))?";
 /** "45 Fair Empl. Prac. Cas. (BNA) 123", "60 Empl. Prac. Dec. (CCH) ¶ 41,960" */
 const PUBLISHER = "\\((?:West|BNA|CCH|RIA|P-H|PH|MB|Lexis|LexisNexis|LEXIS)\\)";
-const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})(?:${NOMINATIVE} \\d{1,4}| ${PUBLISHER} (?:¶ ?)?\\d{1,5}(?:,\\d{3}|-\\d{1,4})?)(?!\\w)`;
+const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})(?:${NOMINATIVE} \\d{1,5}| ${PUBLISHER} (?:¶ ?)?\\d{1,5}(?:,\\d{3}|-\\d{1,4})?)(?!\\w)`;
 /** "2015 IL App (1st) 133234-U", "T.C. Memo. 2011-84", "45 Fla. L. Weekly D123". */
 const NEUTRAL_CITATION = new RegExp(
   [
@@ -81,6 +81,8 @@ const CONTEXT_AFTER = 24;
 const CAPTION_BEFORE = /(?:\bv\.|\sv\s|\b(?:In re|Ex parte)\b)[^.;\n]{0,100}$/i;
 const YEAR_AFTER = /^\s?(?:,\s?\d{1,6}(?:[-–]\d{1,6})?)?\s?[([](?:1[6-9]|20)\d\d[)\]]/;
 
+const COURT_OR_YEAR_AFTER = /^(?:,\s?\d{1,6}(?:[-–]\d{1,6})?)?\s?\(/;
+
 const MONTH =
   /^(?:Jan(?:uary)?|Feb(?:ruary)?|Mar(?:ch)?|Apr(?:il)?|May|June?|July?|Aug(?:ust)?|Sept?(?:ember)?|Oct(?:ober)?|Nov(?:ember)?|Dec(?:ember)?)\.?$/;
 const ENACTED_LAW = /\b(?:Stats?|Codes?|Laws|Acts|Regs?|Const|C\. ?S|U\. ?S\. ?C|C\. ?F\. ?R|USC|CFR)\b/;
@@ -106,6 +108,8 @@ export function isLikelyCaseCite(text: string, start: number, matched: string): 
   // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
   const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
   if (DIRECTION.test(middle) && (STREET_AFTER.test(after) || (/^\d{4}/.test(matched) && !isAmongCases))) return false;
+  // No volume has such a page, so it was made up, and has to be looked up like any other.
+  if (/ \d{5}$/.test(matched)) return isNational(middle) && COURT_OR_YEAR_AFTER.test(after);
   if (
     !isAmongCases &&
     (COUNTED.test(after) || isScore(matched, after) || (DIRECTION.test(middle) && areLineNumbers(matched, after)))
@@ -133,9 +137,12 @@ function areLineNumbers(matched: string, after: string): boolean {
 }
 
 const SERIES = /(?:[23]d|[4-9]th)\.?/g;
+const nationalReporters = new Set(NATIONAL_REPORTERS.map(withoutBlanks));
 const reporters = new Set([...NATIONAL_REPORTERS, ...OTHER_REPORTERS].map(withoutBlanks));
 const bareReporters = new Set(NATIONAL_REPORTERS.map(bare));
 const otherBareReporters = new Set(OTHER_REPORTERS.map(bare));
+
+const isNational = (name: string) => nationalReporters.has(withoutBlanks(name).replace(SERIES, ""));
 
 function isReporter(name: string, isFollowedByMark: boolean, isSetOff: boolean): boolean {
   const firstSeries = withoutBlanks(name.replace(/’/g, "'")).replace(SERIES, "");

@@ -34,6 +34,11 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["123 So. 3d 456", "123 So. 3d ___ incomplete", "588 U. S. ___ incomplete"],
   ],
   [
+    "a page that no volume has, but no zip code and no docket",
+    "Roe v. Nobody, 888 F.3d 99999 (9th Cir. 2018); 12 F. Supp. 3d 12345, 12350 (2014); 1401 N.W. 20005 (office); 88 Fed. Reg. 12345 (2023); No. 13 Civ. 12345 (JPO); 500 U.S. 12345 units",
+    ["888 F.3d 99999", "12 F. Supp. 3d 12345"],
+  ],
+  [
     "a line's end behind a hyphen, and a publisher behind the reporter",
     "2013- Ohio-1234; 2013 IL App (1st) 133234- U; 45 Fair Empl. Prac. Cas. (BNA) 123 (1990); 123 Cal. Rptr. 2d (West) 456",
     ["2013-Ohio-1234", "2013 IL App (1st) 133234-U", "45 Fair Empl. Prac. Cas. (BNA) 123", "123 Cal. Rptr. 2d 456"],
