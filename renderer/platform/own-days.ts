@@ -7,6 +7,15 @@ export type Entry = { startAt: number; isTask: boolean };
 export const dayOf = ({ startAt, isTask }: Entry): number =>
   isTask ? startOfLocalDay(startAt) : localDayOfCalendarDay(startAt);
 
+/** What the day holds, by the clock that each entry shows: what is due at eight stands before the hearing at ten. */
+export const entriesOn = <Shown extends Entry>(day: number, entries: readonly Shown[]): Shown[] =>
+  entries.filter((entry) => dayOf(entry) === day).sort((a, b) => minuteOf(a) - minuteOf(b));
+
+function minuteOf({ startAt, isTask }: Entry): number {
+  const date = new Date(startAt);
+  return isTask ? date.getHours() * 60 + date.getMinutes() : date.getUTCHours() * 60 + date.getUTCMinutes();
+}
+
 /** The local midnight that many days on; a day can have 23 or 25 hours. */
 export function addDays(time: number, days: number): number {
   const date = new Date(time);

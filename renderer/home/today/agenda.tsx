@@ -1,6 +1,6 @@
 import { counted } from "../../../shared/counted";
 import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
-import { dayOf } from "../../platform/own-days";
+import { entriesOn } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
 import { agendaSpan, placeInMatter } from "./days";
@@ -17,7 +17,7 @@ export const EV_KIND_LABEL: Record<string, string> = {
 
 export function Agenda({ today, events }: { today: number; events?: readonly HomeEvent[] }) {
   const { navigate } = usePlatform();
-  const entries = events?.filter((event) => dayOf(event) === today);
+  const entries = events && entriesOn(today, events);
   return (
     <BandCard
       title="Today’s agenda"

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import { dayOf, homeDays, mondayOf } from "../../platform/own-days";
+import { dayOf, entriesOn, homeDays, mondayOf } from "../../platform/own-days";
 import { agendaSpan, fmtAgendaTime, fmtChipTime, placeInMatter, weekRange } from "./days";
 import { groupTasks, taskGroupOf } from "./task-groups";
 
@@ -22,6 +22,18 @@ test.each(["America/New_York", "Pacific/Auckland", "UTC"])(
     expect([dayOf(task), fmtChipTime(task)]).toEqual([local(2026, 3, 6), "12:15a"]);
   },
 );
+
+test.each(["America/New_York", "Asia/Dhaka"])("in %s a day is told in the order of the clocks shown", (TZ) => {
+  process.env.TZ = TZ;
+  const tasks = [local(2026, 3, 5, 8), local(2026, 3, 5, 0, 30), local(2026, 3, 6)];
+  const events = [Date.UTC(2026, 2, 5, 10), Date.UTC(2026, 2, 5)];
+  const entries = [
+    ...tasks.map((startAt) => ({ startAt, isTask: true })),
+    ...events.map((startAt) => ({ startAt, isTask: false })),
+  ];
+  const shown = entriesOn(local(2026, 3, 5), entries.toReversed());
+  expect(shown.map(fmtChipTime)).toEqual(["All day", "12:30a", "8a", "10a"]);
+});
 
 test.each([
   [[0, 0], "All day", "All day"],

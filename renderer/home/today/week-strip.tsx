@@ -1,5 +1,5 @@
 import { BandCard } from "../../kit";
-import { addDays, dayOf, type Entry, mondayOf } from "../../platform/own-days";
+import { addDays, type Entry, entriesOn, mondayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink } from "./card-parts";
 import { fmtChipTime, placeInMatter, WEEKDAY_ABBR, weekRange } from "./days";
@@ -28,7 +28,7 @@ export function WeekStrip({ today, events }: { today: number; events?: readonly 
   const monday = mondayOf(today);
   const days = WEEKDAY_ABBR.map((name, place) => {
     const day = addDays(monday, place);
-    return { name, day, isWeekend: place > 4, entries: events?.filter((event) => dayOf(event) === day) };
+    return { name, day, isWeekend: place > 4, entries: events && entriesOn(day, events) };
   });
   // Titles need the room that an empty weekend doesn't.
   const columns = days.map(({ isWeekend, entries }) => `minmax(0,${isWeekend && !entries?.length ? 0.45 : 1}fr)`);

@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
-import { addDays, dayOf, type Entry, homeDays } from "../../platform/own-days";
+import { addDays, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
 import { closest, nameOf, rank } from "./choose";
 import type { Finder } from "./finder";
 import { type Client, dayText, type Matter, titleOf } from "./records";
@@ -90,9 +90,11 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
     async schedule(_, organizationId) {
       const today = startOfLocalDay(Date.now());
       const { weekEvents } = await server.query(backend.home.overview, { organizationId, days: homeDays(today) });
-      const entries = weekEvents
-        .filter((entry) => dayOf(entry) === today)
-        .map((entry) => ({ title: entry.title, time: clockText(entry), matter: entry.matterName }));
+      const entries = entriesOn(today, weekEvents).map((entry) => ({
+        title: entry.title,
+        time: clockText(entry),
+        matter: entry.matterName,
+      }));
       return {
         today: entries,
         laterThisWeek: weekEvents.filter((entry) => dayOf(entry) >= addDays(today, 1)).length,
