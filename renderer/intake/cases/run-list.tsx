@@ -63,7 +63,7 @@ function RunRow({ row, isDone, wizard }: { row: ImportRow } & Omit<RunListProps,
           {row.folderName}
         </span>
       </span>
-      <span className={`max-w-3/5 text-right text-ui ${TONE[runState]}`}>{row.runNote}</span>
+      <span className={`max-w-3/5 text-right text-ui ${TONE[row.runState ?? "waiting"]}`}>{row.runNote}</span>
       <span className="w-5 flex-none">
         {problems.length > 0 && (
           <ChevronDown aria-hidden="true" className={`icon text-muted ${isOpen ? "rotate-180" : ""}`} />
@@ -139,9 +139,11 @@ function TeamPanel(props: {
           <li key={step.userId}>{teamStepText(step, props.nameOf(step.userId))}</li>
         ))}
       </ul>
-      <SecondaryButton size="sm" disabled={isTrying} onClick={() => void retry()}>
-        {isTrying ? "Trying…" : "Try again"}
-      </SecondaryButton>
+      {props.steps.some(({ isRefused }) => !isRefused) && (
+        <SecondaryButton size="sm" disabled={isTrying} onClick={() => void retry()}>
+          {isTrying ? "Trying…" : "Try again"}
+        </SecondaryButton>
+      )}
     </div>
   );
 }

@@ -27,7 +27,10 @@ test("a colleague who could not be added is added by another try, and until then
   const rows = proposeRows({ folders: [folder], looseFiles: 0, capped: false }, "flat", []);
 
   const run = createImportRun();
-  const team = new Map([[people.outsider, "paralegal" as const]]);
+  const team = new Map([
+    [people.stranger, "second_chair" as const],
+    [people.outsider, "paralegal" as const],
+  ]);
   const wanted = rows.map((row) => ({ ...row, include: true }));
   await run.start(wanted, { organizationId, cases, client, team, leaves: people.owner });
   const [row] = run.get()?.rows ?? [];
@@ -36,10 +39,12 @@ test("a colleague who could not be added is added by another try, and until then
   const matterId = row.importedInto;
   const onTeam = async () => (await real.query(api.matterTeam.list, { matterId })).map(({ userId }) => userId);
   expect(await onTeam()).toEqual([people.owner]);
+  expect(row.teamSteps?.map(({ userId, role }) => [userId, role])).toEqual([...team, [people.owner, undefined]]);
 
   isOffline = false;
   await run.retryTeam(row.absPath);
-  expect(run.get()?.rows.map(stateOf)).toEqual(["done"]);
+  // Who is no member of the firm holds up nobody else, and stays to be read.
+  expect(run.get()?.rows[0]?.teamSteps).toMatchObject([{ userId: people.stranger, isRefused: true }]);
   expect(await onTeam()).toEqual([people.outsider]);
   const made = await backend.run((ctx) => ctx.db.query("projects").collect());
   expect(made.filter(({ name }) => name === row.matterName)).toHaveLength(1);

@@ -11,6 +11,8 @@ export type TeamStep = {
   role?: TeamRole;
   /** Why it could not be done so far. */
   reason?: string;
+  /** The firm's records don't allow it, and another try changes nothing. */
+  isRefused?: boolean;
 };
 
 /** Takes the steps in their order, and answers with those that are still to be taken. */
@@ -20,10 +22,12 @@ export async function settleTeam(
   steps: readonly TeamStep[],
 ): Promise<TeamStep[]> {
   const left: TeamStep[] = [];
-  for (const { userId, role } of steps) {
+  for (const step of steps) {
+    const { userId, role } = step;
     // Without the user, nobody could add the others any more.
-    if (!role && left.length > 0) {
-      left.push({ userId });
+    const mustWait = !role && left.some(({ isRefused }) => !isRefused);
+    if (step.isRefused || mustWait) {
+      left.push(mustWait ? { userId } : step);
       continue;
     }
     try {
@@ -32,14 +36,15 @@ export async function settleTeam(
     } catch (error) {
       console.error(`[import] ${role ? "team assign" : "self-unassign"} failed`, userId, error);
       reportCaught("case-import", errName(error), { matterId });
-      const reason = isUserFacingBackendError(error) ? error.data.message : "Something went wrong.";
-      left.push({ userId, ...(role && { role }), reason });
+      const isRefused = isUserFacingBackendError(error);
+      left.push({ ...step, isRefused, reason: isRefused ? error.data.message : "Something went wrong." });
     }
   }
   return left;
 }
 
-export function teamStepText({ role, reason }: TeamStep, name: string): string {
-  if (role) return `${name} isn't on this matter yet (${TEAM_ROLE_LABEL[role].toLowerCase()}). ${reason ?? ""}`.trim();
+export function teamStepText({ role, reason, isRefused }: TeamStep, name: string): string {
+  const place = role && `(${TEAM_ROLE_LABEL[role].toLowerCase()})`;
+  if (role) return `${name} ${isRefused ? "wasn't added to" : "isn't on"} this matter ${place}. ${reason ?? ""}`.trim();
   return reason ? `You are still on this matter. ${reason}` : "You stay on this matter until then.";
 }
