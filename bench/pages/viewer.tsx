@@ -16,7 +16,9 @@ async function show(draw: (pane: HTMLElement) => unknown, isThere: (pane: HTMLEl
   const start = performance.now();
   await draw(pane);
   while (!isThere(pane)) await frame();
-  await frame(); // Laid out and painted.
+  // A frame begins before its page is laid out and painted, so that has happened when the next one begins.
+  await frame();
+  await frame();
   return performance.now() - start;
 }
 

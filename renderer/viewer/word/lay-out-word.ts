@@ -1,7 +1,11 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { renderAsync } from "docx-preview";
+import { unzipSync, zipSync } from "fflate";
 import { cleanElement } from "./clean-markup";
-import { unpackSafely } from "./unpack-safely";
+
+/** Unpacked, a file may take this much; a small one can be made to fill any memory. */
+const MAX_TEXT_BYTES = 30 * 1024 * 1024;
+const MAX_OTHER_BYTES = 300 * 1024 * 1024;
 
 export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
@@ -21,4 +25,21 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   });
   cleanElement(body);
   return { body, styles };
+}
+
+/**
+ * The same files, packed without being pressed together. An archive may say that it unpacks to little and then fill the
+ * memory; here each file gets the room that was announced, and no more.
+ */
+export function unpackSafely(bytes: ArrayBuffer): ArrayBuffer {
+  const left = { text: MAX_TEXT_BYTES, other: MAX_OTHER_BYTES };
+  const files = unzipSync(new Uint8Array(bytes), {
+    filter({ name, originalSize }) {
+      const kind = /\.(?:xml|rels|html?)$/i.test(name) ? "text" : "other";
+      left[kind] -= originalSize;
+      if (left[kind] < 0) throw new Error("This file is too large to be laid out.");
+      return true;
+    },
+  });
+  return zipSync(files, { level: 0 }).buffer;
 }

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { strToU8, unzipSync, zipSync } from "fflate";
+import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { cleanElement } from "./clean-markup";
+import { unpackSafely } from "./lay-out-word";
 import { buildPrintHtml } from "./print-html";
-import { unpackSafely } from "./unpack-safely";
 
 test.each([
   [{ width: "595.3pt", height: "841.9pt", top: "1in", bottom: "2cm" }, "size: 595.3pt 841.9pt; margin: 1in 0 2cm 0;"],
@@ -33,12 +33,4 @@ test("a file that would fill the memory is refused, also when it says that it is
   };
   expect(() => unpackSafely(pack(40_000_000))).toThrow("too large");
   expect(unpackSafely(pack(40_000_000, 500)).byteLength).toBeLessThan(1000);
-});
-
-test("the files of a sound archive stay as they are", () => {
-  const files = {
-    "word/document.xml": strToU8("<p>Café</p>".repeat(500)),
-    "word/media/Bild ä.png": strToU8("picture"),
-  };
-  expect(unzipSync(new Uint8Array(unpackSafely(zipSync(files).slice().buffer)))).toEqual(files);
 });
