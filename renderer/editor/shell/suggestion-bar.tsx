@@ -26,7 +26,11 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
     const buttons = [...(bar.current?.querySelectorAll("button") ?? [])];
     const next = buttons[buttons.indexOf(event.currentTarget) + 2];
     run();
-    if (event.detail > 0) return;
+    if (event.detail > 0) {
+      // The keys go to the text, where Ctrl Z takes the decision back.
+      editor.commands.focus(null, { scrollIntoView: false });
+      return;
+    }
     requestAnimationFrame(() => {
       const left = next?.isConnected ? next : bar.current?.querySelector("button");
       if (left) left.focus();
