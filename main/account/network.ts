@@ -4,6 +4,7 @@
  */
 import { setTimeout as pause } from "node:timers/promises";
 import { counted } from "../../shared/counted";
+import { firstSignal } from "../../shared/first-signal";
 import { messageOf } from "../../shared/reports";
 
 export type Retry = { attempt: number; reason: string; delayMs: number };
@@ -108,7 +109,7 @@ async function wait(ms: number, signal?: AbortSignal): Promise<void> {
 function withTimeLimit(caller: AbortSignal | undefined, limitMs: number): AbortSignal | undefined {
   if (limitMs <= 0) return caller;
   const limit = AbortSignal.timeout(limitMs);
-  return caller ? AbortSignal.any([caller, limit]) : limit;
+  return caller ? firstSignal(caller, limit) : limit;
 }
 
 /** The header is a number of seconds or a date; anything else is as good as none. */

@@ -1,6 +1,7 @@
 /** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
 
 import type { Effort } from "../../../bridge/records";
+import { firstSignal } from "../../../shared/first-signal";
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
 import { completeOnce } from "../../agent/complete-once";
@@ -126,7 +127,7 @@ export const filingFactCheck =
     const { stop, ...options } = call;
     return completeOnce(models.reviewModel({ role: "deliverable_critic", ...options }), {
       ...request,
-      abortSignal: AbortSignal.any([abortSignal, stop]),
+      abortSignal: firstSignal(abortSignal, stop),
     });
   };
 

@@ -2,6 +2,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
 import { isArriving, textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../catalog";
@@ -74,7 +75,7 @@ export function createMatterTexts({
 
     async complete(stop) {
       const missing = new Set((await placedWithoutText(matterId)).filter(({ document }) => !isTextless(document)));
-      const end = AbortSignal.any([stop, AbortSignal.timeout(longestWaitMs)]);
+      const end = firstSignal(stop, AbortSignal.timeout(longestWaitMs));
       const queue = [...missing].filter(({ document }) => !isArriving(document)).values();
       const work = async () => {
         for (const placed of queue) {

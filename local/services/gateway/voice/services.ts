@@ -1,4 +1,5 @@
 /** A partner made of services: one that hears and speaks, and a model that thinks. */
+import { firstSignal } from "../../../../shared/first-signal";
 import type { SpeechService } from "../../texts/speech";
 import type { Used } from "../billing";
 import type { Provider } from "../provider";
@@ -38,7 +39,7 @@ async function* speakWith(service: SpeechService, text: string, signal: AbortSig
   const stalled = new AbortController();
   const patience = setTimeout(() => stalled.abort(), PATIENCE_MS);
   try {
-    const response = await askForSpeech(service, text, "pcm", AbortSignal.any([signal, stalled.signal]));
+    const response = await askForSpeech(service, text, "pcm", firstSignal(signal, stalled.signal));
     if (!response.ok || !response.body) throw new Error(`it answered ${response.status}`);
     let rest: Buffer = Buffer.alloc(0);
     for await (const chunk of response.body) {
