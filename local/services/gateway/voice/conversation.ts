@@ -74,10 +74,18 @@ export function createConversation(options: {
 
   const takeUp = (words: string, bytes: number) => {
     note({ heardMs: Math.round(bytes / BYTES_A_MS), words });
-    if (!words || isOver) return;
+    if (!words) return answerNothing();
+    if (isOver) return;
     interrupt();
     sendWords(send, "USER", words, "FINAL");
     answer(words);
+  };
+
+  /** A cough is no question. The window, which heard something too, would wait and take the connection for lost. */
+  const answerNothing = () => {
+    replies = replies.then(() => {
+      if (!isOver) createReply(send, partner, AbortSignal.abort(), () => {}).end("END_TURN");
+    });
   };
 
   /** One reply after the other: what the application types waits until the partner has finished. */

@@ -109,6 +109,17 @@ test("somebody who speaks up cuts the reply short", async () => {
   expect(shown.join()).not.toContain("Never");
 });
 
+test("a noise without words is answered without a word, and nothing is waited for", async () => {
+  await script("POST", [{ voice: { heard: "" } }]);
+  const { session, shown, speak } = await talk();
+  session.pressToTalk();
+  speak(300);
+  session.releaseToTalk();
+  expect(session.isOwed).toBe(true);
+  await expect.poll(() => session.isOwed).toBe(false);
+  expect([session.state, shown]).toEqual(["listening", ["end"]]);
+});
+
 test("what was said first is answered first, however long it takes to write down", async () => {
   const written: ((words: string) => void)[] = [];
   const answered: string[] = [];
