@@ -1,13 +1,14 @@
-import { lazy, StrictMode } from "react";
+import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { App } from "./frame/app";
 import { startWindow } from "./frame/start";
+import { lazyPart } from "./platform/pages";
 import "./kit/theme.css";
 
 declare const __DEVELOPMENT_BUILD__: boolean;
 
 // Written out here, so that the bundler sees the branch and leaves the page out of a packaged build.
-const Gallery = __DEVELOPMENT_BUILD__ ? lazy(() => import("./gallery")) : undefined;
+const Gallery = __DEVELOPMENT_BUILD__ ? lazyPart(() => import("./gallery"), "default") : undefined;
 
 startWindow();
 

@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, Suspense } from "react";
+import type { ComponentType, ReactNode } from "react";
 import { Navigate, Route, Routes } from "react-router";
 import type { AreaPage } from "../platform/pages";
 import { TopBarProvider } from "../platform/top-bar-slots";
@@ -30,7 +30,7 @@ export const AppRoutes = ({ Gallery }: { Gallery?: ComponentType }) => (
   </Routes>
 );
 
-const route = (path: string, page: ReactNode) => <Route key={path} path={path} element={<Suspense>{page}</Suspense>} />;
+const route = (path: string, page: ReactNode) => <Route key={path} path={path} element={page} />;
 
 function contentOf({ Page, ownsWindow, needsWholeFirm }: AreaPage) {
   if (!needsWholeFirm) return <Page />;

@@ -1,7 +1,6 @@
 import { useQuery } from "convex/react";
-import { Suspense } from "react";
 import { api as backend } from "../../backend/_generated/api";
-import { Bones, Notice, SectionErrorBoundary } from "../kit";
+import { Notice, SectionErrorBoundary } from "../kit";
 import { isGuest } from "../platform/matter-record";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
@@ -38,9 +37,7 @@ export function SectionView({ section, ...props }: SectionPageProps & { section:
   if (section === "search" && access === undefined) return null;
   const page = (
     <SectionErrorBoundary key={section} section={section} className="m-6">
-      <Suspense fallback={<Bones className="m-6" />}>
-        <Page {...props} />
-      </Suspense>
+      <Page {...props} />
     </SectionErrorBoundary>
   );
   if (!width) return page;

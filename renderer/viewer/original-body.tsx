@@ -1,5 +1,6 @@
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
+import { lazyPart } from "../platform/pages";
 import { BodyError, BodySkeleton } from "./body";
 import { fileExt } from "./doc-kinds";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
@@ -12,12 +13,9 @@ import { EmlRender, ExtractedTextRender, MarkdownRender, PlainTextRender } from 
 import { useQuoteCheck } from "./text/use-document-text";
 import type { Quoted } from "./text/use-marked-quote";
 
-const PdfRender = lazy(async () => ({ default: (await import("./pdf/pdf-render")).PdfRender }));
-const DocxPaginatedRender = lazy(async () => ({ default: (await import("./word/docx-render")).DocxPaginatedRender }));
-
-const TranscriptRender = lazy(async () => ({
-  default: (await import("./recording/transcript-render")).TranscriptRender,
-}));
+const PdfRender = lazyPart(() => import("./pdf/pdf-render"), "PdfRender", BodySkeleton);
+const DocxPaginatedRender = lazyPart(() => import("./word/docx-render"), "DocxPaginatedRender", BodySkeleton);
+const TranscriptRender = lazyPart(() => import("./recording/transcript-render"), "TranscriptRender", BodySkeleton);
 
 const SEEKING_AFTER_MS = 800;
 const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
@@ -63,7 +61,7 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
         section="document"
         fallback={<BodyError message="This document could not be shown." />}
       >
-        <Suspense fallback={<BodySkeleton />}>{rendition(doc, page, quoted, check)}</Suspense>
+        {rendition(doc, page, quoted, check)}
       </SectionErrorBoundary>
     </>
   );

@@ -1,8 +1,9 @@
 /** Everything that a viewer shows of a draft that can be edited: its controls, its notices, and the paper itself. */
 import { useQuery } from "convex/react";
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { Bones } from "../../kit";
+import { lazyPart } from "../../platform/pages";
 import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
 import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./controls";
@@ -10,7 +11,7 @@ import { ExternalVersionNotice } from "./external-version";
 import { LiveDraftSave, SaveBeforeClose } from "./save";
 import type { SaveIssues } from "./state";
 
-const LiveDraftBody = lazy(async () => ({ default: (await import("./body")).LiveDraftBody }));
+const LiveDraftBody = lazyPart(() => import("./body"), "LiveDraftBody", Opening);
 
 type Request = {
   documentId: string;
@@ -83,16 +84,14 @@ export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Reques
       </>
     ),
     body: live && !isHidden && (
-      <Suspense fallback={<Opening />}>
-        <LiveDraftBody
-          key={live.syncId}
-          documentId={documentId}
-          state={live}
-          saveIssues={saveIssues}
-          onDirtyChange={(next) => note({ isDirty: next })}
-          highlight={highlight}
-        />
-      </Suspense>
+      <LiveDraftBody
+        key={live.syncId}
+        documentId={documentId}
+        state={live}
+        saveIssues={saveIssues}
+        onDirtyChange={(next) => note({ isDirty: next })}
+        highlight={highlight}
+      />
     ),
     close,
     escape: () => document.activeElement?.closest("[data-tde-field]") || close(),
@@ -115,8 +114,10 @@ const blankFor = (documentId: string): Held => ({
   isAsking: false,
 });
 
-const Opening = () => (
-  <div role="status" aria-label="Opening the draft…" className="p-8">
-    <Bones widths={[60, 90, 80, 95]} />
-  </div>
-);
+function Opening() {
+  return (
+    <div role="status" aria-label="Opening the draft…" className="p-8">
+      <Bones widths={[60, 90, 80, 95]} />
+    </div>
+  );
+}

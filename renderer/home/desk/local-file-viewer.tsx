@@ -1,5 +1,5 @@
 /** An attachment or a draft of the desk beside its chat, read from this computer. */
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { baseName } from "../../../shared/file-names";
 import {
   errName,
@@ -14,18 +14,19 @@ import {
   ViewerPane,
   ViewerTitleBar,
 } from "../../kit";
+import { lazyPart } from "../../platform/pages";
 import { usePlatform } from "../../platform/platform";
 import { LocalDocActionsButton } from "../../viewer/doc-actions";
 import { fileExt } from "../../viewer/doc-kinds";
 import { GENERATED_PREFIX, TEXT_CAP } from "../../viewer/local-files";
 import { type LocalFileState, useLocalFile } from "./use-local-file";
 
-const PdfCanvasRender = lazy(async () => ({
-  default: (await import("../../viewer/pdf/pdf-canvas-render")).PdfCanvasRender,
-}));
-const DocxPreviewRender = lazy(async () => ({
-  default: (await import("../../viewer/word/docx-preview-render")).DocxPreviewRender,
-}));
+const PdfCanvasRender = lazyPart(() => import("../../viewer/pdf/pdf-canvas-render"), "PdfCanvasRender", PreviewLoading);
+const DocxPreviewRender = lazyPart(
+  () => import("../../viewer/word/docx-preview-render"),
+  "DocxPreviewRender",
+  PreviewLoading,
+);
 
 type LocalFile = { organizationId: string; relPath: string };
 
@@ -50,9 +51,7 @@ export function LocalFileViewer({ organizationId, relPath, onClose }: LocalFile 
         onClose={beginClose}
       />
       <Surround>
-        <Suspense fallback={<PreviewLoading />}>
-          <LocalFileBody organizationId={organizationId} relPath={relPath} isDraft={isDraft} file={file} />
-        </Suspense>
+        <LocalFileBody organizationId={organizationId} relPath={relPath} isDraft={isDraft} file={file} />
       </Surround>
     </ViewerPane>
   );
@@ -142,8 +141,10 @@ function PreviewCard(props: { fileName: string; size?: number | undefined; child
   );
 }
 
-const PreviewLoading = () => (
-  <div role="status" aria-label="Loading" className="grid min-h-0 flex-1 place-items-center">
-    <Spinner size="lg" tone="onDark" />
-  </div>
-);
+function PreviewLoading() {
+  return (
+    <div role="status" aria-label="Loading" className="grid min-h-0 flex-1 place-items-center">
+      <Spinner size="lg" tone="onDark" />
+    </div>
+  );
+}

@@ -1,5 +1,5 @@
 /** The one interview about how somebody works; Today and the settings open it. */
-import { createContext, type ReactNode, Suspense, useContext, useMemo, useState } from "react";
+import { createContext, type ReactNode, useContext, useMemo, useState } from "react";
 import { QuietBoundary } from "../../kit";
 import { lazyPart } from "../../platform/pages";
 import { useUser } from "../../platform/session/user";
@@ -27,13 +27,11 @@ export function PersonalSetupProvider({ children }: { children: ReactNode }) {
       {children}
       {initialMessage && activeOrg && (
         <QuietBoundary section="personal-setup">
-          <Suspense>
-            <PersonalSetupModal
-              organizationId={activeOrg._id}
-              initialMessage={initialMessage}
-              onClose={() => setInitialMessage(undefined)}
-            />
-          </Suspense>
+          <PersonalSetupModal
+            organizationId={activeOrg._id}
+            initialMessage={initialMessage}
+            onClose={() => setInitialMessage(undefined)}
+          />
         </QuietBoundary>
       )}
     </PersonalSetupContext>

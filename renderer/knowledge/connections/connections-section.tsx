@@ -1,7 +1,7 @@
 /** The pools and links that join a matter to others, and what of the same client stands apart. */
 import { useMutation, useQuery } from "convex/react";
 import { FolderOpen } from "lucide-react";
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -17,6 +17,7 @@ import {
 import { isGuest, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
+import { lazyPart } from "../../platform/pages";
 import { usePlatform } from "../../platform/platform";
 import { LinkForm } from "./link-form";
 import { AddToPoolModal } from "./pool-modal";
@@ -29,9 +30,7 @@ import {
   relatedRows,
 } from "./related-rows";
 
-const NewMatterModal = lazy(() =>
-  import("../../people/new-matter/new-matter-modal").then((module) => ({ default: module.NewMatterModal })),
-);
+const NewMatterModal = lazyPart(() => import("../../people/new-matter/new-matter-modal"), "NewMatterModal");
 
 type MatterId = Id<"projects">;
 /** What stands over the page, or in the section's place for writing. */
@@ -282,16 +281,14 @@ function OpenedDialog(props: { matter: MatterRecord; opened?: Opened; onClose: (
   const { matter, opened, onClose } = props;
   if (opened?.what === "watch") {
     return (
-      <Suspense fallback={null}>
-        <NewMatterModal
-          organizationId={matter.organizationId}
-          initialClientId={matter.clientPartyId}
-          initialFirmRole="observer"
-          linkToMatterId={matter._id}
-          onClose={onClose}
-          onCreated={onClose}
-        />
-      </Suspense>
+      <NewMatterModal
+        organizationId={matter.organizationId}
+        initialClientId={matter.clientPartyId}
+        initialFirmRole="observer"
+        linkToMatterId={matter._id}
+        onClose={onClose}
+        onCreated={onClose}
+      />
     );
   }
   if (opened?.what !== "join" && opened?.what !== "edit") return null;

@@ -1,13 +1,12 @@
 import { useQuery } from "convex/react";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
+import { lazyPart } from "../../platform/pages";
 import type { DocumentId } from "../document-record";
 import { qualityChip, reviewOf } from "./doc-quality";
 import { ReportChip } from "./report-chip";
 
-const DocQualityReviewModal = lazy(async () => ({
-  default: (await import("./doc-quality-review-modal")).DocQualityReviewModal,
-}));
+const DocQualityReviewModal = lazyPart(() => import("./doc-quality-review-modal"), "DocQualityReviewModal");
 
 type DocQualityChipProps = {
   documentId: DocumentId;
@@ -36,15 +35,13 @@ export function DocQualityChip({ documentId, onOpen, filename }: DocQualityChipP
         {chip.text}
       </ReportChip>
       {isReviewing && quality && filename !== undefined && (
-        <Suspense>
-          <DocQualityReviewModal
-            documentId={documentId}
-            matterId={quality.matterId}
-            filename={filename}
-            {...reviewOf(quality)}
-            onClose={() => setIsReviewing(false)}
-          />
-        </Suspense>
+        <DocQualityReviewModal
+          documentId={documentId}
+          matterId={quality.matterId}
+          filename={filename}
+          {...reviewOf(quality)}
+          onClose={() => setIsReviewing(false)}
+        />
       )}
     </>
   );

@@ -7,7 +7,7 @@ import { type Quoted, useMarkedQuote } from "../text/use-marked-quote";
 const LETTER_WIDTH_PX = 816;
 const [MIN_ZOOM, MAX_ZOOM] = [0.4, 2.4];
 
-export const zoomFor = (available: number, pageWidth: number): number =>
+const zoomFor = (available: number, pageWidth: number): number =>
   Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, available / pageWidth));
 
 type DocxPreviewRenderProps = Quoted & {
