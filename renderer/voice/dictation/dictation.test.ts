@@ -147,20 +147,29 @@ test("somebody whose last words the gateway never wrote down is told", async () 
   expect([field.text(), notices]).toEqual(["I move|", [expect.stringContaining("may be missing")]]);
 });
 
-test.each([
-  [[5, 5], "One two and three."], // A click with the talk keys down, shift among them, selects up to there.
-  [[5, 9], "One and three."],
-])("words dictated into a paper with %j selected replace only that", ([from = 0, to = 0], result) => {
-  const editor = new Editor({
-    element: document.body,
-    extensions: [StarterKit],
-    content: "<p>One two three.</p>",
-  });
+test.each<[string, [number, number], (editor: Editor) => void, string]>([
+  ["replace what was selected before", [5, 9], () => {}, "One and three. Four."],
+  // With the talk keys down, Shift and Ctrl among them, a click selects up to there, or a whole paragraph.
+  [
+    "replace nothing selected since",
+    [5, 5],
+    ({ commands }) => commands.setTextSelection({ from: 9, to: 15 }),
+    "One two and three. Four.",
+  ],
+  [
+    "replace no paragraph clicked since",
+    [5, 5],
+    ({ commands }) => commands.setNodeSelection(16),
+    "One two three. and Four.",
+  ],
+])("words dictated into a paper %s", (_what, [from, to], meanwhile, result) => {
+  const content = "<p>One two three.</p><p>Four.</p>";
+  const editor = new Editor({ element: document.body, extensions: [StarterKit], content });
   editor.commands.setTextSelection({ from, to });
   const words = createEditableWords(editor.view.dom);
-  if (from === to) editor.commands.setTextSelection({ from: 9, to: 15 });
+  meanwhile(editor);
   expect(words.place("and")).toBe(true);
-  expect(editor.getText()).toBe(result);
+  expect(editor.getText({ blockSeparator: " " })).toBe(result);
   editor.destroy();
 });
 

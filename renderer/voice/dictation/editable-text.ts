@@ -18,7 +18,7 @@ export function createEditableWords(element: HTMLElement) {
     place(text: string): boolean {
       if (!element.isConnected) return false;
       const isFocused = element.contains(document.activeElement);
-      if (!hasSelected && editor) editor.commands.setTextSelection(editor.state.selection.anchor);
+      if (!hasSelected && editor) editor.commands.setTextSelection(caretOf(editor));
       else if (!hasSelected && isFocused) leaveSelection();
       if (isFocused) return typeHere(text);
       // An editor knows its caret better than the page does: it moves with what others write.
@@ -27,6 +27,13 @@ export function createEditableWords(element: HTMLElement) {
     },
     release: () => document.removeEventListener("selectionchange", remember),
   };
+}
+
+/** Where the selection was begun, or in what was selected as a whole. */
+function caretOf({ state: { doc, selection } }: Editor): number {
+  let place = selection.anchor;
+  while (place < doc.content.size && !doc.resolve(place).parent.inlineContent) place++;
+  return place;
 }
 
 /** The caret goes back to where the selection was begun. */
