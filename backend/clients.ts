@@ -9,9 +9,10 @@ import { cleanEmail } from "./lib/email";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { openMatter, recordConflictCheck } from "./lib/matters";
-import { checkRelationshipAttorney, requireLivingParty } from "./lib/parties";
+import { checkRelationshipAttorney, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
+import { groupBy } from "./lib/usage";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
 export const list = query({
@@ -34,7 +35,7 @@ export const list = query({
       userId: user._id,
       favorites: await favoritesOf(ctx, user._id, "client"),
       own: new Set<string>(await teamMatterIds(ctx, user._id)),
-      matters: await mattersOfFirm(ctx, firm._id),
+      matters: await mattersByClient(ctx, firm._id),
       people: new Map(),
     };
     const wanted = search.trim().toLowerCase();
@@ -44,13 +45,12 @@ export const list = query({
         !party.mergedInto &&
         !party.benchmark &&
         (party.archivedAt !== undefined) === (view === "archived") &&
+        (party.clientOfFirm || party.clientStatus || known.matters.has(party._id)) &&
         (!status || party.clientStatus === status) &&
         (!wanted || searchedTexts(party).some((text) => text.toLowerCase().includes(wanted))),
     );
-    const rows = (await Promise.all(listed.map((party) => toClientListRow(ctx, party, known)))).flatMap(
-      (row) => row ?? [],
-    );
-    return rows.sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : a.name.localeCompare(b.name)));
+    const rows = await Promise.all(listed.map((party) => toClientListRow(ctx, party, known)));
+    return rows.sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : BY_NAME.compare(a.name, b.name)));
   },
 });
 
@@ -61,17 +61,17 @@ const searchedTexts = ({ name, aliases = [], primaryContact = "", email = "" }: 
   email,
 ];
 
-/** Read once for the whole list: a firm has thousands of clients. */
+/** Read once for the whole list: a firm has thousands of clients, and many more people who are none. */
 type Known = {
   userId: Id<"users">;
   favorites: Set<string>;
   own: Set<string>;
-  matters: Map<string, Doc<"projects">>;
+  matters: Map<Id<"parties">, Doc<"projects">[]>;
   people: Map<string, Promise<string | undefined>>;
 };
 
-async function mattersOfFirm(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Known["matters"]> {
-  const matters = await Promise.all(
+async function mattersByClient(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Known["matters"]> {
+  const ofFirm = await Promise.all(
     (["active", "on_hold", "closed", "archived"] as const).map((status) =>
       ctx.db
         .query("projects")
@@ -79,7 +79,14 @@ async function mattersOfFirm(ctx: QueryCtx, organizationId: Id<"organizations">)
         .collect(),
     ),
   );
-  return new Map(matters.flat().map((matter) => [matter._id, matter]));
+  const places = await Promise.all(
+    ofFirm.flat().map(async (matter) => {
+      const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
+      return [...new Set(clients.map(({ partyId }) => partyId))].map((partyId) => ({ partyId, matter }));
+    }),
+  );
+  const groups = groupBy(places.flat(), ({ partyId }) => partyId);
+  return new Map([...groups].map(([partyId, group]) => [partyId, group.map(({ matter }) => matter)]));
 }
 
 function leadOf(ctx: QueryCtx, { relationshipAttorneyId: id }: Doc<"parties">, { people }: Known) {
@@ -89,15 +96,8 @@ function leadOf(ctx: QueryCtx, { relationshipAttorneyId: id }: Doc<"parties">, {
   return name;
 }
 
-/** Null for a party that is no client. */
 async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Known) {
-  const links = await ctx.db
-    .query("matterParties")
-    .withIndex("by_party", (q) => q.eq("partyId", party._id))
-    .collect();
-  const asClient = links.filter((link) => link.role === "client");
-  if (!party.clientOfFirm && !party.clientStatus && asClient.length === 0) return null;
-  const matters = [...new Set(asClient.map((link) => link.matterId))].flatMap((id) => known.matters.get(id) ?? []);
+  const matters = known.matters.get(party._id) ?? [];
   const lead = await leadOf(ctx, party, known);
   const isLead = party.relationshipAttorneyId === known.userId;
   return {
@@ -117,8 +117,9 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
   };
 }
 
-const shownDay = (time: number) =>
-  new Date(time).toLocaleDateString("en-US", { year: "numeric", month: "short", day: "numeric", timeZone: "UTC" });
+const DAY = new Intl.DateTimeFormat("en-US", { year: "numeric", month: "short", day: "numeric", timeZone: "UTC" });
+const shownDay = (time: number) => DAY.format(time);
+const BY_NAME = new Intl.Collator("en");
 
 export const toggleFavorite = mutation({
   args: { partyId: v.id("parties") },
