@@ -105,7 +105,9 @@ function CaseRow({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
       </div>
       {decision.kind !== "new" && (
         <div className="mt-1.5 flex flex-wrap items-start gap-x-6 gap-y-1.5 pl-9">
-          <p className="min-w-0 flex-[3_1_20rem] text-small text-pretty wrap-anywhere text-muted">{decisionText(decision)}</p>
+          <p className="min-w-0 flex-[3_1_20rem] text-small text-pretty wrap-anywhere text-muted">
+            {decisionText(decision)}
+          </p>
           <div className="min-w-0 flex-[2_1_18rem]">
             <Select
               aria-label={`Where the files in ${folderName} go`}

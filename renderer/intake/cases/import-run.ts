@@ -45,6 +45,17 @@ export function createImportRun() {
     );
   }
 
+  /** The same question about the same client is answered once; that it holds for the next matter, the user confirms. */
+  function offerAnswer({ clientChoice, conflictHits = [] }: ImportRow, conflictNote: string): void {
+    const answered = new Set(conflictHits.map(({ matchedPartyId }) => matchedPartyId));
+    const isAsked = (row: ImportRow) =>
+      row.runState === "conflicts" &&
+      row.clientChoice === clientChoice &&
+      !row.conflictNote &&
+      row.conflictHits?.every(({ matchedPartyId }) => answered.has(matchedPartyId));
+    patch({ rows: run?.rows.map((row) => (isAsked(row) ? { ...row, conflictNote } : row)) ?? [] });
+  }
+
   return {
     subscribe(listener: () => void): () => void {
       listeners.add(listener);
@@ -80,6 +91,7 @@ export function createImportRun() {
       if (!run || row?.runState !== "conflicts" || !note) return;
       const matters = new Set(run.rows.flatMap(({ importedInto }) => importedInto ?? []));
       await importOne(place, { clients: new Map(), matters }, note);
+      if (run.rows[place]?.importedInto) offerAnswer(row, note);
     },
     /** Adds to a matter those who could not be added when it was made. */
     async retryTeam(absPath: string): Promise<void> {
