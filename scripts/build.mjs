@@ -154,6 +154,8 @@ const WHOLE_PACKAGES = [
   "pdfkit",
   "playwright-core",
   "sherpa-onnx-node",
+  // Asks for a stack while it loads: among our own code that has Node decode the whole source map.
+  "prosemirror-model",
 ];
 
 /** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
