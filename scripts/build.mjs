@@ -9,6 +9,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import tailwind from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { build, runnerImport } from "vite";
+import { firstWindow } from "./first-window.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -28,7 +29,13 @@ const APPLICATION = {
   renderer: (out, isPackaged) => ({
     root: `${root}renderer`,
     base: "./",
-    plugins: [react(), tailwind(), pdfData(), ...(isPackaged ? [ownPolicy(packagedServices())] : [])],
+    plugins: [
+      react(),
+      tailwind(),
+      pdfData(),
+      firstWindow(root),
+      ...(isPackaged ? [ownPolicy(packagedServices())] : []),
+    ],
     build: {
       outDir: `${out}renderer`,
       emptyOutDir: true,
