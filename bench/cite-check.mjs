@@ -1,4 +1,4 @@
-/** A brief of 60,000 characters on the Cite-Check screen, from the click to the drawn verdicts, against the verifier alone. */
+/** A cite check of 60,000 characters, as the window asks for it and as the user sees it, against the verifier alone. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "vite";
@@ -55,11 +55,22 @@ function briefOf(/** @type {number} */ round) {
     .slice(0, LENGTH);
 }
 
-/** Run in the page: answers the time until the verdicts are drawn. */
+/** Run in the page: answers the time until the window has the verdicts. */
+const ASK = `async (brief) => {
+  const start = performance.now();
+  const { results } = await api.citecheck.verify(brief);
+  if (results.length < ${CASES}) throw new Error("Not all citations were checked.");
+  return performance.now() - start;
+}`;
+
+/** Run in the page: answers the time until they are drawn. */
 const CHECK = `async () => {
   const frame = () => new Promise((done) => requestAnimationFrame(() => done()));
   const verdicts = () => document.querySelector('main ul[aria-label="Citations"]');
   const former = verdicts();
+  // By the time that somebody clicks, the pasted text stands there.
+  await frame();
+  await frame();
   const start = performance.now();
   [...document.querySelectorAll("main button")].find((each) => each.textContent.includes("Check citations")).click();
   do await frame(); while (!verdicts() || verdicts() === former);
@@ -72,18 +83,21 @@ try {
   const token = String(await page.evaluate("api.auth.getSession().then((session) => session.accessToken)"));
   const transport = transportTo(gateway, token);
   await page.evaluate("location.hash = '#/tools/citecheck'");
-  let [ours, theirs] = [0, 0];
-  const check = async () => {
-    await page.getByLabel("Text to check").fill(briefOf(ours++));
-    return Number(await page.evaluate(`(${CHECK})()`));
-  };
+  // The screen remembers what it has looked up, so each of its checks gets a brief of its own.
+  let round = 0;
   const verify = async () => {
-    const brief = briefOf(theirs++);
+    const brief = briefOf(round++);
     return timed(() => verifyCitationsInText(brief, { transport }));
+  };
+  const ask = async () => Number(await page.evaluate(`(${ASK})(${JSON.stringify(briefOf(round))})`));
+  const check = async () => {
+    await page.getByLabel("Text to check").fill(briefOf(round));
+    return Number(await page.evaluate(`(${CHECK})()`));
   };
   await check();
   await verify();
-  await compare("a brief of 60,000 characters checked (aim: ratio 1)", check, "the verifier alone", verify, ROUNDS);
+  await compare("a brief of 60,000 characters checked (aim: ratio 1)", ask, "the verifier alone", verify, ROUNDS);
+  await compare("from the click to the drawn verdicts", check, "the verifier alone", verify, ROUNDS);
 } finally {
   await stop();
 }
