@@ -119,20 +119,21 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
 
   function uploadAll(ids: readonly string[]): void {
     const waiting = ids.values();
+    // While the firm's records take in one file, the connection carries the next.
     const work = async () => {
-      for (const id of waiting) await uploadOne(id);
+      for (const id of waiting) await new Promise<void>((goOn) => void uploadOne(id, goOn).finally(goOn));
     };
     for (let worker = 0; worker < Math.min(UPLOAD_CONCURRENCY, ids.length); worker++) void work();
   }
 
-  async function uploadOne(id: string): Promise<void> {
+  async function uploadOne(id: string, onStored: () => void): Promise<void> {
     const [row, job] = [rows.get(id), jobs.get(id)];
     if (!row || !job) return;
     const { matterId, sizeBytes } = row;
     for (let attempt = 1; ; attempt++) {
       try {
         patch(id, { status: "uploading", note: undefined, progress: PROGRESS.begun });
-        await storeAndRegister(id, matterId, job);
+        await storeAndRegister(id, matterId, job, onStored);
         jobs.delete(id);
         addToRun(matterId, { done: 1, doneBytes: sizeBytes });
         patch(id, { status: "done", progress: 1, note: undefined });
@@ -159,12 +160,13 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     }
   }
 
-  async function storeAndRegister(id: string, matterId: MatterId, { item, callers }: Job): Promise<void> {
+  async function storeAndRegister(id: string, matterId: MatterId, { item, callers }: Job, onStored: () => void) {
     const { file, relativePath, contentHash } = item;
     const contentType = contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
     const transfer = { matterId, file, contentType, callers, onFraction, put, wait, partBytes: parts.sizeBytes };
     const stored = await storeFile(transfer, parts.thresholdBytes, () => patch(id, { progress: PROGRESS.ticket }));
+    onStored();
     await callers.createDocument({
       matterId,
       filename: file.name,
