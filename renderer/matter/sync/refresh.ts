@@ -22,7 +22,7 @@ export type MatterCopy = {
   holders: ReadonlyMap<string, string>;
   /** Paths whose files still have to go, also when the next pass has begun meanwhile. */
   outdated: Set<string>;
-  /** The texts that are on disk by their files, each with its document and version. */
+  /** The document and version whose text each file holds; a document without text has none there. */
   texts: Map<string, string>;
 };
 
@@ -132,8 +132,7 @@ async function mirrorText(
       const text = await readMirrorText((startPage, limit) =>
         client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
       );
-      if (text === undefined) return;
-      await files.writeFile(matterId, mirror, text, copyTime(changedAt));
+      if (text !== undefined) await files.writeFile(matterId, mirror, text, copyTime(changedAt));
     }
     texts.set(mirror, version);
   } catch (error) {

@@ -3,12 +3,16 @@ import { useEffect, useRef } from "react";
 import { useAllClientDocsLite, useCorpusLite } from "../../platform/lite-docs";
 import { newCopy, refreshCopy } from "./refresh";
 
+/** While documents arrive the list changes many times a second, and each pass looks through the whole folder. */
+const PASS_INTERVAL_MS = 1000;
+
 /** Keeps the matter's local folder in step with its documents for as long as the matter is shown. */
 export function useMaterializeMatter(matterId: string): void {
   const client = useConvex();
   const own = useCorpusLite(matterId);
   const library = useAllClientDocsLite(matterId);
   const copy = useRef(newCopy(matterId));
+  const lastPass = useRef(0);
 
   const matterDocs = own.complete ? own.rows : undefined;
   const libraryDocs = library.complete ? library.rows : undefined;
@@ -16,7 +20,17 @@ export function useMaterializeMatter(matterId: string): void {
     if (!matterDocs || !libraryDocs) return;
     const run = new AbortController();
     if (copy.current.matterId !== matterId) copy.current = newCopy(matterId);
-    void refreshCopy(copy.current, { matterDocs, libraryDocs, client, files: api.workspace, signal: run.signal });
-    return () => run.abort();
+    const { signal } = run;
+    const timer = setTimeout(
+      () => {
+        lastPass.current = Date.now();
+        void refreshCopy(copy.current, { matterDocs, libraryDocs, client, files: api.workspace, signal });
+      },
+      Math.max(0, lastPass.current + PASS_INTERVAL_MS - Date.now()),
+    );
+    return () => {
+      clearTimeout(timer);
+      run.abort();
+    };
   }, [matterId, matterDocs, libraryDocs, client]);
 }
