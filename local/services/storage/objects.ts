@@ -2,10 +2,17 @@ import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { gatherWrites } from "../../../main/account/gathered-writes";
 import { DAY_MS } from "../../../shared/day-ms";
 import { errorCode, HttpError } from "../http";
 
-export type ObjectInfo = { contentType: string; etag: string; size: number };
+export type ObjectInfo = {
+  contentType: string;
+  etag: string;
+  size: number;
+  /** SHA-256 in hex. Objects of earlier versions lack it. */
+  contentHash?: string;
+};
 export type UploadedPart = { partNumber: number; etag: string };
 type Source = AsyncIterable<Uint8Array> | Iterable<Uint8Array>;
 
@@ -69,6 +76,7 @@ export function openObjects(folder: string) {
     async measure(key: string): Promise<{ sizeBytes: number; contentHash: string }> {
       const info = await readInfo(pathOf(key));
       if (!info) throw new HttpError(404, "The file does not exist.", "not_found");
+      if (info.contentHash) return { sizeBytes: info.size, contentHash: info.contentHash };
       const hash = createHash("sha256");
       for await (const chunk of readContent(pathOf(key))) hash.update(chunk);
       return { sizeBytes: info.size, contentHash: hash.digest("hex") };
@@ -138,24 +146,28 @@ async function readInfo(path: string): Promise<ObjectInfo | undefined> {
 async function writeObject(path: string, source: Source, contentType: string, etag?: string): Promise<ObjectInfo> {
   const file = await open(path, "wx");
   try {
-    const hash = createHash("md5");
+    const [md5, sha256] = [createHash("md5"), createHash("sha256")];
+    const writes = gatherWrites(file);
+    await writes.write(Buffer.alloc(HEAD_BYTES));
     let size = 0;
     for await (const chunk of source) {
-      hash.update(chunk);
-      await writeWhole(file, chunk, HEAD_BYTES + size);
+      if (!etag) md5.update(chunk);
+      sha256.update(chunk);
       size += chunk.length;
+      await writes.write(chunk);
     }
-    const info = { contentType: contentType.slice(0, 200), etag: etag ?? `"${hash.digest("hex")}"`, size };
-    await writeWhole(file, Buffer.from(JSON.stringify(info).padEnd(HEAD_BYTES)), 0);
+    await writes.finish();
+    const info = {
+      contentType: contentType.slice(0, 200),
+      etag: etag ?? `"${md5.digest("hex")}"`,
+      size,
+      contentHash: sha256.digest("hex"),
+    };
+    // In place of bytes that are there already, so that a full disk can't cut it short.
+    await file.write(Buffer.from(JSON.stringify(info).padEnd(HEAD_BYTES)), 0, HEAD_BYTES, 0);
     await file.datasync();
     return info;
   } finally {
     await file.close();
-  }
-}
-
-async function writeWhole(file: FileHandle, bytes: Uint8Array, position: number): Promise<void> {
-  for (let done = 0; done < bytes.length; ) {
-    done += (await file.write(bytes, done, bytes.length - done, position + done)).bytesWritten;
   }
 }
