@@ -33,8 +33,8 @@ export type Connection = {
   fail(error: unknown): void;
 };
 
-/** Between two answers the others get their turn for as long as an answer takes, but nobody waits longer than this. */
-const MAX_REST_MS = 200;
+/** Answers take a quarter of the time at most, so that work goes on beside them, but nobody waits longer than this. */
+const REST = { share: 3, maxMs: 150 };
 
 export type SyncSession = ReturnType<typeof createSyncSession>;
 
@@ -92,7 +92,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       while (!hasEnded && (stale.size > 0 || owesTransition)) {
         const start = performance.now();
         await bringUpToDate();
-        await pause(Math.min(performance.now() - start, MAX_REST_MS));
+        await pause(Math.min(REST.share * (performance.now() - start), REST.maxMs));
       }
     } catch (error) {
       connection.fail(error);
