@@ -44,7 +44,7 @@ const RETRY_DELAYS_MS = [2000, 4000, 8000];
 const DONE_PRUNE_MS = 60_000;
 const PROGRESS = { begun: 0.02, ticket: 0.1, transfer: 0.8 };
 
-type Job = { item: IntakeItem; callers: UploadCallers };
+type Job = { item: IntakeItem; callers: UploadCallers; ticket?: ReturnType<UploadCallers["requestUpload"]> };
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
 
@@ -118,12 +118,27 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   }
 
   function uploadAll(ids: readonly string[]): void {
-    const waiting = ids.values();
-    // While the firm's records take in one file, the connection carries the next.
+    const waiting = ids.entries();
+    // The connections never wait for the firm's records: while they carry one file, these let in the next and take in
+    // the last.
     const work = async () => {
-      for (const id of waiting) await new Promise<void>((goOn) => void uploadOne(id, goOn).finally(goOn));
+      for (const [place, id] of waiting) {
+        askAhead(ids[place + UPLOAD_CONCURRENCY]);
+        await new Promise<void>((goOn) => void uploadOne(id, goOn).finally(goOn));
+      }
     };
     for (let worker = 0; worker < Math.min(UPLOAD_CONCURRENCY, ids.length); worker++) void work();
+  }
+
+  function askAhead(id: string | undefined): void {
+    const job = id === undefined ? undefined : jobs.get(id);
+    const row = id === undefined ? undefined : rows.get(id);
+    if (!job || !row || row.sizeBytes > parts.thresholdBytes) return;
+    const { callers, item } = job;
+    const { name: filename, size: sizeBytes } = item.file;
+    const contentType = contentTypeOf(item.file);
+    job.ticket = callers.requestUpload({ matterId: row.matterId, filename, contentType, sizeBytes });
+    job.ticket.catch(() => undefined); // Thrown where the ticket is used.
   }
 
   async function uploadOne(id: string, onStored: () => void): Promise<void> {
@@ -160,11 +175,21 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     }
   }
 
-  async function storeAndRegister(id: string, matterId: MatterId, { item, callers }: Job, onStored: () => void) {
+  async function storeAndRegister(id: string, matterId: MatterId, job: Job, onStored: () => void): Promise<void> {
+    const { item, callers, ticket } = job;
+    delete job.ticket; // Another attempt needs a new one.
     const { file, relativePath, contentHash } = item;
-    const contentType = contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
-    const transfer = { matterId, file, contentType, callers, onFraction, put, wait, partBytes: parts.sizeBytes };
+    const transfer = {
+      matterId,
+      file,
+      contentType: contentTypeOf(file),
+      callers: ticket ? { ...callers, requestUpload: () => ticket } : callers,
+      onFraction,
+      put,
+      wait,
+      partBytes: parts.sizeBytes,
+    };
     const stored = await storeFile(transfer, parts.thresholdBytes, () => patch(id, { progress: PROGRESS.ticket }));
     onStored();
     await callers.createDocument({
@@ -226,6 +251,8 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     getCloseGuardCount: (): number => closeGuardSources.reduce((sum, source) => sum + source(), getActiveUploadCount()),
   };
 }
+
+const contentTypeOf = (file: UploadFile) => contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
 
 export type UploadQueue = ReturnType<typeof createUploadQueue>;
 
