@@ -109,7 +109,8 @@ async function requirePerson(email: string, web: string): Promise<void> {
 
 async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
   const child = fork(join(import.meta.dirname, "services.js"), [privateFolder(data, "services")], {
-    env: homeOf(data, "home"),
+    // Files on their way to the disk must not keep the records from theirs.
+    env: { ...homeOf(data, "home"), UV_THREADPOOL_SIZE: "16" },
     execArgv: ["--enable-source-maps"],
   });
   children.push(child);

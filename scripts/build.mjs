@@ -71,7 +71,16 @@ const APPLICATION = {
 /** @type {Record<string, (out: string) => import("vite").InlineConfig>} */
 const LOCAL = {
   local: (out) =>
-    forNode(`${out}local`, { launch: "local/launch.ts", services: "local/launch-services.ts" }, "es", true),
+    forNode(
+      `${out}local`,
+      {
+        launch: "local/launch.ts",
+        services: "local/launch-services.ts",
+        "storage-thread": "local/services/storage/storage-thread.ts",
+      },
+      "es",
+      true,
+    ),
   // Found as `electron` by everything in `out/`, unless real Electron loads it.
   shell: (out) => forNode(`${out}node_modules/electron`, { index: "local/shell/index.ts" }, "cjs"),
   "shell-page": (out) => ({

@@ -11,7 +11,7 @@ import { sourceSettings } from "./gateway/research/sources/settings";
 import { errorCode } from "./http";
 import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
-import { startStorage } from "./storage";
+import type { Storage } from "./storage";
 import { startWebSite } from "./web";
 import { createDropBox } from "./web/drop";
 
@@ -24,6 +24,8 @@ export class StartError extends Error {}
 export async function startServices(options: {
   data: string;
   ports?: Partial<Record<keyof ServiceAddresses, number>>;
+  /** Starts the storage elsewhere than in this thread. */
+  startStorage?: (options: { data: string; clock: Clock; port?: number }) => Promise<Storage>;
 }): Promise<LocalServices> {
   const { data, ports = {} } = options;
   const { isNew, unfinished } = prepareFolder(data);
@@ -59,6 +61,7 @@ export async function startServices(options: {
         port: ports.gateway,
       }),
     );
+    const startStorage = options.startStorage ?? (await import("./storage")).startStorage;
     const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
     const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
     // The server functions run in this process, some of them at once, and learn here what stands around them.

@@ -1,0 +1,13 @@
+import { parentPort, workerData } from "node:worker_threads";
+import { createClock } from "../clock";
+import { startStorage } from "./index";
+import type { ThreadAddress, ThreadOptions } from "./thread";
+
+const { data, ahead, port } = workerData as ThreadOptions;
+const { url, keys, stop } = await startStorage({ data, clock: createClock(ahead), ...(port && { port }) });
+const address: ThreadAddress = { url, keys };
+parentPort?.postMessage(address);
+parentPort?.once("message", async () => {
+  await stop();
+  process.exit();
+});
