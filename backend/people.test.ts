@@ -346,3 +346,29 @@ test("a known client is checked under all their names, also by the id of a merge
     conflicts: expect.arrayContaining([expect.objectContaining({ matchedRole: "opposing_party" })]),
   });
 });
+
+test("an invitation to a matter that was deleted meanwhile is not taken up, and can be once it is back", async () => {
+  const { as, backend, matterId } = await openFirm();
+  await as("lead").mutation(api.projectInvites.create, { matterId, email: "stranger@firm.example", role: "viewer" });
+  const stranger = as("stranger");
+  const [invite] = await stranger.query(api.projectInvites.listMyPending, {});
+  if (!invite) throw new Error("The invitation is there.");
+  await as("owner").mutation(api.projects.softDelete, { matterId });
+  const accept = () => codeOf(stranger.mutation(api.projectInvites.acceptOwn, { inviteId: invite._id }));
+  expect(await accept()).toBe("NOT_FOUND");
+  await as("owner").mutation(api.projects.restore, { matterId });
+  expect(await accept()).toBe("done");
+  expect(await stranger.query(api.projects.get, { matterId })).toMatchObject({ _id: matterId });
+  expect(await backend.run((ctx) => ctx.db.get(invite._id))).toMatchObject({ status: "accepted" });
+});
+
+test("an address that is none is refused at once, not at the next change of the record", async () => {
+  const { as, organizationId } = await openFirm();
+  const make = (email: string) =>
+    codeOf(as("lead").mutation(api.parties.create, { organizationId, name: "Amara Nwosu", email }));
+  expect([await make("amara at mail"), await make(""), await make("amara@mail.example")]).toEqual([
+    "INVALID",
+    "done",
+    "done",
+  ]);
+});
