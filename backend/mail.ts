@@ -11,22 +11,46 @@ import { services } from "./lib/services";
 
 type Letter = { to: string; subject: string; text: string };
 
+const tries = v.optional(v.number());
+const MAX_TRIES = 10;
+const FIRST_PAUSE_MS = 60_000;
+
+/** Whoever invites somebody is told at once that it is done, so a letter that can't leave now leaves later. */
+async function sendInTime(letter: Letter | null, tried: number, tryLater: (pauseMs: number) => Promise<unknown>) {
+  try {
+    await send(letter);
+  } catch (error) {
+    if (tried >= MAX_TRIES) throw error;
+    await tryLater(FIRST_PAUSE_MS * 2 ** tried);
+  }
+}
+
 export const teamInvite = internalAction({
-  args: { inviteId: v.id("teamInvites") },
-  handler: async (ctx, args): Promise<void> => send(await ctx.runQuery(internal.mail.teamInviteLetter, args)),
+  args: { inviteId: v.id("teamInvites"), tried: tries },
+  handler: async (ctx, { inviteId, tried = 0 }): Promise<void> => {
+    const letter = await ctx.runQuery(internal.mail.teamInviteLetter, { inviteId });
+    await sendInTime(letter, tried, (pauseMs) =>
+      ctx.scheduler.runAfter(pauseMs, internal.mail.teamInvite, { inviteId, tried: tried + 1 }),
+    );
+  },
 });
 
 export const projectInvite = internalAction({
-  args: { inviteId: v.id("projectInvites") },
-  handler: async (ctx, args): Promise<void> => send(await ctx.runQuery(internal.mail.projectInviteLetter, args)),
+  args: { inviteId: v.id("projectInvites"), tried: tries },
+  handler: async (ctx, { inviteId, tried = 0 }): Promise<void> => {
+    const letter = await ctx.runQuery(internal.mail.projectInviteLetter, { inviteId });
+    await sendInTime(letter, tried, (pauseMs) =>
+      ctx.scheduler.runAfter(pauseMs, internal.mail.projectInvite, { inviteId, tried: tried + 1 }),
+    );
+  },
 });
 
 export const teamInviteLetter = internalQuery({
   args: { inviteId: v.id("teamInvites") },
   handler: async (ctx, { inviteId }): Promise<Letter | null> => {
     const invite = await ctx.db.get(inviteId);
-    const firm = invite && (await ctx.db.get(invite.organizationId));
-    if (!firm) return null;
+    const firm = invite?.status === "pending" ? await ctx.db.get(invite.organizationId) : null;
+    if (!invite || !firm) return null;
     const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? "A colleague";
     return {
       to: invite.email,
@@ -40,9 +64,9 @@ export const projectInviteLetter = internalQuery({
   args: { inviteId: v.id("projectInvites") },
   handler: async (ctx, { inviteId }): Promise<Letter | null> => {
     const invite = await ctx.db.get(inviteId);
-    const matter = invite && (await ctx.db.get(invite.matterId));
+    const matter = invite?.status === "pending" ? await ctx.db.get(invite.matterId) : null;
     const firm = matter && (await ctx.db.get(matter.organizationId));
-    if (!firm) return null;
+    if (!invite || !firm) return null;
     const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? firm.name;
     return {
       to: invite.email,

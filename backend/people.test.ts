@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
@@ -371,4 +371,34 @@ test("an address that is none is refused at once, not at the next change of the 
     "done",
     "done",
   ]);
+});
+
+test("a letter of invitation that can't leave now leaves later, unless the invitation was withdrawn", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => {
+    vi.useRealTimers();
+    vi.unstubAllGlobals();
+  });
+  const address = "http://localhost:9000";
+  vi.stubGlobal("tolvoServices", { backend: address, gateway: address, web: address, storage: address });
+  const letters: string[] = [];
+  let isDown = true;
+  vi.stubGlobal("fetch", async (_: string, { body }: { body: string }) => {
+    if (isDown) throw new TypeError("fetch failed");
+    letters.push(JSON.parse(body).to);
+    return Response.json({});
+  });
+  const { as, backend, matterId, organizationId } = await openFirm();
+  await as("lead").mutation(api.projectInvites.create, { matterId, email: "a@mail.example", role: "viewer" });
+  for (const email of ["b@mail.example", "c@mail.example"])
+    await as("owner").mutation(api.teamInvites.create, { organizationId, email, role: "member" });
+  await vi.advanceTimersByTimeAsync(1000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(letters).toEqual([]);
+  const [withdrawn] = await as("owner").query(api.teamInvites.listByOrg, { organizationId });
+  if (withdrawn) await as("owner").mutation(api.teamInvites.revoke, { inviteId: withdrawn._id });
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  await backend.finishInProgressScheduledFunctions();
+  expect(letters.sort()).toEqual(["a@mail.example", "b@mail.example"]);
 });
