@@ -83,7 +83,7 @@ export const generateTranscriptDocx = action({
       ]),
     ];
     const filename = `Transcript - ${withExtension(document.filename, "docx")}`;
-    const made = await savePaper(ctx, { matterId, filename, paragraphs, by: "Tolvo", replaces });
+    const made = await savePaper(ctx, { matterId, filename, paragraphs, by: "person", replaces });
     await ctx.runMutation(internal.avArtifactsNode.note, { documentId, kind: "transcriptDocId", made });
     return made;
   },
@@ -99,7 +99,7 @@ export const generateTranscriptPdf = action({
     const title = `Transcript of ${document.filename}`.slice(0, 60);
     const content = await ctx.runAction(internal.pdfs.writeLined, { title, pages });
     const filename = `Transcript - ${withExtension(document.filename, "pdf")}`;
-    const paper = { matterId, filename, content, contentType: "application/pdf", by: "Tolvo" as const, replaces };
+    const paper = { matterId, filename, content, contentType: "application/pdf", by: "person" as const, replaces };
     const made = await saveFile(ctx, paper);
     await ctx.runMutation(internal.avArtifactsNode.note, { documentId, kind: "transcriptPdfDocId", made });
     return made;
@@ -131,7 +131,7 @@ export const generateEvidenceLog = action({
       },
     ];
     const filename = `Evidence log - ${withExtension(document.filename, "docx")}`;
-    const made = await savePaper(ctx, { matterId, filename, paragraphs, by: "Tolvo" });
+    const made = await savePaper(ctx, { matterId, filename, paragraphs, by: "person" });
     await ctx.runMutation(internal.avArtifactsNode.note, { documentId, kind: "evidenceLogDocId", made });
     return null;
   },

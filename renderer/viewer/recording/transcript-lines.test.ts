@@ -24,6 +24,9 @@ test.each([
   ["is this your van", [0]],
   ["next stop on the tablet", [1, 2, 3]],
   ["the light was green", []],
+  ["00:00:02", [0]],
+  ["00:00:09", [1, 2, 3]],
+  ["01:00:00", []],
 ])("“%s” stands in the lines %s", (quote, places) => expect([...quotedLines(LINES, quote).places]).toEqual(places));
 
 test.each([

@@ -39,8 +39,25 @@ export function buildCaptions(transcript: string): string | undefined {
 
 export type Line = { t: number | undefined; text: string };
 
-/** The line that holds the quoted words; when they run over several, all lines of those turns. */
-export function quotedLines(lines: readonly Line[], quote: string): { places: Set<number>; outcome: QuoteOutcome } {
+type QuotedLines = { places: Set<number>; outcome: QuoteOutcome };
+
+/** Whoever speaks last may go on for a while. */
+const LAST_TURN_S = 60;
+
+/** The lines that are spoken at that second: their own stamps are no words of the numbered pages. */
+function linesAt(lines: readonly Line[], second: number): QuotedLines {
+  const turns = lines.flatMap(({ t }) => t ?? []);
+  const turn = turns.findLast((start) => start <= second);
+  const isOver = second > (turns.at(-1) ?? 0) + LAST_TURN_S;
+  if (turn === undefined || isOver) return { places: new Set(), outcome: { found: "none" } };
+  const places = lines.flatMap(({ t }, place) => (t === turn ? [place] : []));
+  return { places: new Set(places), outcome: { found: "exact" } };
+}
+
+/** The line that holds the quoted words, or a quoted moment; when they run over several, all lines of those turns. */
+export function quotedLines(lines: readonly Line[], quote: string): QuotedLines {
+  const moment = lineTimestampSeconds(`[${quote}]`);
+  if (moment !== undefined) return linesAt(lines, moment);
   const found = locateQuote(lines.map(({ text }) => text).join("\n"), quote);
   if (!found) return { places: new Set(), outcome: { found: "none" } };
   let offset = 0;

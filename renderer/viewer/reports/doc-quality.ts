@@ -124,7 +124,7 @@ export function reviewOf(quality: DocQuality): { failed: string[]; findings: str
 
 export function buildReformatAsk(filename: string, failed: readonly string[], findings: readonly string[]): string {
   const fixes = named(failed, "phrase").join(", ") || "the page formatting";
-  const detail = findings.length > 0 ? ` What the checks found: ${findings.join("; ")}.` : "";
+  const detail = findings.length > 0 ? ` What the checks found: ${findings.join("; ").replace(/\.$/, "")}.` : "";
   return `Reformat ${filename}: fix ${fixes}.${detail} Set it anew in the firm's house style, or a court paper in its court's format, keep every word of the content identical — formatting only — and save it over the same filename as a new version.`;
 }
 
