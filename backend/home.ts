@@ -15,6 +15,7 @@ const organization = { organizationId: v.string() };
 /** Of each state. */
 const MOST_TASKS = 1000;
 const NEWEST_MATTERS = 6;
+const MOST_DRAFTS = 1000;
 const EVENT_KINDS = {
   deposition: "depo",
   hearing: "hearing",
@@ -125,7 +126,7 @@ export const workProductAll = query({
   args: organization,
   handler: async (ctx, args) => {
     const scope = await openScope(ctx, args.organizationId);
-    const drafts = await newestDrafts(ctx, scope, 100);
+    const drafts = await newestDrafts(ctx, scope, MOST_DRAFTS);
     const rows = drafts.map(({ _id, matterId, filename, displayTitle, _creationTime }) => ({
       _id,
       kind: "generated",

@@ -182,6 +182,7 @@ export class WebContents extends EventEmitter {
   }
 
   async loadURL(url: string): Promise<void> {
+    const isFirst = !this.loaderId;
     this.url = url;
     this.startLoading();
     const { errorText, loaderId } = await this.command<{ errorText?: string; loaderId?: string }>("Page.navigate", {
@@ -189,6 +190,8 @@ export class WebContents extends EventEmitter {
     });
     if (errorText) throw new Error(`${errorText} loading '${url}'`);
     while (loaderId && this.loadedId !== loaderId) await new Promise((done) => this.once("did-finish-load", done));
+    // Behind the application's first page lies the blank one, to which "Back" would lead.
+    if (isFirst) await this.command("Page.resetNavigationHistory");
   }
 
   loadFile(path: string): Promise<void> {
