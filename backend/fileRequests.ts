@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { intakeVerdictFor } from "../shared/intake-rules";
 import { sha256 } from "../shared/sha256";
+import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";

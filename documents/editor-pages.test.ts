@@ -6,9 +6,8 @@ import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { openEditorPage } from "../bench/lib/editor-page.mjs";
 import { courtFonts } from "../local/services/texts/court-fonts";
-import { courtPage } from "../shared/editor/court-page-of";
 import { plainText } from "../shared/editor/inline-runs";
-import { type PaperSpec, paperToDoc } from "../shared/editor/paper";
+import { courtPage, type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { toBuilderRecord } from "../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 

@@ -3,7 +3,7 @@ import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";
-import { blankMargins } from "../../shared/page-margins";
+import { blankRunningHeads } from "../../shared/running-heads";
 import { citationBrackets } from "../../shared/source-citations";
 import { AUTHORITY_NEEDED } from "../../shared/work-product";
 import type { Doc, Id } from "../_generated/dataModel";
@@ -84,7 +84,7 @@ const wholes = new WeakMap<readonly string[], Whole>();
 function readWhole(pages: readonly string[]): Whole {
   const known = wholes.get(pages);
   if (known) return known;
-  const bare = blankMargins(pages.map(blankLineNumbers));
+  const bare = blankRunningHeads(pages.map(blankLineNumbers));
   const read = { bare, whole: [...readingsOf(pages.join("\n")), ...readingsOf(bare.join("\n"))] };
   wholes.set(pages, read);
   return read;

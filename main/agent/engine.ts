@@ -13,7 +13,7 @@ import {
 } from "./conversation";
 import { createFenceNonce } from "./fence";
 import { compactState } from "./history/compaction";
-import { needsCompaction } from "./history/estimate";
+import { needsCompaction } from "./history/compaction-due";
 import { takeInterjection } from "./loop/interjection";
 import { query } from "./loop/turn-loop";
 import type { ModelHandle } from "./model";

@@ -13,8 +13,8 @@ import { clientPolicyBlock } from "../updater/policy";
 import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";
 import { sanitizedError } from "./failure-classes";
+import { createKeptTurns } from "./kept-turns";
 import { createRoundTrips } from "./round-trips";
-import { createTurnLog } from "./turn-log";
 import { createTurnWindows } from "./turn-windows";
 import { reportUpdate } from "./update-reports";
 
@@ -42,12 +42,12 @@ export function registerAgentHandlers(): void {
     allowSite: (matterId, address) => webSiteAllowance().allow(matterId, address),
     reportMissingWindow: () => reportCaught("agent-question", "no-window"),
   });
-  const log = createTurnLog<BrowserWindow>();
-  const { turns, imports, dismiss } = assembleHost(roundTrips, log.othersStored);
+  const keptTurns = createKeptTurns<BrowserWindow>();
+  const { turns, imports, dismiss } = assembleHost(roundTrips, keptTurns.othersStored);
   turns.startSessionSweeper();
   onSignedInUserGone((reason) => {
     // First, for the turns that end now belong to the one who has gone: nobody else may hear how.
-    log.clear();
+    keptTurns.clear();
     dismiss(reason);
   });
 
@@ -57,9 +57,9 @@ export function registerAgentHandlers(): void {
     }
     const { conversationId, matterId, organizationId, replyId } = params;
     const turnId = acceptTurnId(params.turnId, randomUUID);
-    if (typeof replyId === "string") log.begin(window, { chatId: conversationId, turnId, replyId });
+    if (typeof replyId === "string") keptTurns.begin(window, { chatId: conversationId, turnId, replyId });
     const push = (update: AgentUpdate) => {
-      const kept = log.note(turnId, update);
+      const kept = keptTurns.note(turnId, update);
       const event = { conversationId, turnId, number: kept?.number, update };
       send(kept?.writer ?? window, channels.agent.onEvent, event);
     };
@@ -94,12 +94,15 @@ export function registerAgentHandlers(): void {
   handle(channels.agent.cancel, (chatId) => {
     if (typeof chatId === "string") stopTurn(chatId);
   });
-  handleFrom(channels.agent.keptTurns, (window) => log.takeUp(window));
+  handleFrom(channels.agent.keptTurns, (window) => keptTurns.takeUp(window));
   handle(channels.agent.replyStored, (turnId, next) => {
     const isNext = typeof next?.replyId === "string" && typeof next.after === "number";
-    if (typeof turnId === "string") log.noteStored(turnId, isNext ? next : undefined);
+    if (typeof turnId === "string") keptTurns.noteStored(turnId, isNext ? next : undefined);
   });
-  handle(channels.agent.hasTurn, (chatId) => typeof chatId === "string" && (turns.hasTurn(chatId) || log.has(chatId)));
+  handle(
+    channels.agent.hasTurn,
+    (chatId) => typeof chatId === "string" && (turns.hasTurn(chatId) || keptTurns.has(chatId)),
+  );
   handle(channels.agent.interject, (chatId, text, from?: string) =>
     typeof chatId === "string" && typeof text === "string"
       ? turns.interjectTurn(chatId, text, typeof from === "string" ? from : undefined)

@@ -158,11 +158,10 @@ export function createTurnTable({
       if (!reused.abort.signal.aborted) return { session: reused, imported };
     }
     // What the model doesn't know to be answered, it answers again.
-    if (!process.env.NOWAIT)
-      await Promise.race([
-        earlierStored(chatId, params.turnId),
-        sleep(EARLIER_STORED_BUDGET_MS, undefined, { ref: false }),
-      ]);
+    await Promise.race([
+      earlierStored(chatId, params.turnId),
+      sleep(EARLIER_STORED_BUDGET_MS, undefined, { ref: false }),
+    ]);
     if (stop.aborted) return undefined;
     const built = await createSession(params, owner);
     if (stop.aborted) {

@@ -1,6 +1,6 @@
 /** The files of a drop or of a chooser, with those in its folders. */
 import { isJunkName } from "../../shared/file-names";
-import { MAX_FOLDER_FILES } from "../../shared/intake-rules";
+import { MAX_FOLDER_FILES } from "../../shared/upload-rules";
 
 export type DroppedFile = {
   file: File;

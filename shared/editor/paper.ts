@@ -1,6 +1,7 @@
 /** A paper as it is stored beside its Word file: how it is set, its title block, and its sections. */
 import type { Node } from "@tiptap/pm/model";
 import { isRecord } from "../is-record";
+import { type CourtPageStyle, KINDS } from "./court-page";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { paperSchema } from "./schema";
 import { docToSections, type EditorNode, isPendingInsert, type SpecSection } from "./to-sections";
@@ -106,4 +107,22 @@ function readTitleBlock(content: EditorNode[], before: TitleBlock) {
   }
   if (lines.length > 0) titleBlock.lines = lines;
   return { blocks, titleBlock };
+}
+
+type CourtStyle = { font: string; fontSizePt: number; lineSpacing: number };
+
+/** The page that a court paper is set on, by the rules that were kept with it. */
+export function courtPage(spec: PaperSpec, style: CourtStyle): CourtPageStyle {
+  const { single_spaced: singleSpaced = KINDS, margins } = spec.court_record ?? {};
+  return {
+    paper: spec.paper ?? "letter",
+    font: style.font,
+    sizePt: style.fontSizePt,
+    lineSpacing: style.lineSpacing,
+    singleSpaced: KINDS.filter((kind) => singleSpaced.includes(kind)),
+    margins: margins ?? { top: 1, right: 1, bottom: 1, left: 1 },
+    align: "left",
+    pageNumbers: "number",
+    ...(spec.footer_title && { footerTitle: spec.footer_title }),
+  };
 }

@@ -1,8 +1,7 @@
 /** What the window is told about a draft: whether it can be edited here, and the page that it is set on. */
 import { type CourtPageStyle, type HousePageSetup, PAPER_IN } from "../../../shared/editor/court-page";
-import { courtPage } from "../../../shared/editor/court-page-of";
 import { plainText } from "../../../shared/editor/inline-runs";
-import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
+import { courtPage, type PaperSpec, readPaper } from "../../../shared/editor/paper";
 import type { QueryCtx } from "../../_generated/server";
 import type { DocumentRow } from "../documents";
 import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./liveDrafts";

@@ -2,7 +2,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { newKey } from "../../../backend/lib/storage";
-import { intakeVerdictFor } from "../../../shared/intake-rules";
+import { intakeVerdictFor } from "../../../shared/upload-rules";
 import type { Backend } from "../backend";
 import { projectFolder } from "../files";
 import { bodyOf, type Exchange, HttpError, sendJson } from "../http";

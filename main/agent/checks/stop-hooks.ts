@@ -1,6 +1,6 @@
 /** Rules asked before every model call: the first that stops ends the run. */
 import type { StopHook } from "../conversation";
-import { windowTokens } from "../history/estimate";
+import { windowTokens } from "../history/compaction-due";
 
 const FULL_SHARE = 0.95;
 const WARNING_SHARE = 0.8;

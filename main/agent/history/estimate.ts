@@ -1,5 +1,5 @@
 /** How much of the model's window a history takes. Every context decision rests on it. */
-import type { EngineBlock, QueryConfig, QueryRun, QueryState } from "../conversation";
+import type { EngineBlock } from "../conversation";
 import { createRunningTotal } from "./running-total";
 
 export const IMAGE_TOKENS_ESTIMATE = 1600;
@@ -16,24 +16,6 @@ export const estimateContextTokens = createRunningTotal(0, (total, { content }) 
 });
 
 export const countImages = (block: EngineBlock): number => ("images" in block ? (block.images?.length ?? 0) : 0);
-
-/** The provider's own count of the last request, brought up to date by our estimate of what has changed since. */
-export function windowTokens({ messages, lastCounted }: Pick<QueryState, "messages" | "lastCounted">): number {
-  const estimate = estimateContextTokens(messages);
-  if (!lastCounted) return estimate;
-  const { tokens, estimate: before } = lastCounted;
-  const now = estimate >= before ? tokens + estimate - before : tokens * (estimate / before);
-  return Math.max(estimate, Math.round(now));
-}
-
-export function needsCompaction(state: QueryState, config: QueryConfig): boolean {
-  return windowTokens(state) > config.maxContextTokens * config.compactionThreshold;
-}
-
-/** How far results that the model has not read yet may fill the window, by the tokens it really counts. */
-export function unreadCutTarget(config: QueryConfig, run: QueryRun): number {
-  return Math.floor((config.maxContextTokens * config.compactionThreshold) / Math.max(1, run.inputCalibration));
-}
 
 function estimateBlockTokens(block: EngineBlock): number {
   const text = block.type === "tool-result" ? estimateStringTokens(block.content) : estimateJsonTokens(block);

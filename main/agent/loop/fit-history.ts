@@ -1,7 +1,8 @@
 /** Makes the next request fit the model's window and the gateway's limits, with the mildest means that do. */
 import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
-import { estimateContextTokens, needsCompaction, unreadCutTarget } from "../history/estimate";
+import { needsCompaction, unreadCutTarget } from "../history/compaction-due";
+import { estimateContextTokens } from "../history/estimate";
 import { forgetEarliestTurns, KEPT_SHARE } from "../history/forget";
 import { type SizeRejection, statedWindow } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";

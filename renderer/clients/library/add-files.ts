@@ -6,7 +6,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
 import { isJunkName } from "../../../shared/file-names";
-import { intakeVerdictFor, isAvFile, MAX_HASH_BYTES } from "../../../shared/intake-rules";
+import { intakeVerdictFor, isAvFile, MAX_HASH_BYTES } from "../../../shared/upload-rules";
 import { errKind, isUserFacingBackendError, refusalCode } from "../../kit/errors";
 import { reportCaught } from "../../kit/report";
 

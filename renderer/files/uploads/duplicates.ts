@@ -1,6 +1,7 @@
 /** Finds the files of a set that the matter already holds under whatever name, or that the set holds twice. */
 import type { Id } from "../../../backend/_generated/dataModel";
-import { MAX_HASH_BYTES } from "../../../shared/intake-rules";
+import { sha256 } from "../../../shared/sha256";
+import { MAX_HASH_BYTES } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
 import { type IntakeItem, itemName } from "./queue";
 import type { UploadFile } from "./transfer";
@@ -29,6 +30,16 @@ export async function splitDuplicates(
     else fresh.push(item);
   }
   return { fresh, duplicates };
+}
+
+/** SHA-256 in hex; nothing when the file cannot be read. */
+export async function sha256HexOfFile(file: Blob): Promise<string | undefined> {
+  try {
+    return await sha256(await file.arrayBuffer());
+  } catch (error) {
+    reportCaught("upload-hash", errName(error));
+    return undefined;
+  }
 }
 
 async function hashItems(

@@ -5,7 +5,7 @@
  * `startBatch` takes files that the user still has to confirm (hashing, duplicates and refused kinds are its work);
  * `enqueueUploads` uploads at once what was agreed to elsewhere. Both want `useUploadCallers()`. Screens read with
  * `useUploads`, `useUploadRun` and `useUploadBatches`. Uploads that end in no matter use `xhrPut` and the rules of
- * `shared/intake-rules.ts`.
+ * `shared/upload-rules.ts`.
  */
 import { createBatchStore } from "./batches";
 import { createUploadQueue } from "./queue";
@@ -38,12 +38,15 @@ export const {
 registerCloseGuardSource(getPendingBatchCount);
 
 export type { IntakeBatch, IntakeDeps } from "./batches";
+export { sha256HexOfFile } from "./duplicates";
 export {
   DROP_GAVE_NOTHING,
   type HandOver,
-  sha256HexOfFile,
-} from "./collect";
-export { type IntakeMeta, type IntakePrep, noticesFor, summarizeBlocked } from "./prepare";
+  type IntakeMeta,
+  type IntakePrep,
+  noticesFor,
+  summarizeBlocked,
+} from "./prepare";
 export {
   type IntakeItem,
   isActive,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { intakeVerdictFor } from "../../../shared/intake-rules";
+import { intakeVerdictFor } from "../../../shared/upload-rules";
 import { createBatchStore, type IntakeDeps } from "./batches";
 import { leftOutLines } from "./confirm-dialog";
 import { noticesFor } from "./prepare";

@@ -1,6 +1,6 @@
 /** Sorts a set of files before its upload: what may not become a document, what is there already, what is left. */
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/intake-rules";
+import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
 import { type Duplicate, type HashDeps, splitDuplicates } from "./duplicates";
 import { type IntakeItem, itemName, type UploadNotice } from "./queue";
 
@@ -11,6 +11,12 @@ export type IntakeMeta = {
   /** More files than one set may have. */
   capped?: boolean;
 };
+
+/** What a drop hands over. */
+export type HandOver = { items: IntakeItem[]; meta: IntakeMeta & { folder?: boolean } };
+
+export const DROP_GAVE_NOTHING =
+  "Windows didn't hand these files to Tolvo — this happens with some network drives (Z:\\ or \\\\server\\…). Click this box to pick the files instead, or copy them in File Explorer and right-click here → Paste.";
 
 export type Blocked = { item: IntakeItem; kind: BlockedKind };
 export type IntakePrep = {

@@ -1,7 +1,7 @@
 /** The files of the next question, saved on this computer one after the other. */
 import { useState } from "react";
 import { isJunkName } from "../../../shared/file-names";
-import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/intake-rules";
+import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { DeskAttachment } from "./texts";

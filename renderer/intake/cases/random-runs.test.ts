@@ -8,7 +8,7 @@ import { api } from "../../../backend/_generated/api";
 import { openFirm } from "../../../backend/firm.fixture";
 import { createCaseImport } from "../../../main/workspace/intake/case-import";
 import { makeMessyDisk } from "../../../scripts/messy-disk.mjs";
-import { blockedKindFor } from "../../../shared/intake-rules";
+import { blockedKindFor } from "../../../shared/upload-rules";
 import { decideRows } from "./decide-rows";
 import { layoutOf, proposeRows } from "./import-rows";
 import { createImportRun } from "./import-run";

@@ -1,6 +1,6 @@
 /** Whether quoted words stand in a document at all, told by the text that was read from it, scans included. */
 import { blankLineNumbers } from "../../../shared/line-numbers";
-import { blankMargins } from "../../../shared/page-margins";
+import { blankRunningHeads } from "../../../shared/running-heads";
 import { locateQuote } from "./quote-place";
 
 export type QuoteCheck =
@@ -50,7 +50,7 @@ export async function checkQuote(readPages: ReadPages, quote: string, citedPage?
 }
 
 /** Without what a page has besides its text: that would part a sentence which goes on overleaf. */
-export const bareTexts = (pages: readonly string[]): string[] => blankMargins(pages.map(blankLineNumbers));
+export const bareTexts = (pages: readonly string[]): string[] => blankRunningHeads(pages.map(blankLineNumbers));
 
 /** What blanks were put for may stand between the halves of a quotation. */
 const MARGIN_CHARS = 4000;

@@ -5,10 +5,10 @@
 import type { ConnectReason, VoiceSessionEvent } from "./config";
 import { asSessionError, VoiceSessionError } from "./errors";
 import { type Link, type LinkOptions, openLink, WS_NORMAL_CLOSURE } from "./link";
+import { Timers } from "./named-timers";
 import { assertGatewayToken } from "./policy";
 import { PreRoll } from "./pre-roll";
 import type { VoiceProtocolConnection, VoiceSessionSetup } from "./protocol";
-import { Timers } from "./timers";
 import type { ToolResult } from "./tools";
 
 /** What the links need to know of the conversation, and what they tell it. */

@@ -1,9 +1,9 @@
 /** Whose turn it is in a conversation, what the user is told of that, and how an answer is cut off. */
 import type { BargeInCause, VoiceSessionEvent, VoiceSessionState } from "./config";
 import type { Ear } from "./ear";
+import { Timers } from "./named-timers";
 import type { VoiceProtocolEvent } from "./protocol";
 import type { SessionSound } from "./sound";
-import { Timers } from "./timers";
 import type { Transcript, VoiceRole } from "./transcript";
 
 type Event<Type extends VoiceProtocolEvent["type"]> = Extract<VoiceProtocolEvent, { type: Type }>;

@@ -10,7 +10,7 @@ import { shownResult } from "../../shared/shown-result";
 const PASSING: AgentUpdate["type"][] = ["model_activity", "tool-progress", "compaction"];
 
 type Entry = { number: number; update: AgentUpdate };
-type LoggedTurn<Window> = {
+type UnstoredTurn<Window> = {
   chatId: string;
   /** The stored message that the first entry belongs to. */
   replyId: string;
@@ -22,12 +22,12 @@ type LoggedTurn<Window> = {
   noteStored: () => void;
 };
 
-export function createTurnLog<Window extends { isDestroyed(): boolean }>() {
-  const turns = new Map<string, LoggedTurn<Window>>();
+export function createKeptTurns<Window extends { isDestroyed(): boolean }>() {
+  const turns = new Map<string, UnstoredTurn<Window>>();
   const windows = new Set<Window>();
 
   /** The turn's window, or any other once that one is gone. */
-  function writerOf(turn: LoggedTurn<Window>): Window {
+  function writerOf(turn: UnstoredTurn<Window>): Window {
     if (turn.writer.isDestroyed()) {
       for (const window of Array.from(windows)) if (window.isDestroyed()) windows.delete(window);
       turn.writer = [...windows][0] ?? turn.writer;

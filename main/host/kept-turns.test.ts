@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { AgentUpdate } from "../../shared/chat";
-import { createTurnLog } from "./turn-log";
+import { createKeptTurns } from "./kept-turns";
 
 const openWindow = () => {
   const window = { isClosed: false, isDestroyed: () => window.isClosed };
@@ -9,16 +9,16 @@ const openWindow = () => {
 const word = (content: string): AgentUpdate => ({ type: "token", content });
 const note: AgentUpdate = { type: "interjected", partialText: "", note: "", afterCompletion: false };
 
-function openLog() {
-  const log = createTurnLog<ReturnType<typeof openWindow>>();
+function keepTurn() {
+  const kept = createKeptTurns<ReturnType<typeof openWindow>>();
   const window = openWindow();
-  log.begin(window, { chatId: "chat", turnId: "turn", replyId: "first" });
-  const say = (...updates: AgentUpdate[]) => updates.map((update) => log.note("turn", update));
-  return { log, window, say };
+  kept.begin(window, { chatId: "chat", turnId: "turn", replyId: "first" });
+  const say = (...updates: AgentUpdate[]) => updates.map((update) => kept.note("turn", update));
+  return { kept, window, say };
 }
 
 test("a turn is kept in few pieces, without what only the model reads, until it is stored", () => {
-  const { log, window, say } = openLog();
+  const { kept, window, say } = keepTurn();
   const read = { toolCallId: "t", toolName: "readFile", durationMs: 1 };
   const heard = say(
     word("In "),
@@ -27,7 +27,7 @@ test("a turn is kept in few pieces, without what only the model reads, until it 
     { type: "tool-result", ...read, result: "…" },
   );
   expect(heard.map((event) => event?.number)).toEqual([1, 2, 3, 4]);
-  expect(log.takeUp(window)).toEqual([
+  expect(kept.takeUp(window)).toEqual([
     {
       conversationId: "chat",
       turnId: "turn",
@@ -39,33 +39,33 @@ test("a turn is kept in few pieces, without what only the model reads, until it 
       last: 4,
     },
   ]);
-  log.noteStored("turn");
-  expect([log.takeUp(window), log.has("chat"), log.note("turn", word("!"))]).toEqual([[], false, undefined]);
+  kept.noteStored("turn");
+  expect([kept.takeUp(window), kept.has("chat"), kept.note("turn", word("!"))]).toEqual([[], false, undefined]);
 });
 
 test("after a note only what belongs to the next message is kept", () => {
-  const { log, window, say } = openLog();
+  const { kept, window, say } = keepTurn();
   say(word("Before"), note, word("after"));
-  log.noteStored("turn", { replyId: "second", after: 2 });
-  expect(log.takeUp(window)).toMatchObject([{ replyId: "second", events: [{ update: word("after") }] }]);
+  kept.noteStored("turn", { replyId: "second", after: 2 });
+  expect(kept.takeUp(window)).toMatchObject([{ replyId: "second", events: [{ update: word("after") }] }]);
 });
 
 test("another window writes on when the first has closed, and no other before", () => {
-  const { log, window, say } = openLog();
+  const { kept, window, say } = keepTurn();
   const other = openWindow();
-  expect(log.takeUp(other)).toEqual([]);
+  expect(kept.takeUp(other)).toEqual([]);
   window.isClosed = true;
   expect(say(word("Yes"))[0]?.writer).toBe(other);
-  expect(log.takeUp(other)).toHaveLength(1);
+  expect(kept.takeUp(other)).toHaveLength(1);
 });
 
 test("the next turn of a chat waits for what the earlier ones have said, and for nobody who has gone", async () => {
-  const { log } = openLog();
+  const { kept } = keepTurn();
   const order: string[] = [];
-  const waits = log.othersStored("chat", "next").then(() => order.push("next"));
-  await log.othersStored("chat", "turn").then(() => order.push("itself"));
-  await log.othersStored("another", "x").then(() => order.push("another"));
-  log.clear();
+  const waits = kept.othersStored("chat", "next").then(() => order.push("next"));
+  await kept.othersStored("chat", "turn").then(() => order.push("itself"));
+  await kept.othersStored("another", "x").then(() => order.push("another"));
+  kept.clear();
   await waits;
   expect(order).toEqual(["itself", "another", "next"]);
 });

@@ -5,7 +5,7 @@ const EDGE_LINES = 6;
 const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
 
 /** Blanks take their place on pages that follow each other, so that every other letter stays where it was. */
-export function blankMargins(pages: readonly string[]): string[] {
+export function blankRunningHeads(pages: readonly string[]): string[] {
   const lines = pages.map((page) => withoutNotes(page.split("\n")));
   blankEdges(lines, (page) => [...page.keys()]);
   blankEdges(lines, (page) => [...page.keys()].reverse());
