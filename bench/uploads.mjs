@@ -62,6 +62,8 @@ async function uploadWithWindow() {
 
 async function uploadWithCurl() {
   const { folder, files } = newFolder();
+  // On a busy machine the round before may outlast a token.
+  backend.setAuth(String(await page.evaluate("api.auth.getSession().then((session) => session.accessToken)")));
   const lines = [];
   for (const path of files) {
     const request = { matterId, filename: "curl.mov", contentType: "video/quicktime", sizeBytes: BYTES };

@@ -42,6 +42,8 @@ export async function startScheduler(
   const inOrder = createQueue();
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
+  /** Nobody else writes the rows that this is read from. */
+  let nextRecurring = Infinity;
 
   function firstJob(state: JobState): Job | undefined {
     const [key] = records.indexes.find(SCHEDULED, "by_state").keys(rangeOf(encodeKey([state])), "asc");
@@ -116,7 +118,7 @@ export async function startScheduler(
       timer = setTimeout(wake, RETRY_MS);
       return;
     }
-    const next = Math.min(firstJob("pending")?.scheduledTime ?? Infinity, nextRecurring());
+    const next = Math.min(firstJob("pending")?.scheduledTime ?? Infinity, nextRecurring);
     if (next < Infinity && actions.size < MAX_ACTIONS && !isStopped) {
       timer = setTimeout(wake, Math.min(Math.max(next - now(), 0), MAX_TIMER_MS));
     }
@@ -131,10 +133,12 @@ export async function startScheduler(
       (key) => records.read(idOfKey(key)) ?? [],
     );
 
-  const nextRecurring = () => Math.min(...recurringRows().map((row) => row.next as number));
+  function findNextRecurring(): void {
+    nextRecurring = Math.min(...recurringRows().map((row) => row.next as number));
+  }
 
   async function queueRecurring(): Promise<void> {
-    if (nextRecurring() > now()) return;
+    if (nextRecurring > now()) return;
     await transact((rows) => {
       for (const row of recurringRows()) {
         const call = recurring[row.name as string];
@@ -148,6 +152,7 @@ export async function startScheduler(
         rows.change(row._id, CRONS, (before) => ({ ...before, next: nextTime(call.schedule, now()) }));
       }
     });
+    findNextRecurring();
   }
 
   /** Brings the stored times in line with `crons.ts`. Intervals begin at once, as on a first deployment. */
@@ -165,6 +170,7 @@ export async function startScheduler(
       }
       for (const { _id } of known.values()) rows.change(_id, CRONS, () => undefined);
     });
+    findNextRecurring();
   }
 
   /** Actions that a stop or a kill cut off start again, once: one that brings the process down must not do so for ever. */

@@ -181,32 +181,29 @@ function openFile(file: string): Database.Database {
   return database;
 }
 
-/** Keeps what was used last, up to a number of characters. */
+/** Keeps what was used lately, up to a number of characters. What nobody asks for while the newer half fills up goes. */
 function createTextCache(limit: number) {
-  const texts = new Map<string, string>();
+  let newer = new Map<string, string>();
+  let older = new Map<string, string>();
   let size = 0;
   function remove(id: string) {
-    size -= texts.get(id)?.length ?? 0;
-    texts.delete(id);
+    size -= newer.get(id)?.length ?? 0;
+    newer.delete(id);
+    older.delete(id);
+  }
+  function set(id: string, text: string) {
+    remove(id);
+    newer.set(id, text);
+    size += text.length;
+    if (size > limit / 2) [older, newer, size] = [newer, new Map(), 0];
   }
   return {
     get(id: string) {
-      const text = texts.get(id);
-      if (text !== undefined) {
-        texts.delete(id);
-        texts.set(id, text);
-      }
+      const text = newer.get(id) ?? older.get(id);
+      if (text !== undefined && !newer.has(id)) set(id, text);
       return text;
     },
-    set(id: string, text: string) {
-      remove(id);
-      texts.set(id, text);
-      size += text.length;
-      for (const oldest of texts.keys()) {
-        if (size <= limit) break;
-        remove(oldest);
-      }
-    },
+    set,
     delete: remove,
   };
 }

@@ -92,6 +92,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       while (!hasEnded && (stale.size > 0 || owesTransition)) {
         const start = performance.now();
         await bringUpToDate();
+        await outgoing;
         await pause(Math.min(REST.share * (performance.now() - start), REST.maxMs));
       }
     } catch (error) {
