@@ -35,15 +35,18 @@ function setUp() {
   const documents = createMatterDocuments({
     roots,
     now: () => clock,
+    longestTextWaitMs: 200,
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
     reportError: (area) => reports.push(area),
     backend: {
       loadFeeds: async () => feeds,
       extractedPages: async (id, start, limit) =>
-        Array.from({ length: 900 }, (_, index) => ({ pageNumber: index + 1, text: `${id} ${index + 1}` })).slice(
-          start - 1,
-          start - 1 + limit,
-        ),
+        id === "slow"
+          ? new Promise(() => undefined)
+          : Array.from({ length: 900 }, (_, index) => ({ pageNumber: index + 1, text: `${id} ${index + 1}` })).slice(
+              start - 1,
+              start - 1 + limit,
+            ),
       downloadUrl: async (id) => `storage/${id}`,
       renditionUrl: async (id) => (id === "photo" ? { downloadUrl: "storage/picture" } : {}),
       unsavedText: async (_matterId, path) => (path.endsWith("Draft.docx") ? "typed a moment ago" : null),
@@ -265,6 +268,12 @@ test("the texts that a search needs are fetched first, and those that can't be h
   await expect(
     createMatterTexts({ documents: setUp().documents, matterRoot: () => root, reportError() {} })("m1").notHere(),
   ).rejects.toThrow("can't be had");
+});
+
+test("a text that never comes holds nobody up: the document itself is read", async () => {
+  feeds = { matter: [row("slow", "Lease.pdf")], client: [], related: [] };
+  const { documents } = setUp();
+  expect(await documents.makeTextHydrator("m1")("sources/Lease.pdf")).toBe(false);
 });
 
 test("a record that was changed on this computer is fetched anew beside it, and the copy stays", async () => {

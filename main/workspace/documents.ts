@@ -2,6 +2,7 @@
 
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
+import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
@@ -12,6 +13,8 @@ const CATALOG_TTL_MS = 60_000;
 /** A miss reads the list again unless it is younger than this. */
 const MISS_RELOAD_MS = 5_000;
 const OVERSIZE_BYTES = 200_000_000;
+/** After that the reader turns to the document itself. */
+const LONGEST_TEXT_WAIT_MS = 20_000;
 const NOT_READABLE = "not signed in or matter not readable";
 
 /** Every call answers null when nobody is signed in. */
@@ -40,6 +43,7 @@ export function createMatterDocuments({
   onFetched,
   reportCaught,
   reportError,
+  longestTextWaitMs = LONGEST_TEXT_WAIT_MS,
   now = Date.now,
 }: {
   backend: DocumentBackend;
@@ -54,6 +58,7 @@ export function createMatterDocuments({
   onFetched: OnFetched;
   reportCaught: ReportCaught;
   reportError: ReportError;
+  longestTextWaitMs?: number;
   now?: () => number;
 }) {
   const catalogs = createKeyedCache<Catalog>(
@@ -147,7 +152,7 @@ export function createMatterDocuments({
         const document = found?.documentId ? found.catalog.documents.get(found.documentId) : undefined;
         const catalogPath = document && found?.catalog.index.paths.get(document.id);
         if (!catalogPath || document.status !== "ready") return false;
-        if (!(await bringText(matterId, document, catalogPath))) return false;
+        if (!(await inTime(bringText(matterId, document, catalogPath), longestTextWaitMs))) return false;
         // The text lies under the document's own path only.
         return path === catalogPath;
       } catch (error) {

@@ -1,5 +1,4 @@
 /** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
-
 import type { Effort } from "../../../bridge/records";
 import { firstSignal } from "../../../shared/first-signal";
 import type { ReportCaught, ReportError } from "../../../shared/reports";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { inTime } from "../../../shared/legal/verifier/in-time";
+import { inTime } from "../../../shared/in-time";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";

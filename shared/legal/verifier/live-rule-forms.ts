@@ -1,3 +1,4 @@
+import { inTime } from "../../in-time";
 import { errorCode, type ReportCaught } from "../../reports";
 import {
   FIXED_RULE_FORMS,
@@ -7,7 +8,6 @@ import {
   replaceLearnedRuleForms,
   ruleKeyNumber,
 } from "../citations/rule-forms";
-import { inTime } from "./in-time";
 import type { CitationTransport } from "./transport";
 
 /** Learns how the rules are cited that the corpus took in after this program was made. */
