@@ -5,7 +5,7 @@ import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatte
 import { audit } from "./lib/audit";
 import { markAsClient, reopenClient } from "./lib/clientMark";
 import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflicts";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { openMatter, recordConflictCheck } from "./lib/matters";

@@ -8,7 +8,7 @@ import { internalMutation, internalQuery, type MutationCtx, mutation, type Query
 import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
 import { dayOf } from "./lib/days";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";

@@ -3,23 +3,22 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { reopenClient } from "./lib/clientMark";
-import { sitesOfParty } from "./lib/companySites/siteBriefs";
 import { replaceSites } from "./lib/companySites/sites";
-import { areOpposed, nameForCheck, standings } from "./lib/conflicts/conflicts";
+import { nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { isDay } from "./lib/days";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
+import { mergeParties } from "./lib/mergeParties";
 import {
   checkRelationshipAttorney,
   eraseParty,
   findClientNamed,
   findKeptParty,
-  linksOfMatter,
   toPartyForGuests,
   toPartyRecord,
+  uniqueNames,
 } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
@@ -205,12 +204,6 @@ function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): 
   return entries.map((entry, index) => (entry.preferred && index !== first ? { ...entry, preferred: false } : entry));
 }
 
-function uniqueNames(names: string[]): string[] {
-  const unique = new Map(names.map((name) => [name.trim().toLowerCase(), name.trim()]));
-  unique.delete("");
-  return [...unique.values()];
-}
-
 export const addAlias = mutation({
   args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects") },
   handler: async (ctx, { partyId, alias, matterId }) => {
@@ -244,23 +237,6 @@ export const unarchive = mutation({
   },
 });
 
-/** What the kept record takes over where it says nothing itself. Whatever else was written stays on the closed one. */
-const KNOWN_ONCE = [
-  "phones",
-  "addresses",
-  "email",
-  "notes",
-  "knowledgeNote",
-  "primaryContact",
-  "preferredContactMethod",
-  "employer",
-  "dateOfBirth",
-  "legalName",
-  "legalForm",
-  "stateOfOrganization",
-  "relationshipAttorneyId",
-] as const;
-
 /** Makes two records of one person or organisation one. */
 export const merge = mutation({
   args: { keepId: v.id("parties"), mergeId: v.id("parties") },
@@ -273,33 +249,7 @@ export const merge = mutation({
       return invalid("A merged or deleted record can't be merged.");
     }
     await keepCompany(ctx, merged, "merged into another one");
-    await refuseBothSides(ctx, keep, merged);
-    await moveLinks(ctx, mergeId, keepId);
-    const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
-    const kept = new Set((keep.websites ?? []).map((site) => site.url));
-    for (const site of await sitesOfParty(ctx, mergeId)) {
-      if (kept.has(site.url)) await ctx.db.delete(site._id);
-      else await ctx.db.patch(site._id, { partyId: keepId });
-    }
-    const isOrganisation = (keep.entityType ?? "individual") !== "individual";
-    const missing = KNOWN_ONCE.filter((field) => !keep[field]?.length && merged[field]?.length);
-    const names = uniqueNames([...(keep.aliases ?? []), merged.name, ...(merged.aliases ?? [])]);
-    await ctx.db.patch(keepId, {
-      ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
-      aliases: names.filter((name) => name.toLowerCase() !== keep.name.toLowerCase()),
-      ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
-      clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
-      clientStatus: keep.clientStatus ?? merged.clientStatus,
-    });
-    // A current client must not leave the firm's lists with a closed record.
-    if (!merged.archivedAt) await reopenClient(ctx, keepId);
-    const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", mergeId));
-    for await (const document of library) await ctx.db.patch(document._id, { clientPartyId: keepId });
-    await ctx.db.patch(mergeId, {
-      mergedInto: keepId,
-      archivedAt: merged.archivedAt ?? Date.now(),
-      websites: undefined,
-    });
+    await mergeParties(ctx, keep, merged);
     await audit(ctx, {
       action: "party.merge",
       organizationId: keep.organizationId,
@@ -308,46 +258,6 @@ export const merge = mutation({
     });
   },
 });
-
-/** Nobody sues themselves: one of the two is on the wrong side, or they are two people after all. */
-async function refuseBothSides(ctx: QueryCtx, keep: Doc<"parties">, merged: Doc<"parties">): Promise<void> {
-  const places = await standings(ctx, keep._id);
-  for (const { link, matter } of await standings(ctx, merged._id)) {
-    const isAgainst = places.some((place) => place.matter._id === matter._id && areOpposed(place.link.role, link.role));
-    if (!isAgainst) continue;
-    const where = await nameForCheck(ctx, matter);
-    invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
-  }
-}
-
-async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<void> {
-  const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", fromId));
-  for (const link of await links.collect()) {
-    const there = await linksOfMatter(ctx, link.matterId);
-    const same = there.find((other) => other.partyId === toId && other.role === link.role);
-    if (same) {
-      const notes = new Set([same.matterNotes, link.matterNotes].filter(Boolean));
-      await ctx.db.patch(same._id, {
-        designation: same.designation ?? link.designation,
-        matterNotes: [...notes].join("\n\n") || undefined,
-      });
-      await ctx.db.delete(link._id);
-    } else await ctx.db.patch(link._id, { partyId: toId });
-    const pins = ctx.db
-      .query("partyDocuments")
-      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", fromId));
-    const kept = ctx.db
-      .query("partyDocuments")
-      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", toId));
-    const pinned = new Set((await kept.collect()).map((pin) => pin.documentId));
-    for (const pin of await pins.collect()) {
-      if (pinned.has(pin.documentId)) await ctx.db.delete(pin._id);
-      else await ctx.db.patch(pin._id, { partyId: toId });
-    }
-  }
-  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", fromId));
-  for (const matter of await matters.collect()) await ctx.db.patch(matter._id, { clientPartyId: toId });
-}
 
 // Deleting a client takes its matters along
 

@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { isMember, nameOfUser, requireVerifiedEmail } from "./lib/people";
 import { oneOf } from "./schema/fields";

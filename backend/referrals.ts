@@ -10,7 +10,7 @@ import {
   query,
 } from "./_generated/server";
 import { currentUser, findSeat, requireUser } from "./access";
-import { cleanEmail, firmDomain } from "./lib/email";
+import { cleanEmail, firmDomain } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";

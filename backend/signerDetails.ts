@@ -3,7 +3,7 @@ import { barLabelForState } from "../shared/legal/bar-labels";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
-import { isSharedEmail } from "./lib/email";
+import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
 import { addressText, findPrimaryOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";

@@ -3,7 +3,7 @@ import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
-import { cleanEmail } from "./lib/email";
+import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { isMember, joinFirm, nameOfUser, requireVerifiedEmail } from "./lib/people";
 import { oneOf } from "./schema/fields";

@@ -6,7 +6,7 @@ import { audit } from "../lib/audit";
 import { markAsClient, reopenClient } from "../lib/clientMark";
 import { allNamesOf, conflictHits, foldHits } from "../lib/conflicts/conflicts";
 import { isDay } from "../lib/days";
-import { cleanEmail } from "../lib/email";
+import { cleanEmail } from "../lib/emailAddresses";
 import { invalid } from "../lib/errors";
 import { renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";

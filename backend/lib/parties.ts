@@ -56,6 +56,13 @@ export async function requireLivingParty(
   return party;
 }
 
+/** As written first, whatever the capitals. */
+export function uniqueNames(names: string[]): string[] {
+  const unique = new Map(names.map((name) => [name.trim().toLowerCase(), name.trim()]));
+  unique.delete("");
+  return [...unique.values()];
+}
+
 /** The attorney who looks after a client is one of the firm's own people. */
 export async function checkRelationshipAttorney(
   ctx: MutationCtx,
