@@ -23,7 +23,7 @@ function judgeNamed(item: LooseQuotation & { standsIn: string | undefined }): Ci
   if (standsIn)
     return { ...cited, verdict: "verified", detail: `The words ${shown} stand in the Constitution, ${standsIn}.` };
   if (isConstitution) {
-    const detail = `The Constitution does not contain the quotation ${shown}. Correct it, or drop the quotation marks.`;
+    const detail = `The words ${shown} are not in the Constitution. Correct them, or drop the quotation marks.`;
     return { ...cited, verdict: "misquoted", detail };
   }
   return {
@@ -45,7 +45,7 @@ function uncompared(items: readonly LooseQuotation[]): CitationVerdict {
     source: "none",
     quoteUnchecked: true,
     occurrences: items.map(placeOf),
-    detail: `NOT checked, for no citation says whose words they are: ${shown.join("; ")}${more > 0 ? `; and ${more} more` : ""}.`,
+    detail: `NOT checked, for no citation says whose words they are: ${shown.join("; ")}${more > 0 ? `; and ${more} more` : ""}`,
   };
 }
 

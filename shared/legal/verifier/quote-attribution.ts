@@ -285,7 +285,7 @@ const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
 const BEHIND_CHARS = 80;
 /** "Fla. Stat. § 768.28(5)" names 768.28, but neither 768.2 nor 68.28. */
-function citeNamesSection(cite: string, section: string): boolean {
+export function citeNamesSection(cite: string, section: string): boolean {
   const raw = plainDashes(cite);
   const wanted = plainDashes(section);
   for (let at = raw.indexOf(wanted); at >= 0; at = raw.indexOf(wanted, at + 1)) {

@@ -3,7 +3,7 @@ import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
 import { type Quotation, scanQuotations } from "./find-quotations";
 import { createSourceReader, type NamedSource } from "./named-sources";
-import { createAttribution } from "./quote-attribution";
+import { citeNamesSection, createAttribution } from "./quote-attribution";
 
 export type QuoteClaims = {
   /** Words that the draft gives as those of the citation. */
@@ -50,7 +50,7 @@ export function readQuoteClaims(
     if (!isClear && inner.trim().split(/\s+/).length < MIN_UNCLEAR_WORDS) continue;
     const named = found.isClear || found.isOf === "record" ? undefined : sourceOf({ start, end });
     const isFree = found.owners.length === 0 && (named?.isClear || !found.isOf);
-    if (named && (isFree || (named.isClear && named.isConstitution))) {
+    if (named && (isFree || (named.isClear && isCitedNowhere(named, citations)))) {
       loose.push({ start, end, quotation: inner, ...named });
       continue;
     }
@@ -69,6 +69,12 @@ export function readQuoteClaims(
     }
   }
   return { claims, loose };
+}
+
+/** "Section 1441(b) provides" is no word of another section, though that may be the only one cited in full. */
+function isCitedNowhere({ name, isConstitution }: NamedSource, citations: readonly ParsedCitation[]): boolean {
+  const number = /\d[\w–-]*(?:\.\d[\w–-]*)*/.exec(name)?.[0];
+  return isConstitution || (number !== undefined && !citations.some(({ raw }) => citeNamesSection(raw, number)));
 }
 
 function add(list: string[], item: string): void {

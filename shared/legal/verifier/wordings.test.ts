@@ -66,6 +66,7 @@ test.each<[wording: string, ofTrue: string, ofInvented: string]>([
   ["The Fourteenth Amendment to the Constitution was ratified in 1868. It promises that “@.”", "", "unverifiable"],
   ["Fla. Const. art. I, § 9 (“@”).", "unverifiable", "unverifiable"],
   ["Section 1441(b) provides “@.”", "unverifiable", "unverifiable"],
+  ["Section 1441(b) provides “@.” 28 U.S.C. § 1331 governs.", "verified,unverifiable", "verified,unverifiable"],
   ["Removal is proper where “@.” § 1441(b).", "unverifiable", "unverifiable"],
   ["The statute provides: “@.”", "unverifiable", "unverifiable"],
   ["Section 5.2 of the lease provides: “@.”", "", ""],
