@@ -84,6 +84,8 @@ async function openSearches() {
 test("a search goes out only when each name close to the matter is confirmed", async () => {
   const { as, settle, start, matterId, organizationId } = await openSearches();
   expect(await start("Who has SSN 123-45-6789")).toHaveProperty("refused");
+  await as("lead").mutation(api.projects.update, { matterId, caseNumber: "1:24-cv-01234-RS" });
+  expect(await start("orders in 24 CV 1234 on appeal")).toHaveProperty("refused");
   const held = await start("permits of harlow freight");
   if (!("needsConfirmation" in held)) throw new Error("The client's name went out unasked.");
   expect(held.needsConfirmation.hits).toMatchObject([{ text: "harlow freight", why: "client" }]);
@@ -137,6 +139,10 @@ test("a page is captured with its files and their hashes, and filed once", async
   const record = JSON.parse(stored.get("capture.json") ?? "");
   expect(record.files.map((file: { name: string }) => file.name)).toEqual(["page.pdf", "page.png", "page.txt"]);
   expect(record.files[0].sha256).toBe(filed?.capture?.sha256.pdf);
+  // An earlier attempt that had been given up ends at last.
+  const late = { ...place, capturedAt: 1, finalUrl: "https://city.gov/old", sizeBytes: 1, sha256: { pdf: "00" } };
+  await lead.mutation(internal.investigationsNode.finishCapture, { ...late, folder: "org/matter/web/earlier" });
+  expect(await lead.query(api.investigations.result, place)).toEqual(filed);
   const page = { matterId, paginationOpts: { numItems: 10, cursor: null } };
   expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.pdf" }]);
 });
@@ -160,7 +166,7 @@ test("a captured page can't speak to the assistant by its name", async () => {
 });
 
 test("a watched search marks what is new until somebody has seen it, and rests while search is off", async () => {
-  const { backend, lead, settle, search, status } = await openSearches();
+  const { backend, as, lead, settle, search, status, matterId } = await openSearches();
   const place = await search("roof permits");
   const titles = async () => {
     const results = await lead.query(api.investigations.resultsFor, place);
@@ -176,6 +182,14 @@ test("a watched search marks what is new until somebody has seen it, and rests w
   await lead.mutation(api.investigations.markSeen, place);
   await settle(WEEK_MS);
   expect(await titles()).toEqual([]);
+
+  const seen = asked.length;
+  await as("owner").mutation(api.projects.softDelete, { matterId });
+  await settle(WEEK_MS);
+  await as("owner").mutation(api.projects.restore, { matterId });
+  expect(asked.length).toBe(seen);
+  await settle(WEEK_MS);
+  expect(asked.length).toBe(seen + 1);
 
   const before = asked.length;
   await backend.run(async (ctx) => {

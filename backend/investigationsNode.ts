@@ -5,9 +5,10 @@ import { plainText } from "../shared/web-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
-import { findRecord, requireRecord, requireUser } from "./access";
+import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { log } from "./investigations";
 import { registerDocument } from "./lib/documents";
+import { deleteFiles } from "./lib/erase";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { askResearch } from "./lib/gateway";
 import { speaksToMachines } from "./lib/machineTalk";
@@ -36,8 +37,9 @@ export const openResult = action({
     const begun = await ctx.runMutation(internal.investigationsNode.beginCapture, args);
     if (!begun) return {};
     if ("failed" in begun) return begun;
+    const { folder } = begun;
     const fail = async (failed: string, canRetry: boolean) => {
-      await ctx.runMutation(internal.investigationsNode.failCapture, { ...args, failed, canRetry });
+      await ctx.runMutation(internal.investigationsNode.failCapture, { ...args, folder, failed, canRetry });
       return { failed };
     };
     try {
@@ -138,11 +140,14 @@ export const giveUpCapture = internalMutation({
   },
 });
 
+/** Each capture has a folder of its own. Given up and begun again meanwhile, the page may long stand in the files. */
+const isUnderWay = (result: Doc<"investigationResults"> | null, folder: string): boolean =>
+  result?.state === "capturing" && folder.endsWith(`/${result.captureRun}`);
+
 export const failCapture = internalMutation({
-  args: { resultId: v.id("investigationResults"), failed: v.string(), canRetry: v.boolean() },
-  handler: async (ctx, { resultId, failed, canRetry }) => {
-    // Given up and begun again meanwhile, the page may long stand in the files.
-    if ((await ctx.db.get(resultId))?.state !== "capturing") return;
+  args: { resultId: v.id("investigationResults"), folder: v.string(), failed: v.string(), canRetry: v.boolean() },
+  handler: async (ctx, { resultId, folder, failed, canRetry }) => {
+    if (!isUnderWay(await ctx.db.get(resultId), folder)) return;
     await ctx.db.patch(resultId, { state: "failed", failure: failed, canRetry });
   },
 });
@@ -158,7 +163,10 @@ export const finishCapture = internalMutation({
   },
   handler: async (ctx, { folder, ...capture }) => {
     const result = await ctx.db.get(capture.resultId);
-    if (!result) return;
+    const keys = Object.fromEntries(
+      Object.keys(capture.sha256).map((kind) => [kind, `${folder}/${CAPTURE_FILES[kind as CaptureFileKind]}`]),
+    );
+    if (!result || !isUnderWay(result, folder)) return deleteFiles(ctx, Object.values(keys));
     const former = await ctx.db
       .query("webEvidence")
       .withIndex("by_result", (q) => q.eq("resultId", result._id))
@@ -169,9 +177,7 @@ export const finishCapture = internalMutation({
       version: former.length + 1,
       hasPdf: capture.sha256.pdf !== undefined,
       itemId: former[0]?.itemId ?? `WEB-${result._id.slice(-6).toUpperCase()}`,
-      keys: Object.fromEntries(
-        Object.keys(capture.sha256).map((kind) => [kind, `${folder}/${CAPTURE_FILES[kind as CaptureFileKind]}`]),
-      ),
+      keys,
     });
     await ctx.db.patch(result._id, { state: "ready", evidenceId, canRetry: false });
   },
@@ -258,11 +264,7 @@ export const certificateFacts = internalQuery({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }): Promise<CertificateFacts | null> => {
     const document = await findRecord(ctx, "firm", "documents", documentId);
-    const identity = await ctx.auth.getUserIdentity();
-    const user = await ctx.db
-      .query("users")
-      .withIndex("by_subject", (q) => q.eq("subject", identity?.subject ?? ""))
-      .first();
+    const user = await currentUser(ctx);
     const { matterId, webCapture: capture, filename } = document ?? {};
     if (!matterId || !capture || !filename || !user) return null;
     const evidence = capture.evidenceId && (await ctx.db.get(capture.evidenceId));

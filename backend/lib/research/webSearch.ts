@@ -21,7 +21,9 @@ export async function availabilityOf(ctx: QueryCtx, matter: Doc<"projects">) {
       ? "Your firm has turned web search off."
       : !matterEnabled
         ? "Web search is turned off on this matter."
-        : undefined;
+        : matter.status === "deleted"
+          ? "This matter was deleted."
+          : undefined;
   return { available: !offReason, platformKilled, firmEnabled, matterEnabled, offReason };
 }
 
@@ -34,6 +36,23 @@ const FORBIDDEN: [RegExp, string][] = [
   ],
 ];
 
+/** Why these words never go to a public search, whoever confirms them. */
+function refusalOf(words: string, { caseNumber }: Doc<"projects">): string | undefined {
+  const refused = FORBIDDEN.find(([pattern]) => pattern.test(words))?.[1];
+  if (refused || !caseNumber || !holdsCaseNumber(words, caseNumber)) return refused;
+  return "These words hold this matter's case number. It may not leave the firm.";
+}
+
+/** Whether the number stands in the words, however its parts are joined and filled up with zeros. */
+function holdsCaseNumber(words: string, caseNumber: string): boolean {
+  // Before it may stand "Case No." or the number of a court's division, behind it the judge's initials.
+  const number = /\d.*\d/.exec(caseNumber.replace(/\(.*/, "").replace(/^\D*\d:/, ""))?.[0] ?? "";
+  if (number.replace(/\D/g, "").length < 4) return false;
+  const parts = number.match(/[a-z]+|\d+/gi) ?? [];
+  const pattern = parts.map((part) => (/\d/.test(part) ? `0*${part.replace(/^0+/, "")}` : part)).join("[^a-z\\d]*");
+  return new RegExp(`(?<![a-z\\d])${pattern}(?![a-z\\d])`, "i").test(words);
+}
+
 /**
  * Looks at words before they go to a public search. Some never go; names of people close to the matter go only when
  * somebody has confirmed each of them in these very words.
@@ -44,7 +63,7 @@ export async function screenWords(
   words: string,
   confirmKeys: readonly string[] = [],
 ): Promise<Screening> {
-  const refused = FORBIDDEN.find(([pattern]) => pattern.test(words))?.[1];
+  const refused = refusalOf(words, matter);
   if (refused) return { refused };
   const hits: NameHit[] = [];
   for (const { text, why } of namesIn(words, await closeNames(ctx, matter))) {
@@ -65,7 +84,7 @@ export async function staysWithin(ctx: QueryCtx, matter: Doc<"projects">, words:
   const names = await closeNames(ctx, matter);
   const named = new Set(namesIn(words, names).map((found) => found.name));
   return (text: string) =>
-    !FORBIDDEN.some(([pattern]) => pattern.test(text)) && namesIn(text, names).every((found) => named.has(found.name));
+    !refusalOf(text, matter) && namesIn(text, names).every((found) => named.has(found.name));
 }
 
 type CloseName = { name: Pick<Doc<"parties">, "name" | "aliases" | "legalName">; why: NameHit["why"] };
