@@ -6,8 +6,9 @@ import { audit } from "./lib/audit";
 import { nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { refuse } from "./lib/errors";
 import { changeClient, SHELF_MS, teamOf } from "./lib/matters";
-import { linksOfMatter, requireLivingParty } from "./lib/parties";
+import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { activeMembers } from "./lib/people";
+import { forgetReviews } from "./lib/related";
 import { assignToMatter } from "./matterTeam";
 
 /** What somebody should look at before the matter's setup is confirmed. */
@@ -103,10 +104,13 @@ export const undoAvailable = query({
 export const undo = mutation({
   args: { matterId: v.id("projects") },
   handler: async (ctx, { matterId }) => {
-    await requireRecord(ctx, "orgAdmin", matterId);
+    const matter = await requireRecord(ctx, "orgAdmin", matterId);
     const confirmation = await findUndoable(ctx, matterId);
     if (!confirmation) return refuse("NOT_FOUND", "There is no setup left to undo.");
-    const { team, parties, ...fields } = confirmation.before;
+    const { team, jurisdiction, setupConfirmedAt, ...before } = confirmation.before;
+    // The one that the setup put aside may have been merged into another record since, or deleted.
+    const client = before.clientPartyId && (await requireLivingParty(ctx, before.clientPartyId, matter.organizationId));
+    const parties = await stillThere(ctx, before.parties);
     const now = Date.now();
     const links = await linksOfMatter(ctx, matterId);
     // Who was there before and still is keeps what was written about them since.
@@ -117,10 +121,19 @@ export const undo = mutation({
     for (const row of former) await ctx.db.delete(row._id);
     for (const place of team) await ctx.db.insert("matterTeam", { matterId, ...place });
     for (const link of missing) await ctx.db.insert("matterParties", { matterId, ...link });
-    const { clientPartyId, jurisdiction, setupConfirmedAt } = fields;
+    const clientPartyId = client?._id;
+    if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
     await ctx.db.patch(confirmation._id, { undoneAt: now });
     const metadata = { restoredRows: team.length + missing.length, removedRows: former.length };
     await audit(ctx, { action: "matter.setup_undo", matterId, metadata });
   },
 });
+
+async function stillThere<Link extends { partyId: Id<"parties"> }>(ctx: QueryCtx, links: Link[]): Promise<Link[]> {
+  const found = links.map(async (link) => {
+    const party = await findKeptParty(ctx, link.partyId);
+    return party && !party.deletedAt ? [{ ...link, partyId: party._id }] : [];
+  });
+  return (await Promise.all(found)).flat();
+}

@@ -251,6 +251,13 @@ test("undoing a matter's setup brings its people back as they were, with what is
   expect(await people()).not.toEqual(before);
   await as("owner").mutation(api.matterSetup.undo, { matterId });
   expect(await people()).toEqual(before);
+
+  // The record that the setup had put aside is merged into another one before somebody undoes it.
+  await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });
+  const keepId = await as("lead").mutation(api.parties.create, { organizationId, name: "Harlow Freight" });
+  await as("owner").mutation(api.parties.merge, { keepId, mergeId: partyId });
+  await as("owner").mutation(api.matterSetup.undo, { matterId });
+  expect(await as("lead").query(api.projects.get, { matterId })).toMatchObject({ clientPartyId: keepId });
 });
 
 test("an engagement letter is marked as sent and signed by the firm, once it is written", async () => {

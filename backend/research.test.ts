@@ -36,6 +36,12 @@ test("files of a joined matter are read along once a conflict across clients is 
   if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
   expect(await related()).toEqual([{ matterId: made.matterId, name: "Orchard lease", relation: "same_incident" }]);
   expect(await as("paralegal").query(api.relatedMattersAgent.list, { matterId })).toEqual([]);
+
+  // Nobody has looked at a conflict with the client who comes in their place.
+  const nextClient = await lead.mutation(api.parties.create, { organizationId, name: "Ostrava Cold Storage" });
+  const change = { matterId: made.matterId, clientPartyId: nextClient };
+  expect(await codeOf(lead.mutation(api.projects.reassignClient, change))).toBe("done");
+  expect(await related()).toEqual([]);
 });
 
 test("a new client's files tell who it is, and become their matter", async () => {

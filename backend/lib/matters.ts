@@ -8,6 +8,7 @@ import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
 import { refuse } from "./errors";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
+import { forgetReviews } from "./related";
 import { recordMatterState } from "./today/counts";
 import { isOpen } from "./today/matters";
 
@@ -170,6 +171,7 @@ async function setClientOfRecord(
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
     await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
   }
+  if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
   await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });
 }
 

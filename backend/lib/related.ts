@@ -1,5 +1,5 @@
 import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, matterAccess } from "../access";
 
 type Matter = Doc<"projects">;
@@ -35,6 +35,16 @@ export async function poolsOf(ctx: QueryCtx, matter: Matter): Promise<Pool[]> {
     .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
     .collect();
   return pools.filter((pool) => pool.memberIds.includes(matter._id));
+}
+
+/** To be called when the matter gets another client: whoever looked at a conflict looked at one with the former. */
+export async function forgetReviews(ctx: MutationCtx, matter: Matter): Promise<void> {
+  for (const { _id, conflictReviewed } of [
+    ...(await associationsOf(ctx, matter._id)),
+    ...(await poolsOf(ctx, matter)),
+  ]) {
+    if (conflictReviewed) await ctx.db.patch(_id, { conflictReviewed: false });
+  }
 }
 
 /**
