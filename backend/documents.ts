@@ -770,8 +770,9 @@ export const docsNeedingSidecar = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
-    const documents = await documentsOf(ctx, matter._id)
-      .filter((q) => q.eq(q.field("sidecar.needed"), true))
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true))
       .collect();
     return documents.map(({ _id, sizeBytes }) => ({ documentId: _id, sizeBytes }));
   },

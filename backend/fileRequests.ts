@@ -13,9 +13,13 @@ import { invalid, refuse } from "./lib/errors";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
 import { matterFolder } from "./lib/storage";
+import { sumOf } from "./lib/usage";
 import { maybeText } from "./schema/fields";
 
 const MAX_NOTE = 2000;
+/** Whoever gets hold of a link must not fill the firm's storage; far more than a client sends before somebody looks. */
+const MAX_WAITING_FILES = 1000;
+const MAX_WAITING_BYTES = 200e9;
 
 export const listByMatter = query({
   args: { matterId: v.string() },
@@ -132,6 +136,15 @@ async function findLive(ctx: QueryCtx, secret: string): Promise<Doc<"fileRequest
   return matter && matter.status !== "deleted" ? request : null;
 }
 
+/** Whether the firm has to look through what came over the link before it takes more. */
+async function isFull(ctx: QueryCtx, requestId: Id<"fileRequests">): Promise<boolean> {
+  const waiting = await ctx.db
+    .query("requestedUploads")
+    .withIndex("by_request_state", (q) => q.eq("requestId", requestId).eq("state", "pending"))
+    .take(MAX_WAITING_FILES);
+  return waiting.length === MAX_WAITING_FILES || sumOf(waiting, (file) => file.sizeBytes) >= MAX_WAITING_BYTES;
+}
+
 /** What the web site shows to whoever opens a link, and where it puts their files; null once the link has ended. */
 export const forVisitor = internalQuery({
   args: { secret: v.string() },
@@ -143,7 +156,8 @@ export const forVisitor = internalQuery({
     const { recipientName, note = null, createdByUserId } = request;
     const until = dayOf(request.expiresAt, firm.timeZone);
     const sender = (await nameOfUser(ctx, createdByUserId)) ?? firm.name;
-    return { recipientName, note, until, sender, firmName: firm.name, folder: matterFolder(matter) };
+    const folder = matterFolder(matter);
+    return { recipientName, note, until, sender, firmName: firm.name, folder, isFull: await isFull(ctx, request._id) };
   },
 });
 

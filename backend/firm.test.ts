@@ -241,6 +241,13 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
   const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
+  const visit = () => backend.query(internal.fileRequests.forVisitor, { secret: next.dropUrl.split("/").at(-1) ?? "" });
+  expect(await visit()).toMatchObject({ isFull: false });
+  await backend.run(async (ctx) => {
+    const row = { ...upload, requestId, matterId, uploadedAt: 1, state: "pending" as const };
+    for (let count = 1; count < 1000; count++) await ctx.db.insert("requestedUploads", row);
+  });
+  expect(await visit()).toMatchObject({ isFull: true });
   vi.advanceTimersByTime(8 * DAY_MS);
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");

@@ -8,6 +8,8 @@ import { dayOf } from "./lib/days";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
+import { isDeadline, OVERDUE_MS } from "./lib/today/counts";
+import { isOpen } from "./lib/today/matters";
 
 type Letter = { to: string; subject: string; text: string };
 
@@ -15,7 +17,7 @@ const tries = v.optional(v.number());
 const MAX_TRIES = 10;
 const FIRST_PAUSE_MS = 60_000;
 
-/** Whoever invites somebody is told at once that it is done, so a letter that can't leave now leaves later. */
+/** Whoever invites or asks somebody is told at once that it is done, so a letter that can't leave now leaves later. */
 async function sendInTime(letter: Letter | null, tried: number, tryLater: (pauseMs: number) => Promise<unknown>) {
   try {
     await send(letter);
@@ -78,28 +80,28 @@ export const projectInviteLetter = internalQuery({
 });
 
 export const fileRequest = internalAction({
-  args: { requestId: v.id("fileRequests") },
-  handler: async (ctx, args): Promise<void> => {
-    const request = await ctx.runQuery(internal.mail.requestToMail, args);
-    if (!request) return;
-    const { recipientEmail: to, recipientName, note, linkNumber, until, sender, firmName } = request;
-    const link = dropUrl(await dropSecret(args.requestId, linkNumber));
-    const words = [`Dear ${recipientName},`, `${sender} of ${firmName} asks you for files.`, note ?? ""];
-    const text = [...words, `Send them here until ${until}:\n${link}`].filter(Boolean).join("\n\n");
-    await send({ to, subject: `${firmName} asks you for files`, text });
+  args: { requestId: v.id("fileRequests"), tried: tries },
+  handler: async (ctx, { requestId, tried = 0 }): Promise<void> => {
+    const letter = await ctx.runQuery(internal.mail.fileRequestLetter, { requestId });
+    await sendInTime(letter, tried, (pauseMs) =>
+      ctx.scheduler.runAfter(pauseMs, internal.mail.fileRequest, { requestId, tried: tried + 1 }),
+    );
   },
 });
 
-export const requestToMail = internalQuery({
+export const fileRequestLetter = internalQuery({
   args: { requestId: v.id("fileRequests") },
-  handler: async (ctx, { requestId }) => {
+  handler: async (ctx, { requestId }): Promise<Letter | null> => {
     const request = await ctx.db.get(requestId);
     const matter = request?.state === "live" ? await ctx.db.get(request.matterId) : null;
     const firm = matter && (await ctx.db.get(matter.organizationId));
     if (!request || !firm) return null;
     const sender = (await nameOfUser(ctx, request.createdByUserId)) ?? "A lawyer";
-    const until = dayOf(request.expiresAt, firm.timeZone);
-    return { ...request, until, sender, firmName: firm.name };
+    const { recipientEmail: to, recipientName, note, linkNumber, expiresAt } = request;
+    const link = dropUrl(await dropSecret(requestId, linkNumber));
+    const words = [`Dear ${recipientName},`, `${sender} of ${firm.name} asks you for files.`, note];
+    const text = [...words, `Send them here until ${dayOf(expiresAt, firm.timeZone)}:\n${link}`];
+    return { to, subject: `${firm.name} asks you for files`, text: text.filter(Boolean).join("\n\n") };
   },
 });
 
@@ -147,20 +149,18 @@ export const digestLetter = internalQuery({
     const lines: { at: number; text: string }[] = [];
     for (const matterId of await teamMatterIds(ctx, userId)) {
       const matter = await ctx.db.get(matterId);
-      const isOpen = matter?.status === "active" || matter?.status === "on_hold";
-      if (!isOpen || (await matterAccess(ctx, matter, user))?.source !== "team") continue;
+      if (!matter || !isOpen(matter.status) || (await matterAccess(ctx, matter, user))?.source !== "team") continue;
       const events = await ctx.db
         .query("matterCalendarEvents")
         .withIndex("by_matter", (q) =>
           q
             .eq("matterId", matterId)
-            .gte("startAt", today - 30 * DAY_MS)
+            .gte("startAt", today - OVERDUE_MS)
             .lt("startAt", today + 8 * DAY_MS),
         )
         .collect();
-      for (const { title, eventType, source, confirmedAt, startAt: at } of events) {
-        const isDeadline = eventType === "filing_deadline" || eventType === "statute_of_limitations";
-        if (!isDeadline || source === "user_entered" || confirmedAt !== undefined) continue;
+      for (const { title, source, confirmedAt, startAt: at } of events.filter(isDeadline)) {
+        if (source === "user_entered" || confirmedAt !== undefined) continue;
         const day = new Date(at).toLocaleDateString("en-US", { dateStyle: "medium", timeZone: "UTC" });
         lines.push({ at, text: `${day}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
       }

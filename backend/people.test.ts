@@ -373,14 +373,15 @@ test("an address that is none is refused at once, not at the next change of the 
   ]);
 });
 
-test("a letter of invitation that can't leave now leaves later, unless the invitation was withdrawn", async () => {
+test("a letter that can't leave now leaves later, unless the invitation was withdrawn", async () => {
   vi.useFakeTimers();
   onTestFinished(() => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
   });
   const address = "http://localhost:9000";
-  vi.stubGlobal("tolvoServices", { backend: address, gateway: address, web: address, storage: address });
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  vi.stubGlobal("tolvoServices", { web: address, storageKeys });
   const letters: string[] = [];
   let isDown = true;
   vi.stubGlobal("fetch", async (_: string, { body }: { body: string }) => {
@@ -392,6 +393,8 @@ test("a letter of invitation that can't leave now leaves later, unless the invit
   await as("lead").mutation(api.projectInvites.create, { matterId, email: "a@mail.example", role: "viewer" });
   for (const email of ["b@mail.example", "c@mail.example"])
     await as("owner").mutation(api.teamInvites.create, { organizationId, email, role: "member" });
+  const asked = { recipientName: "Dana", recipientEmail: "d@mail.example", expiryDays: 7 as const };
+  await as("lead").mutation(api.fileRequests.create, { matterId, ...asked });
   await vi.advanceTimersByTimeAsync(1000);
   await backend.finishInProgressScheduledFunctions();
   expect(letters).toEqual([]);
@@ -400,5 +403,5 @@ test("a letter of invitation that can't leave now leaves later, unless the invit
   isDown = false;
   await vi.advanceTimersByTimeAsync(60_000);
   await backend.finishInProgressScheduledFunctions();
-  expect(letters.sort()).toEqual(["a@mail.example", "b@mail.example"]);
+  expect(letters.sort()).toEqual(["a@mail.example", "b@mail.example", "d@mail.example"]);
 });

@@ -214,6 +214,7 @@ export const documents = {
     .index("by_matter_provenance", ["matterId", "provenance"])
     .index("by_matter_status", ["matterId", "status"])
     .index("by_matter_archived", ["matterId", "archivedAt"])
+    .index("by_matter_sidecar", ["matterId", "sidecar.needed"])
     .index("by_matter_privilege", ["matterId", "privilegeState"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
@@ -311,17 +312,7 @@ export const documents = {
   /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */
   uploadTickets: defineTable({
     storageKey: v.string(),
-    purpose: oneOf(
-      "matter",
-      "generated",
-      "derived-audio",
-      "client",
-      "desk",
-      "avatar",
-      "letterhead",
-      "feedback",
-      "drop",
-    ),
+    purpose: oneOf("matter", "generated", "derived-audio", "client", "desk", "avatar", "letterhead", "feedback"),
     userId: v.optional(userId),
     organizationId: v.optional(organizationId),
     matterId: v.optional(matterId),
@@ -372,7 +363,9 @@ export const documents = {
     sizeBytes: v.number(),
     storageKey: v.string(),
     state: oneOf("pending", "accepted", "declined"),
-  }).index("by_matter_state", ["matterId", "state"]),
+  })
+    .index("by_matter_state", ["matterId", "state"])
+    .index("by_request_state", ["requestId", "state"]),
 
   avSpeakers: defineTable({
     documentId,

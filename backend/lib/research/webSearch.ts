@@ -83,8 +83,7 @@ export async function screenWords(
 export async function staysWithin(ctx: QueryCtx, matter: Doc<"projects">, words: string) {
   const names = await closeNames(ctx, matter);
   const named = new Set(namesIn(words, names).map((found) => found.name));
-  return (text: string) =>
-    !refusalOf(text, matter) && namesIn(text, names).every((found) => named.has(found.name));
+  return (text: string) => !refusalOf(text, matter) && namesIn(text, names).every((found) => named.has(found.name));
 }
 
 type CloseName = { name: Pick<Doc<"parties">, "name" | "aliases" | "legalName">; why: NameHit["why"] };

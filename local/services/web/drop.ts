@@ -20,6 +20,7 @@ type FileRequest = {
   sender: string;
   firmName: string;
   folder: string;
+  isFull: boolean;
 };
 
 export type DropBox = (exchange: Exchange) => Promise<void>;
@@ -30,6 +31,7 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
     (await backend.runInternal("fileRequests:forVisitor", { secret })) as FileRequest | null;
 
   async function receive(exchange: Exchange, secret: string, request: FileRequest): Promise<void> {
+    if (request.isFull) throw new HttpError(409, `${request.firmName} has to look through your files first.`);
     const filename = exchange.url.searchParams.get("name") ?? "";
     const storageKey = newKey(request.folder, filename);
     const { headers } = exchange.request;
