@@ -14,10 +14,14 @@ export type NamedSource = {
 
 const BEHIND_CHARS = 160;
 
+/** A lease has articles and amendments as well: "Article V", "the First Amendment to the Lease". */
+const IS_OF_LAW = /\b(?:Congress|Supreme Court|Clause)\b|\d U\. ?S\. ?(?:C\.|\d)/;
+const CHANGES_CONTRACT = /\bAmendment to (?:[Tt]he |[Tt]his |[Tt]hat )?[A-Z]/;
+
 /** Finds who is named for a quotation of the text, given the places of its marks. */
 export function createSourceReader(text: string): (quotation: Span) => NamedSource | undefined {
-  // A lease has articles and amendments as well.
-  const isOfConstitution = /\bconstitution(?:al)?\b|\bConst\./i.test(text);
+  const isOfConstitution =
+    /\bconstitution|\bConst\./i.test(text) || (IS_OF_LAW.test(text) && !CHANGES_CONTRACT.test(text));
 
   const readBehind = (end: number): NamedSource | undefined => {
     const behind = text.slice(end, end + BEHIND_CHARS);

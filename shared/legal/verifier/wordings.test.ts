@@ -62,6 +62,8 @@ test.each<[wording: string, ofTrue: string, ofInvented: string]>([
   ["“@.” U.S. Const. amend. XIV, § 1.", "verified", "misquoted"],
   ["U.S. Const. amend. XIV, § 1: “@.”", "verified", "misquoted"],
   ["The Constitution binds. The Fourteenth Amendment provides that “@.”", "verified", "misquoted"],
+  ["Congress is bound. The Fourteenth Amendment provides: “@.”", "verified", "misquoted"],
+  ["Congress is bound. The First Amendment to the Lease is not. The First Amendment provides: “@.”", "", ""],
   ["The Constitution binds. Under the Fourteenth Amendment no State may “@.”", "", "unverifiable"],
   ["The Fourteenth Amendment to the Constitution was ratified in 1868. It promises that “@.”", "", "unverifiable"],
   ["Fla. Const. art. I, § 9 (“@”).", "unverifiable", "unverifiable"],
