@@ -6,7 +6,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { findOrg, findRecord, forbid, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
-import { platformSettings } from "./lib/platform";
+import { platformSettings } from "./lib/platformSettings";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/research/investigations";
 import { availabilityOf, type NameHit, screenWords, webUsageOf } from "./lib/research/webSearch";
 import { texts } from "./schema/fields";

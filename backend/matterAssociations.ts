@@ -5,7 +5,7 @@ import { findRecord, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
-import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/related";
+import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/relatedMatters";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";
 

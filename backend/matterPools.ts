@@ -4,7 +4,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, notFound } from "./lib/errors";
-import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/related";
+import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/relatedMatters";
 import { maybeText } from "./schema/fields";
 
 export const listForMatter = query({

@@ -8,7 +8,7 @@ import { refuse } from "./lib/errors";
 import { changeClient, SHELF_MS, teamOf } from "./lib/matters";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { activeMembers } from "./lib/people";
-import { forgetReviews } from "./lib/related";
+import { forgetReviews } from "./lib/relatedMatters";
 import { assignToMatter } from "./matterTeam";
 
 /** What somebody should look at before the matter's setup is confirmed. */

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import { action, internalQuery, query } from "./_generated/server";
 import { currentUser, findRecord, forbid, workingOrg } from "./access";
 import { askModel, type Payer } from "./lib/gateway";
-import { platformSettings } from "./lib/platform";
+import { platformSettings } from "./lib/platformSettings";
 
 const MAX_PROMPT = 8000;
 const SYSTEM = `You sharpen a request that somebody in a law firm is about to send to their assistant.

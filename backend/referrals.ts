@@ -14,7 +14,7 @@ import { cleanEmail, firmDomain } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";
-import { platformSettings } from "./lib/platform";
+import { platformSettings } from "./lib/platformSettings";
 import { signedAddress, writeObject } from "./lib/storage";
 import { maybeText, oneOf } from "./schema/fields";
 import { contactCard } from "./schema/people";

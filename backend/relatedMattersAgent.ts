@@ -5,7 +5,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
 import { toLiteRow } from "./lib/documents";
-import { relatedMatters } from "./lib/related";
+import { relatedMatters } from "./lib/relatedMatters";
 import { maybeNumber, texts } from "./schema/fields";
 
 const MAX_LISTED = 500;

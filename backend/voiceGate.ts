@@ -1,6 +1,6 @@
 import { query } from "./_generated/server";
 import { currentUser } from "./access";
-import { platformSettings } from "./lib/platform";
+import { platformSettings } from "./lib/platformSettings";
 
 export const myVoiceAccess = query({
   args: {},

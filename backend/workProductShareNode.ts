@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { notFound } from "./lib/errors";
-import { relatedMatters } from "./lib/related";
+import { relatedMatters } from "./lib/relatedMatters";
 import { readObject, writeObject } from "./lib/storage";
 
 const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };

@@ -8,7 +8,7 @@ import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
 import { refuse } from "./errors";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";
-import { forgetReviews } from "./related";
+import { forgetReviews } from "./relatedMatters";
 import { recordMatterState } from "./today/counts";
 import { isOpen } from "./today/matters";
 

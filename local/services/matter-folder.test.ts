@@ -17,7 +17,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { writeFileInRoot } from "../../main/workspace/safe-paths";
-import { createLimiter } from "../../shared/limit";
+import { createLimiter } from "../../shared/limiter";
 import { type Chance, createChance } from "../../shared/testing/chance";
 import { failedSeeds } from "../../shared/testing/seeds";
 import { type Computer, HALF, type Troubles, turnOn } from "./testing/computer";

@@ -1,4 +1,5 @@
 import { SecondaryButton } from "../kit/buttons";
+import { commandKey } from "./shortcuts";
 
 /** Opens the ask palette wherever the user is; `voice: true` in its detail says that a voice asked for it. */
 export const OPEN_ASK_EVENT = "tolvo:open-ask";
@@ -13,9 +14,7 @@ export function AskTolvoButton({ size = "sm" }: { size?: "sm" | "md" }) {
       className="group"
     >
       Ask Tolvo
-      <kbd className="font-sans font-normal text-muted group-hover:text-inherit">
-        {api.app.platform === "darwin" ? "⌘K" : "Ctrl K"}
-      </kbd>
+      <kbd className="font-sans font-normal text-muted group-hover:text-inherit">{commandKey("K")}</kbd>
     </SecondaryButton>
   );
 }

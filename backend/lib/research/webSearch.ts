@@ -5,7 +5,7 @@ import { createNameFinder } from "../conflicts/matchNames";
 import { monthOf } from "../days";
 import { linksOfMatter } from "../parties";
 import { activeMembers, personName } from "../people";
-import { platformSettings } from "../platform";
+import { platformSettings } from "../platformSettings";
 import { recordWork } from "../usage";
 
 export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };

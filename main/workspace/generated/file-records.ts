@@ -2,7 +2,7 @@
 import { stat } from "node:fs/promises";
 import { basename, extname, join, relative, sep } from "node:path";
 import type { DeskGeneratedFileEntry, FileProvenance, GeneratedFileEntry } from "../../../bridge/records";
-import { createLimiter } from "../../../shared/limit";
+import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";

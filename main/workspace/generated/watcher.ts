@@ -5,7 +5,7 @@ import { basename, join, relative, sep } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { type ChokidarOptions, watch as watchFolder } from "chokidar";
 import type { WorkspaceFileEvent } from "../../../bridge/records";
-import { createLimiter } from "../../../shared/limit";
+import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";

@@ -2,6 +2,7 @@ import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
+import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
 import { UploadBatchStrip } from "./batch-strip";
 import { UploadConfirmDialog } from "./confirm-dialog";
@@ -130,11 +131,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
       </div>
       {menu && (
         <ContextMenu {...menu} onClose={() => setMenu(undefined)}>
-          <ContextMenuItem
-            label="Paste"
-            shortcut={api.app.platform === "darwin" ? "⌘V" : "Ctrl V"}
-            onClick={pick(() => void paste())}
-          />
+          <ContextMenuItem label="Paste" shortcut={commandKey("V")} onClick={pick(() => void paste())} />
           <ContextMenuItem label="Choose files" onClick={pick(() => void choose("files"))} />
           <ContextMenuItem label="Choose folder" onClick={pick(() => void choose("folder"))} />
         </ContextMenu>

@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { useLocation } from "react-router";
 import { useLatest } from "../../kit";
 import { ASK_CLOSED_EVENT, OPEN_ASK_EVENT } from "../../platform/ask-button";
+import { shortcutOf } from "../../platform/shortcuts";
 import { AskPalette } from "./ask-palette";
 
 const LEVEL = 120; // where the palette's own dialog stands
@@ -16,7 +17,7 @@ export function AskHost() {
     const openForEvent = (event: Event) =>
       open((event as CustomEvent<{ voice?: boolean } | null>).detail?.voice === true);
     const listen = (press: KeyboardEvent) => {
-      if (!(press.metaKey || press.ctrlKey) || press.key.toLowerCase() !== "k") return;
+      if (shortcutOf(press) !== "ask") return;
       press.preventDefault();
       open();
     };

@@ -9,6 +9,7 @@ import { mayAsk } from "../../platform/matter-record";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
+import { commandKey } from "../../platform/shortcuts";
 import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
 import { type AskVoice, useAskVoice } from "./use-ask-voice";
 
@@ -95,8 +96,8 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
           <p role="status">
             {selected ? (
               <>
-                <span className="sr-only">{selected.label}. </span>↵ opens the selection.{" "}
-                {api.app.platform === "darwin" ? "⌘↵" : "Ctrl ↵"} asks Tolvo instead.
+                <span className="sr-only">{selected.label}. </span>↵ opens the selection. {commandKey("↵")} asks Tolvo
+                instead.
               </>
             ) : canAsk ? (
               <>

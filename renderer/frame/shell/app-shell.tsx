@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
 import { QuietBoundary, useLatest } from "../../kit";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
+import { shortcutOf } from "../../platform/shortcuts";
 import { ScreenBoundary } from "../error-screen";
 import { usePageArrival } from "./page-arrival";
 import { AgentPermissionGate } from "./permission-gate";
@@ -51,11 +52,10 @@ function useZoomKeys(): void {
   useEffect(() => {
     applyScale(readScale());
     const listen = (press: KeyboardEvent) => {
-      if (!press.metaKey && !press.ctrlKey) return;
-      const scale = { "=": readScale() + 0.1, "+": readScale() + 0.1, "-": readScale() - 0.1, "0": 1 }[press.key];
-      if (scale === undefined) return;
+      const shortcut = shortcutOf(press);
+      if (!shortcut || shortcut === "ask") return;
       press.preventDefault();
-      latest.current(scale);
+      latest.current({ larger: readScale() + 0.1, smaller: readScale() - 0.1, usualSize: 1 }[shortcut]);
     };
     window.addEventListener("keydown", listen);
     return () => window.removeEventListener("keydown", listen);

@@ -9,7 +9,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
 import type { DeskGeneratedFileEntry } from "../../../bridge/records";
 import { contentTypeFor } from "../../../shared/content-types";
-import { createLimiter } from "../../../shared/limit";
+import { createLimiter } from "../../../shared/limiter";
 import { errKind, refusalCode, reportCaught, reportError } from "../../kit";
 
 const MAX_ATTEMPTS = 3;

@@ -7,7 +7,7 @@ import type { Api } from "../../../bridge/channels";
 import type { GeneratedFileEntry, SavedVersion, WorkspaceFileEvent } from "../../../bridge/records";
 import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import { errorDetail } from "../../../shared/error-detail";
-import { createLimiter } from "../../../shared/limit";
+import { createLimiter } from "../../../shared/limiter";
 import { messageOf } from "../../../shared/reports";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { refusalCode } from "../../kit/errors";

@@ -1,0 +1,20 @@
+/**
+ * The keys that work on every page, with ⌘ or Ctrl. The editor has some of its own, and those that are held to talk are
+ * chosen by the user: `voice/shortcut.ts`.
+ */
+const KEYS = {
+  ask: ["k", "K"],
+  larger: ["+", "="],
+  smaller: ["-"],
+  usualSize: ["0"],
+} as const;
+
+export type Shortcut = keyof typeof KEYS;
+
+export function shortcutOf({ key, metaKey, ctrlKey }: KeyboardEvent): Shortcut | undefined {
+  if (!metaKey && !ctrlKey) return undefined;
+  return (Object.keys(KEYS) as Shortcut[]).find((name) => KEYS[name].some((each) => each === key));
+}
+
+/** "⌘K" or "Ctrl K", as this system writes it. */
+export const commandKey = (key: string): string => (api.app.platform === "darwin" ? `⌘${key}` : `Ctrl ${key}`);
