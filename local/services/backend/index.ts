@@ -64,7 +64,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       stopSync();
       server.closeAllConnections();
       await new Promise((done) => server.close(done));
-      await runner.exclusively(store.close);
+      await runner.exclusively(store.close, true);
     };
     let stopping: Promise<void> | undefined;
     return {

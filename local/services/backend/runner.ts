@@ -7,7 +7,7 @@ import { type CallContext, runOutside, runWith } from "./call-context";
 import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
 import { BadCall, fromFunction } from "./errors";
 import type { FunctionKind, ServerFunction } from "./functions";
-import { createQueue, type Queue, withinTime } from "./queue";
+import { createPatientQueue, createQueue, withinTime } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
 import type { Records } from "./records";
 import { type RequestKey, recallResult, rememberResult } from "./repeated-requests";
@@ -25,6 +25,8 @@ export type Call = {
   isFromClient?: boolean;
   /** Whose call it is, for those who hear of its commits. */
   origin?: unknown;
+  /** Set for work in the background: it lets everybody else go first. */
+  canWait?: boolean;
 };
 
 export type QueryResult = { value: string; journal: Journal };
@@ -69,8 +71,9 @@ export function createRunner(
   now: () => number,
 ) {
   const listeners = new Set<CommitListener>();
-  const transactions = createQueue();
-  const exclusively: Queue = (task) => transactions(() => runOutside(task));
+  const transactions = createPatientQueue();
+  const exclusively = <Result>(task: () => Promise<Result>, canWait?: boolean) =>
+    transactions(() => runOutside(task), canWait);
 
   function find({ name, isFromClient }: Pick<Call, "name" | "isFromClient">, kind: FunctionKind): ServerFunction {
     const found = functions.get(name);
@@ -127,7 +130,7 @@ export function createRunner(
   /** All or nothing: what the change wrote is committed and known to all listeners, or gone. */
   function transact<Result>(
     change: (rows: Rows) => Promise<Result> | Result,
-    origin?: unknown,
+    { origin, canWait }: Pick<Call, "origin" | "canWait"> = {},
     answer?: (result: Result, version: number) => void,
   ) {
     return exclusively(async () => {
@@ -144,7 +147,7 @@ export function createRunner(
       answer?.(result, records.version);
       if (changes) tellListeners(changes, origin);
       return result;
-    });
+    }, canWait);
   }
 
   function tellListeners(changes: Changes, origin: unknown): void {
@@ -169,7 +172,7 @@ export function createRunner(
     queryNow: async (call: Call, options?: QueryOptions) => run(call, find(call, "query"), options),
 
     async query(call: Call): Promise<QueryResult> {
-      const result = await exclusively(() => runner.queryNow(call));
+      const result = await exclusively(() => runner.queryNow(call), call.canWait);
       await records.flushed();
       return result;
     },
@@ -191,7 +194,7 @@ export function createRunner(
         if (key && records.hasWritten()) rememberResult(records, rows, key, value, now());
         return value;
       };
-      return transact(change, call.origin, answer);
+      return transact(change, call, answer);
     },
 
     async action(call: Call): Promise<string> {
@@ -200,6 +203,7 @@ export function createRunner(
         args: args as JSONValue,
         identity: call.identity,
         origin: call.origin,
+        canWait: call.canWait ?? false,
       });
       return invoke(find(call, "action"), call.args, {
         now,
@@ -218,7 +222,7 @@ export function createRunner(
               const result = await transact(() => {
                 const access = { records, schema, reads: createReads(), mayWrite: true, now: now(), journal: [] };
                 return createDatabaseCalls(access).answer(operation.replace("actions/", ""), request);
-              });
+              }, call);
               await records.flushed();
               return result;
             }

@@ -74,13 +74,13 @@ export async function startScheduler(
   }
 
   async function start(job: Job): Promise<void> {
-    const call: Call = { name: job.name, args: convexToJson(job.args[0] ?? {}), identity: null };
+    const call: Call = { name: job.name, args: convexToJson(job.args[0] ?? {}), identity: null, canWait: true };
     try {
       if (kindOf(job.name) !== "action") {
         await runner.commit(call, { alongside: (rows) => take(rows, job, "success") });
         return;
       }
-      await transact((rows) => take(rows, job, "inProgress"));
+      await transact((rows) => take(rows, job, "inProgress"), call);
     } catch (error) {
       if (error instanceof NoLongerPending) return;
       if (error instanceof StoreError) throw error;
@@ -104,7 +104,7 @@ export async function startScheduler(
       if (!isStopped) report(job.name, error);
     }
     // One that a stop cut off stays in progress and starts again with the next run.
-    if (!isStopped) await transact((rows) => setState(rows, job, outcome)).catch(console.error);
+    if (!isStopped) await transact((rows) => setState(rows, job, outcome), call).catch(console.error);
   }
 
   async function runDue(): Promise<void> {

@@ -35,6 +35,8 @@ export function openStore(folder: string) {
   let flushedVersion = version;
   const flush = sharing(async () => {
     const reached = version;
+    // The round before may have come in time for these, too.
+    if (flushedVersion === reached) return;
     try {
       await flushFile(log);
     } catch (error) {
