@@ -6,7 +6,7 @@ import { encodeKey } from "./keys";
 import { createRecords } from "./records";
 import { createRunner } from "./runner";
 import { readSchema } from "./schema";
-import { openStore, StoreError } from "./store";
+import { openStore, type Store, StoreError } from "./store";
 import { modules, schema } from "./testing/notebook";
 import { newFolder, start, stopAll } from "./testing/start";
 
@@ -100,12 +100,7 @@ test("a disk that refuses a commit changes nothing, and the next mutation works"
     if (isFull) throw new StoreError("full");
     return store.commit();
   };
-  const tables = readSchema(schema);
-  const ids = createIds(store.tableNumbers(Object.keys(tables.indexes)));
-  const records = createRecords({ ...store, commit }, createIndexes(tables.indexes), ids);
-  const runner = createRunner(readFunctions(modules), records, tables, Date.now);
-  const call = (name: string, args: Record<string, string>) =>
-    runner.call({ name: `notes:${name}`, args, identity: null });
+  const call = runOn({ ...store, commit });
 
   await call("add", { book: "a", text: "before" });
   isFull = true;
@@ -116,3 +111,29 @@ test("a disk that refuses a commit changes nothing, and the next mutation works"
   expect(await call("list", { book: "a" })).toBe('["before","after"]');
   await store.close();
 });
+
+test("nobody hears of a change, or of what came after it, before the disk has it", async () => {
+  const store = openStore(newFolder());
+  let bringToDisk = () => {};
+  const onDisk = new Promise<void>((done) => {
+    bringToDisk = done;
+  });
+  const call = runOn({ ...store, flushed: () => onDisk });
+  const told: string[] = [];
+  const writing = call("add", { book: "a", text: "new" }).then(() => told.push("writer"));
+  const reading = call("list", { book: "a" }).then((texts) => told.push(texts));
+  await new Promise((done) => setTimeout(done, 50));
+  expect(told).toEqual([]);
+  bringToDisk();
+  await Promise.all([writing, reading]);
+  expect(told.sort()).toEqual(['["new"]', "writer"]);
+  await store.close();
+});
+
+function runOn(store: Store) {
+  const tables = readSchema(schema);
+  const ids = createIds(store.tableNumbers(Object.keys(tables.indexes)));
+  const records = createRecords(store, createIndexes(tables.indexes), ids);
+  const runner = createRunner(readFunctions(modules), records, tables, Date.now);
+  return (name: string, args: Record<string, string>) => runner.call({ name: `notes:${name}`, args, identity: null });
+}
