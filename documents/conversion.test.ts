@@ -1,5 +1,5 @@
 /** PDF copies of office files, as an office program makes them for the window. */
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -48,7 +48,7 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
     { type: "table_of_contents" },
     {
       type: "table_of_authorities",
-      groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }, { cite: noted }] }],
+      groups: [{ heading: "Cases", items: [{ cite, short: "Lujan" }, { cite: noted }, { cite: "Never v. Cited" }] }],
     },
     { type: "page_break" },
     { type: "heading", text: "Standing" },
@@ -59,7 +59,8 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
   ];
   writeFileSync(join(folder, "brief.json"), JSON.stringify({ blocks, footnotes: { 1: `See ${noted}.` } }));
   const builder = join(import.meta.dirname, "../resources/skills/docx/make_docx.py");
-  execFileSync("/usr/bin/python3", [builder, "brief.json", "brief.docx"], { cwd: folder });
+  const built = spawnSync("/usr/bin/python3", [builder, "brief.json", "brief.docx"], { cwd: folder, encoding: "utf8" });
+  expect(built.stderr).toBe("The table of authorities names Never v. Cited, which is cited nowhere in the text.\n");
   const objects = openObjects(join(folder, "objects"));
   await objects.put("a/brief.docx", [readFileSync(join(folder, "brief.docx"))], "");
   expect(await convertFile(objects, "a/brief.docx", "a/copy.pdf")).toEqual({ status: "ready" });

@@ -68,7 +68,8 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       (error) => {
         if (search.signal.aborted) return;
         reportCaught("pdf-render", errName(error));
-        setStatus("error");
+        // One page can't be read; the others are there, and nobody says that the words are missing.
+        if (quote) tellOutcome.current?.({ found: "unmarkable" });
       },
     );
     return () => search.abort();
