@@ -201,14 +201,14 @@ const CLEARED = {
 export const settle = internalMutation({
   args: { ...step, status: documentStatus, detail: maybeText, pageCount: maybeNumber },
   handler: async (ctx, { detail: statusDetail, pageCount, status, ...args }) => {
-    await change(ctx, args, { ...CLEARED, status, statusDetail, ...(pageCount !== undefined && { pageCount }) });
+    await noteReading(ctx, args, { ...CLEARED, status, statusDetail, ...(pageCount !== undefined && { pageCount }) });
   },
 });
 
 export const fail = internalMutation({
   args: { ...step, reason: v.string() },
   handler: async (ctx, { reason, ...args }) => {
-    await change(ctx, args, FAILURES[reason as ExtractionFailure]);
+    await noteReading(ctx, args, FAILURES[reason as ExtractionFailure]);
   },
 });
 
@@ -225,7 +225,7 @@ export const tryAgain = internalMutation({
     if (!(await isCurrent(ctx, args))) return;
     if (attempt >= MAX_ATTEMPTS) {
       const errorMessage = "The file could not be read just now. Try again later.";
-      return void (await change(ctx, args, { status: "error", statusDetail: undefined, errorMessage }));
+      return void (await noteReading(ctx, args, { status: "error", statusDetail: undefined, errorMessage }));
     }
     const [delay, again] = [RETRY_MS * attempt, { attempt: attempt + 1 }];
     const ingestJob =
@@ -240,7 +240,8 @@ async function isCurrent(ctx: MutationCtx, { documentId, storageKey }: Step): Pr
   return (await ctx.db.get(documentId))?.storageKey === storageKey;
 }
 
-async function change(
+/** What became of reading a file. Whatever waits for its words goes on. */
+export async function noteReading(
   ctx: MutationCtx,
   args: Step,
   patch: Partial<Doc<"documents">>,
@@ -279,7 +280,7 @@ export const watch = internalMutation({
       if (isReading || isCopying) await watchWork(ctx, documentId, revivals);
     } else if (revivals >= MAX_REVIVALS) {
       const errorMessage = "Reading this file was broken off again and again. Try again.";
-      await change(ctx, { documentId, storageKey }, { ...CLEARED, status: "error", errorMessage });
+      await noteReading(ctx, { documentId, storageKey }, { ...CLEARED, status: "error", errorMessage });
     } else {
       // Pages that were read off pictures before stay read.
       if (status === "processing_ocr") await readOn(ctx, { documentId, storageKey, pageCount, from: 1 });
@@ -369,7 +370,7 @@ async function readOn(ctx: MutationCtx, { from, ...args }: Step & { pageCount: n
   const { pageCount } = args;
   const statusDetail = from <= pageCount ? `Reading page ${from} of ${pageCount}` : undefined;
   const ingestJob = await ctx.scheduler.runAfter(0, internal.ingest.recognise, { ...args, from });
-  await change(ctx, args, { status: "processing_ocr", statusDetail, pageCount, ingestJob });
+  await noteReading(ctx, args, { status: "processing_ocr", statusDetail, pageCount, ingestJob });
 }
 
 export const storePhoto = internalMutation({
@@ -403,10 +404,10 @@ export const finish = internalMutation({
     if (pages.length === 0) {
       const status = before.fileType === "pdf" ? ("needs_ocr" as const) : ("ready" as const);
       const statusDetail = before.fileType === "image" ? "Visual-only" : undefined;
-      return void (await change(ctx, args, { ...CLEARED, status, statusDetail, pageCount }));
+      return void (await noteReading(ctx, args, { ...CLEARED, status, statusDetail, pageCount }));
     }
     const found = proposalsFor(before, pages);
-    const document = await change(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
+    const document = await noteReading(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
     if (!document) return;
     await addManifest(ctx, document, pages);
     await noteSameName(ctx, document);

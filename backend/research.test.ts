@@ -1,6 +1,6 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { api } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import { codeOf, openFirm } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
@@ -45,7 +45,7 @@ test("files of a joined matter are read along once a conflict across clients is 
 });
 
 test("a new client's files tell who it is, and become their matter", async () => {
-  const { backend, as, organizationId, partyId } = await openFirm();
+  const { backend, as, people, organizationId, partyId } = await openFirm();
   const lead = as("lead");
   const { matterId } = await lead.mutation(api.intake.drafts.create, { organizationId });
   expect(await as("owner").query(api.projects.get, { matterId })).toBeNull();
@@ -67,6 +67,16 @@ Attorneys for Plaintiff`;
     sizeBytes: 10,
     storageKey,
   });
+  // Recordings come along: one waits for its sound to be taken out, the other can't be written down.
+  const recording = { organizationId, matterId, fileType: "video" as const, sizeBytes: 1, source: "upload" as const };
+  const documentId = await backend.run(async (ctx) => {
+    const row = { ...recording, storageKey: "video", uploadedBy: people.lead, updatedAt: 1 };
+    await ctx.db.insert("documents", { ...row, filename: "Lobby.mp4", status: "queued" });
+    return ctx.db.insert("documents", { ...row, filename: "Call.mp4", status: "processing_transcribe" });
+  });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const place = { documentId, storageKey: "video", file: 0, second: 0, pageNumber: 1 };
+  await backend.mutation(internal.transcription.tryAgain, { ...place, attempt: 4 });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const read = await lead.query(api.intake.clientRead.get, { matterId });
   expect(read).toMatchObject({ settled: true, filesReady: 1, names: { proposal: { client: { name: "Mara Velt" } } } });

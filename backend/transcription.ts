@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
+import { noteReading } from "./ingest";
 import { transcribePiece } from "./lib/ingest";
 import { stampedLine } from "./lib/transcripts";
 import { maybeNumber } from "./schema/fields";
@@ -37,7 +38,7 @@ export const begin = internalMutation({
   handler: async (ctx, args) => {
     const document = await ctx.db.get(args.documentId);
     if (document?.storageKey !== args.storageKey) return;
-    if (document.sidecar?.needed) await ctx.db.patch(args.documentId, { status: "queued", updatedAt: Date.now() });
+    if (document.sidecar?.needed) await noteReading(ctx, args, { status: "queued" });
     else await goOn(ctx, { ...args, file: 0, second: 0, pageNumber: 1 });
   },
 });
@@ -115,6 +116,6 @@ export const tryAgain = internalMutation({
     if ((await ctx.db.get(documentId))?.storageKey !== storageKey) return;
     if (attempt < MAX_ATTEMPTS) return goOn(ctx, { ...args, attempt: attempt + 1 }, RETRY_MS * attempt);
     const errorMessage = "The recording could not be transcribed just now. Try again later.";
-    await ctx.db.patch(documentId, { status: "error", errorMessage, updatedAt: Date.now() });
+    await noteReading(ctx, { documentId, storageKey }, { status: "error", errorMessage });
   },
 });

@@ -28,7 +28,8 @@ import { maybeText, oneOf } from "../schema/fields";
 import { clientReadDetails, clientReadNames } from "../schema/research";
 import { requireDraft } from "./drafts";
 
-const IN_FLIGHT = ["pending", "processing", "processing_ocr", "processing_transcribe", "queued"];
+/** A large recording waits for a computer that has its matter open, which a new client's isn't yet. */
+const IN_FLIGHT = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 /** The first pages of a paper say who it is about. */
 const PAGES_OF_EACH = { names: 3, details: 12 };
 const MAX_DOCUMENTS = 200;
