@@ -225,6 +225,11 @@ test("a limitation date is computed for Florida only, and goes alone when the ma
   expect([await seed(), await days()]).toEqual(["INVALID", []]);
   await update({ jurisdiction: "FL" });
   expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);
+  const [computed] = await lead.query(api.matterCalendarEvents.list, { matterId });
+  if (computed) await lead.mutation(api.matterCalendarEvents.confirm, { eventId: computed._id });
+  expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);
+  if (computed) await lead.mutation(api.matterCalendarEvents.remove, { eventId: computed._id });
+  await seed();
   const found = { title: "Tolling agreement ends", eventType: "statute_of_limitations" as const, date: "2027-09-01" };
   await lead.mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events: [found] });
   await update({ jurisdiction: "TN" });

@@ -13,19 +13,19 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
     .query("matterCalendarEvents")
     .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
     .collect();
-  for (const event of events) {
-    // The assistant proposes such dates too, from what the papers say: they stay until somebody decides on them.
-    const isComputed = event.eventType === "statute_of_limitations" && event.caveat === CAVEAT;
-    if (isComputed && !event.confirmedAt) await removeEvent(ctx, event);
-  }
+  // The assistant proposes such dates too, from what the papers say: they stay until somebody decides on them.
+  const computed = events.filter((event) => event.eventType === "statute_of_limitations" && event.caveat === CAVEAT);
+  for (const event of computed) if (!event.confirmedAt) await removeEvent(ctx, event);
   const date = incidentDate && isDay(incidentDate) && limitationDate(matter, incidentDate);
   if (!date) return;
+  const startAt = Date.parse(`${date}T00:00:00Z`);
+  if (computed.some((event) => event.confirmedAt && event.startAt === startAt)) return;
   await addEvent(ctx, {
     organizationId: matter.organizationId,
     matterId: matter._id,
     title: "Statute of limitations",
     eventType: "statute_of_limitations",
-    startAt: Date.parse(`${date}T00:00:00Z`),
+    startAt,
     source: "ai_generated",
     caveat: CAVEAT,
   });
