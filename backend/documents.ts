@@ -36,6 +36,7 @@ import {
 } from "./lib/documents";
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
+import { paperOf } from "./lib/drafts/liveDrafts";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
@@ -561,15 +562,7 @@ export const restoreVersion = mutation({
     const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
     const note = `Version ${version.versionNumber} restored`;
     const restoredId = await addVersion(ctx, document, { storageKey, sizeBytes, contentHash }, { ...facts, note });
-    const structures = await ctx.db
-      .query("editorStructures")
-      .withIndex("by_document", (q) => q.eq("documentId", document._id))
-      .collect();
-    const structure = structures.find((row) => row.versionId === versionId);
-    if (structure) {
-      const { spec, court } = structure;
-      await ctx.db.insert("editorStructures", { documentId: document._id, versionId: restoredId, spec, court });
-    }
+    await saveStructure(ctx, document._id, await paperOf(ctx, version));
     await receiveExternal(ctx, document._id);
     const versionNumber = (await ctx.db.get(restoredId))?.versionNumber;
     const metadata = { filename: document.filename, versionNumber, sizeBytes };

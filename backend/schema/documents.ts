@@ -263,7 +263,9 @@ export const documents = {
     versionId: v.id("documentVersions"),
     spec: v.string(),
     court: v.optional(courtStyle),
-  }).index("by_document", ["documentId"]),
+  })
+    .index("by_document", ["documentId"])
+    .index("by_version", ["versionId"]),
 
   documentViews: defineTable({ userId, matterId, documentId, at: v.number() })
     .index("by_user_matter", ["userId", "matterId"])

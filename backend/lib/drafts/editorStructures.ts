@@ -17,6 +17,7 @@ export async function saveStructure(
 ): Promise<boolean> {
   const version = await latestVersion(ctx, documentId);
   if (!version || !structure || !fitsStructure(structure.spec)) return false;
-  await ctx.db.insert("editorStructures", { documentId, versionId: version._id, ...structure });
+  const { spec, court } = structure;
+  await ctx.db.insert("editorStructures", { documentId, versionId: version._id, spec, court });
   return true;
 }

@@ -110,10 +110,10 @@ export async function currentPaper(ctx: QueryCtx, documentId: Id<"documents">): 
 
 export async function paperOf(
   ctx: QueryCtx,
-  { _id: versionId, documentId }: Pick<Doc<"documentVersions">, "_id" | "documentId">,
+  { _id }: Pick<Doc<"documentVersions">, "_id">,
 ): Promise<PaperRow | undefined> {
-  const rows = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", documentId));
-  return (await rows.collect()).findLast((row) => row.versionId === versionId);
+  const rows = ctx.db.query("editorStructures").withIndex("by_version", (q) => q.eq("versionId", _id));
+  return (await rows.order("desc").first()) ?? undefined;
 }
 
 /** Nothing for a paper that the editor can't open. */

@@ -5,6 +5,8 @@ import type { MutationCtx } from "../../_generated/server";
 import { contentTimeOf, type DocumentRow, findGenerated, latestVersion, registerDocument } from "../documents";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
+import { saveStructure } from "./editorStructures";
+import { paperOf } from "./liveDrafts";
 
 /** What a computer knew of the firm's paper when its own text was written. */
 export type Base = {
@@ -57,13 +59,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
     },
     { source, byAgent, note },
   );
-  const copy = await latestVersion(ctx, documentId);
-  const structures = ctx.db.query("editorStructures").withIndex("by_document", (q) => q.eq("documentId", current._id));
-  const structure = (await structures.collect()).find((row) => row.versionId === version._id);
-  if (structure && copy) {
-    const { spec, court } = structure;
-    await ctx.db.insert("editorStructures", { documentId, versionId: copy._id, spec, court });
-  }
+  await saveStructure(ctx, documentId, await paperOf(ctx, version));
   return { filename, by };
 }
 
