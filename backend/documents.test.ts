@@ -370,6 +370,28 @@ test("a draft written again is a new version, and deleting it tells the other co
   expect(state).toMatchObject({ live: [], deleted: [{ sourcePath: "Generated Documents/Answer.docx" }] });
 });
 
+test("what a draft cites is held against the record, and its quotations against all of a large one", async () => {
+  const { as, backend, people, organizationId, matterId, settle, generate, list } = await openFiles();
+  const record = { organizationId, matterId, fileType: "pdf" as const, sizeBytes: 1, source: "upload" as const };
+  await backend.run(async (ctx) => {
+    for (let number = 1; number <= 250; number++) {
+      const row = { ...record, storageKey: `${number}`, uploadedBy: people.lead, updatedAt: 1 };
+      const documentId = await ctx.db.insert("documents", { ...row, filename: `${number}.pdf`, status: "ready" });
+      const text = number === 250 ? "The roof has leaked since May." : "Nothing.";
+      await ctx.db.insert("documentPages", { documentId, pageNumber: 1, text, extractionMethod: "pdf_text" });
+    }
+  });
+  const words = 'The letter states, "the roof has leaked since May." The lease ends in June [250.pdf p. 2].';
+  text = { pages: [words], pageCount: 1 };
+  await generate("Generated Documents/Letter.md");
+  await settle();
+  const documentId = (await list()).find(({ source }) => source === "generated")?._id ?? "";
+  expect(await as("lead").query(api.citationReport.getForDocument, { documentId })).toMatchObject({
+    recordCites: [{ filename: "250.pdf", status: "fabricated", detail: "The document has no page 2." }],
+    proseQuotes: [{ status: "verified", foundIn: "250.pdf" }],
+  });
+});
+
 test("an edited copy goes to the paper it was made from, whatever else has its name", async () => {
   const { as, matterId, settle, upload, generate, list } = await openFiles();
   await upload("lead", "Memo.docx", { relativePath: "Drafts/Memo.docx" });

@@ -22,6 +22,8 @@ import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } fr
 
 const MAX_CITES = 200;
 const PAGES_AT_ONCE = 100;
+const DOCUMENTS_AT_ONCE = 200;
+const MAX_CITED_PAGES = 1000;
 /** A record of more pages is not looked through to its end. */
 const MAX_RECORD_PAGES = 10_000;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
@@ -37,7 +39,7 @@ export const run = internalAction({
     const { document, text } = draft;
     const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
     const layout = parts ? lintLayout(parts, document.docType) : lintText(text, document);
-    const recordCites = await ctx.runQuery(internal.reviews.checkRecord, args);
+    const recordCites = await checkRecord(ctx, draft);
     const verdicts = await verifyCitationsInText(text, { transport: citationTransport() });
     const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
     const proseQuotes = await checkQuotes(ctx, draft);
@@ -47,36 +49,75 @@ export const run = internalAction({
   },
 });
 
-/** Looks for the paper's quotations in what people provided, some pages at a time. */
-async function checkQuotes(ctx: ActionCtx, { document, text }: Draft): Promise<ProseQuote[]> {
-  const quotes = seekQuotes(text);
-  if (!document.matterId || quotes.isDone()) return quotes.result(true);
-  let pagesLeft = MAX_RECORD_PAGES;
-  for (const { documentId, filename } of await ctx.runQuery(internal.reviews.listRecord, {
-    matterId: document.matterId,
-  })) {
-    for (let from: number | undefined = 1; from !== undefined; ) {
-      if (quotes.isDone()) return quotes.result(true);
-      if (pagesLeft <= 0) return quotes.result(false);
-      const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
-      quotes.lookIn(filename, part.pages);
-      pagesLeft -= part.pages.length;
-      from = part.next;
+/** Holds each cite against the document it names, one document at a time. */
+async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<RecordCite[]> {
+  if (!matterId) return [];
+  const known = new Map<string, Cited | undefined>();
+  const checked: RecordCite[] = [];
+  for (const cite of findRecordCites(text).slice(0, MAX_CITES)) {
+    const { filename } = cite;
+    if (!known.has(filename)) {
+      known.set(filename, (await ctx.runQuery(internal.reviews.findCited, { matterId, filename })) ?? undefined);
     }
+    checked.push(checkRecordCite(cite, known.get(filename)));
+  }
+  return checked;
+}
+
+type Cited = { id: Id<"documents">; pages: string[] };
+
+export const findCited = internalQuery({
+  args: { matterId: v.id("projects"), filename: v.string() },
+  handler: async (ctx, { matterId, filename }): Promise<Cited | null> => {
+    const cited = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", filename))
+      .first();
+    if (!cited) return null;
+    const pages = await ctx.db
+      .query("documentPages")
+      .withIndex("by_document", (q) => q.eq("documentId", cited._id))
+      .take(MAX_CITED_PAGES);
+    return { id: cited._id, pages: pages.map((page) => page.text ?? "") };
+  },
+});
+
+/** Looks for the paper's quotations in what people provided, some pages at a time. */
+async function checkQuotes(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<ProseQuote[]> {
+  const quotes = seekQuotes(text);
+  if (!matterId) return quotes.result(true);
+  let pagesLeft = MAX_RECORD_PAGES;
+  for (let cursor: string | null = null; !quotes.isDone(); ) {
+    const record: RecordList = await ctx.runQuery(internal.reviews.listRecord, { matterId, cursor });
+    for (const { documentId, filename } of record.documents) {
+      for (let from: number | undefined = 1; from !== undefined; ) {
+        if (quotes.isDone()) return quotes.result(true);
+        if (pagesLeft <= 0) return quotes.result(false);
+        const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
+        quotes.lookIn(filename, part.pages);
+        pagesLeft -= part.pages.length;
+        from = part.next;
+      }
+    }
+    if (record.next === null) break;
+    cursor = record.next;
   }
   return quotes.result(true);
 }
 
+type RecordList = { documents: { documentId: Id<"documents">; filename: string }[]; next: string | null };
+
 export const listRecord = internalQuery({
-  args: { matterId: v.id("projects") },
-  handler: async (ctx, { matterId }) => {
-    const documents = await ctx.db
+  args: { matterId: v.id("projects"), cursor: v.union(v.string(), v.null()) },
+  handler: async (ctx, { matterId, cursor }): Promise<RecordList> => {
+    const found = await ctx.db
       .query("documents")
       .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-      .collect();
-    return documents
+      .paginate({ numItems: DOCUMENTS_AT_ONCE, cursor });
+    const documents = found.page
       .filter((document) => document.source !== "generated")
       .map(({ _id: documentId, filename }) => ({ documentId, filename }));
+    return { documents, next: found.isDone ? null : found.continueCursor };
   },
 });
 
@@ -105,39 +146,6 @@ export const read = internalQuery({
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .take(400);
     return { document, text: pages.map((page) => page.text ?? "").join("\n") };
-  },
-});
-
-export const checkRecord = internalQuery({
-  args: version,
-  handler: async (ctx, { documentId }): Promise<RecordCite[]> => {
-    const document = await ctx.db.get(documentId);
-    const matterId = document?.matterId;
-    if (!matterId) return [];
-    const own = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId))
-      .take(400);
-    const known = new Map<string, { id: Id<"documents">; pages: string[] } | undefined>();
-    const checked: RecordCite[] = [];
-    for (const cite of findRecordCites(own.map((page) => page.text ?? "").join("\n")).slice(0, MAX_CITES)) {
-      if (!known.has(cite.filename)) known.set(cite.filename, await findCited(cite.filename));
-      checked.push(checkRecordCite(cite, known.get(cite.filename)));
-    }
-    return checked;
-
-    async function findCited(filename: string) {
-      const cited = await ctx.db
-        .query("documents")
-        .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", filename))
-        .first();
-      if (!cited) return undefined;
-      const pages = await ctx.db
-        .query("documentPages")
-        .withIndex("by_document", (q) => q.eq("documentId", cited._id))
-        .take(1000);
-      return { id: cited._id, pages: pages.map((page) => page.text ?? "") };
-    }
   },
 });
 
