@@ -50,13 +50,11 @@ export const listDocuments = query({
     const related = await findRelated(ctx, args);
     if (!related) return { error: NOT_RELATED };
     const { matter, relation } = related;
-    const documents = (await documentsOf(ctx, matter).collect()).filter((document) => !document.archivedAt);
-    documents.sort((a, b) => Number(b.status === "ready") - Number(a.status === "ready"));
     return {
       matterId: matter._id,
       name: matter.name,
       relation,
-      documents: documents.slice(0, MAX_LISTED).map((document) => {
+      documents: (await readableFirst(ctx, matter)).map((document) => {
         const { _id, filename, relativePath, fileType, status, pageCount, manifestLite } = document;
         const { documentClass, summary } = manifestLite ?? {};
         return { id: _id, filename, relativePath, fileType, status, pageCount, documentClass, summary };
@@ -64,6 +62,19 @@ export const listDocuments = query({
     };
   },
 });
+
+async function readableFirst(ctx: QueryCtx, matter: Doc<"projects">): Promise<Doc<"documents">[]> {
+  const ready = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", "ready"))
+    .filter((q) => q.eq(q.field("archivedAt"), undefined))
+    .take(MAX_LISTED);
+  if (ready.length === MAX_LISTED) return ready;
+  const others = documentsOf(ctx, matter).filter((q) =>
+    q.and(q.eq(q.field("archivedAt"), undefined), q.neq(q.field("status"), "ready")),
+  );
+  return [...ready, ...(await others.take(MAX_LISTED - ready.length))];
+}
 
 export const readDocument = query({
   args: { ...both, documentId: v.string(), startPage: maybeNumber, endPage: maybeNumber, startChar: maybeNumber },
@@ -120,17 +131,32 @@ export const findCitedDocuments = query({
   args: { matterId: v.string(), filenames: texts },
   handler: async (ctx, { matterId, filenames }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    const wanted = new Set(filenames.slice(0, MAX_NAMES).map(plainName));
-    if (!matter || wanted.size === 0) return [];
-    const found = [];
-    for (const related of await relatedMatters(ctx, matter)) {
-      for await (const { _id, filename, relativePath } of documentsOf(ctx, related.matter)) {
-        if (!wanted.has(plainName(filename))) continue;
-        found.push({ documentId: _id, filename, relatedMatterName: related.matter.name, relativePath });
-      }
-    }
-    return found;
+    const names = [...new Set(filenames)].filter(Boolean).slice(0, MAX_NAMES);
+    const related = matter && names.length > 0 ? await relatedMatters(ctx, matter) : [];
+    const found = related.map(async ({ matter: other }) => {
+      const documents = (await Promise.all(names.map((name) => documentsNamed(ctx, other, name)))).flat();
+      return documents.map(({ _id: documentId, filename, relativePath }) => {
+        return { documentId, filename, relatedMatterName: other.name, relativePath };
+      });
+    });
+    return (await Promise.all(found)).flat();
   },
 });
 
-const plainName = (filename: string) => sanitizePathSegment(filename).toLowerCase();
+/** By the name that a file has in the workspace, where "_" stands for what no disk takes and long names are cut. */
+async function documentsNamed(ctx: QueryCtx, matter: Doc<"projects">, name: string): Promise<Doc<"documents">[]> {
+  const exact = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_filename", (q) => q.eq("matterId", matter._id).eq("filename", name))
+    .take(MAX_NAMES);
+  if (exact.length > 0) return exact;
+  const start = name.replace(/(?:_.*|\.[^.]*)$/, "");
+  const alike = ctx.db
+    .query("documents")
+    .withIndex("by_matter_filename", (q) =>
+      q.eq("matterId", matter._id).gte("filename", start).lt("filename", `${start}\uffff`),
+    );
+  const same = [];
+  for await (const document of alike) if (sanitizePathSegment(document.filename) === name) same.push(document);
+  return same;
+}

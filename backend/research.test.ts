@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 test("files of a joined matter are read along once a conflict across clients is reviewed", async () => {
-  const { as, matterId, organizationId } = await openFirm();
+  const { backend, as, people, matterId, organizationId } = await openFirm();
   const lead = as("lead");
   const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name: "Zephyr Orchards" });
   const made = await lead.mutation(api.projects.create, { organizationId, name: "Orchard lease", clientPartyId });
@@ -36,6 +36,18 @@ test("files of a joined matter are read along once a conflict across clients is 
   if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
   expect(await related()).toEqual([{ matterId: made.matterId, name: "Orchard lease", relation: "same_incident" }]);
   expect(await as("paralegal").query(api.relatedMattersAgent.list, { matterId })).toEqual([]);
+
+  // A reply names files as they are called in the workspace.
+  await backend.run(async (ctx) => {
+    const file = { organizationId, matterId: made.matterId, fileType: "pdf" as const, sizeBytes: 1, storageKey: "a" };
+    const more = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead, updatedAt: 1 };
+    for (const filename of ["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]) {
+      await ctx.db.insert("documents", { ...file, ...more, filename });
+    }
+  });
+  const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "Letter.pdf"] };
+  const found = await lead.query(api.relatedMattersAgent.findCitedDocuments, cited);
+  expect(found.map(({ filename }) => filename)).toEqual(["Lease.pdf", "Notice: late.pdf"]);
 
   // Nobody has looked at a conflict with the client who comes in their place.
   const nextClient = await lead.mutation(api.parties.create, { organizationId, name: "Ostrava Cold Storage" });
