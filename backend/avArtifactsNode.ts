@@ -221,6 +221,8 @@ export const storeSpeakers = internalMutation({
       .query("avSpeakers")
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .first();
+    // Somebody has named them while the model was reading.
+    if (former?.status === "confirmed") return;
     if (former) await ctx.db.delete(former._id);
     await ctx.db.insert("avSpeakers", { documentId, status: "proposed", proposedAt: Date.now(), speakers, turns });
   },
