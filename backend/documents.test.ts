@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
-import type { Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 import type { ExtractedText } from "./lib/ingest";
 import { fileTypeOf } from "./lib/storage";
@@ -153,6 +153,19 @@ test("a large recording without sound doesn't wait for its words for ever", asyn
   expect(await list()).toMatchObject([{ status: "ready", statusDetail: expect.stringMatching(/^Visual-only/) }]);
 });
 
+test("names that somebody gives to voices outlast a proposal that was still being made", async () => {
+  const { as, settle, upload, list, backend } = await openFiles();
+  await upload("lead", "Call.mp4");
+  await settle();
+  const documentId = (await list())[0]?._id as Id<"documents">;
+  const names = [{ key: "spk_0", name: "Ruth Adler", role: "Witness" }];
+  await as("lead").mutation(api.avSpeakers.confirm, { documentId, names });
+  const late = { documentId, speakers: [{ key: "spk_0", name: "R. Adams" }], turns: [] };
+  await backend.mutation(internal.avArtifactsNode.storeSpeakers, late);
+  const speakers = await as("lead").query(api.avSpeakers.forDocument, { documentId });
+  expect(speakers).toMatchObject({ status: "confirmed", speakers: names });
+});
+
 test("nobody registers a file that wasn't uploaded for them", async () => {
   const { as, matterId, ticketFor } = await openFiles();
   const { storageKey } = await ticketFor("lead", "Order.pdf");
@@ -294,7 +307,7 @@ test("a link for outsiders ends with its matter, by the firm's own day", async (
 });
 
 test("a long scan waits until somebody confirms it", async () => {
-  const { as, matterId, settle, upload, list } = await openFiles();
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["Cover letter", ...Array(29).fill(null)], pageCount: 30 };
   await upload("lead", "Scan.pdf");
   await settle();
@@ -310,6 +323,17 @@ test("a long scan waits until somebody confirms it", async () => {
   const pages = await as("lead").query(api.documents.getExtractedPages, { documentId: document?._id ?? "" });
   const words = Array.from({ length: 29 }, (_, index) => `Words ${index + 2}`);
   expect(pages.map((page) => page.text)).toEqual(["Cover letter", ...words]);
+
+  // Hundreds are let go in several steps.
+  await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...row } = (await ctx.db.get(document?._id as Id<"documents">)) ?? {};
+    for (let count = 0; count < 120; count++) {
+      await ctx.db.insert("documents", { ...(row as Omit<Doc<"documents">, "_id">), status: "ocr_hold" });
+    }
+  });
+  await as("lead").mutation(api.ocrGate.skipHeld, { matterId });
+  await settle();
+  expect(await as("lead").query(api.ocrGate.matterHold, { matterId })).toBeNull();
 });
 
 test("a new version takes the place of the old text, and a broken-off reading says so", async () => {

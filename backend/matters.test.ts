@@ -1,5 +1,5 @@
 // @vitest-environment edge-runtime
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
@@ -103,6 +103,10 @@ test("a new matter is held back while somebody on it stands on the firm's other 
 });
 
 test("deleting, restoring and erasing a client with its matter", async () => {
+  const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
+  vi.stubGlobal("tolvoServices", { storage: "http://localhost:9000", storageKeys });
+  vi.stubGlobal("fetch", async () => new Response());
+  onTestFinished(() => void vi.unstubAllGlobals());
   const { backend, people, as, organizationId, partyId, matterId } = await openFirm();
   const owner = as("owner");
   expect(await codeOf(as("lead").mutation(api.parties.remove, { partyId }))).toBe("FORBIDDEN");
@@ -117,6 +121,31 @@ test("deleting, restoring and erasing a client with its matter", async () => {
     const { direction, basis } = { direction: "conceded_beyond_standard", basis: "client_instruction" } as const;
     const what = { clauseKey: "indemnity", direction, basis, detail: "Harlow asked for it." };
     await ctx.db.insert("clauseDeviations", { organizationId, matterId, userId: people.lead, ...what });
+    // More of each than one step removes.
+    const file = { organizationId, filename: "a.pdf", fileType: "pdf" as const, sizeBytes: 1, storageKey: "a" };
+    const more = {
+      ...file,
+      status: "ready" as const,
+      source: "upload" as const,
+      uploadedBy: people.lead,
+      updatedAt: 1,
+    };
+    for (let count = 0; count < 30; count++) await ctx.db.insert("documents", { ...more, clientPartyId: partyId });
+    const documentId = await ctx.db.insert("documents", { ...more, matterId });
+    const facts = { documentId, versionNumber: 1, source: "upload" as const, storageKey: "a", sizeBytes: 1 };
+    const baseVersionId = await ctx.db.insert("documentVersions", { ...facts, byAgent: false });
+    const draft = {
+      documentId,
+      matterId,
+      path: "a",
+      syncId: "a",
+      savedSyncVersion: 0,
+      latestVersion: 0,
+      baseVersionId,
+    };
+    await ctx.db.insert("liveDrafts", draft);
+    const step = { syncId: "a", step: "{}", clientId: "a" };
+    for (let version = 1; version <= 150; version++) await ctx.db.insert("draftSteps", { ...step, version });
   });
   await owner.mutation(api.parties.remove, { partyId });
   vi.advanceTimersByTime(31 * DAY_MS);
@@ -124,6 +153,8 @@ test("deleting, restoring and erasing a client with its matter", async () => {
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const left = await backend.run(async (ctx) => ({
     chats: await ctx.db.query("chats").collect(),
+    documents: await ctx.db.query("documents").collect(),
+    drafts: [...(await ctx.db.query("liveDrafts").collect()), ...(await ctx.db.query("draftSteps").collect())],
     matters: await ctx.db.query("projects").collect(),
     parties: await ctx.db.query("parties").collect(),
     deviations: await ctx.db.query("clauseDeviations").collect(),
@@ -131,6 +162,8 @@ test("deleting, restoring and erasing a client with its matter", async () => {
   }));
   expect(left).toMatchObject({
     chats: [],
+    documents: [],
+    drafts: [],
     matters: [],
     parties: [],
     deviations: [],

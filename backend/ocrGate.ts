@@ -1,23 +1,25 @@
-import { v } from "convex/values";
-import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type Infer, type ObjectType, v } from "convex/values";
+import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { startIngest } from "./lib/documents";
 
-type Place = { matterId: Id<"projects"> } | { partyId: Id<"parties"> };
+const place = v.union(v.object({ matterId: v.id("projects") }), v.object({ partyId: v.id("parties") }));
+type Place = Infer<typeof place>;
 
-function heldIn(ctx: QueryCtx, place: Place): Promise<Doc<"documents">[]> {
+const AT_ONCE = 100;
+
+function heldIn(ctx: QueryCtx, place: Place) {
   const documents = ctx.db.query("documents");
-  const held =
-    "matterId" in place
-      ? documents.withIndex("by_matter_status", (q) => q.eq("matterId", place.matterId).eq("status", "ocr_hold"))
-      : documents.withIndex("by_client_status", (q) => q.eq("clientPartyId", place.partyId).eq("status", "ocr_hold"));
-  return held.collect();
+  return "matterId" in place
+    ? documents.withIndex("by_matter_status", (q) => q.eq("matterId", place.matterId).eq("status", "ocr_hold"))
+    : documents.withIndex("by_client_status", (q) => q.eq("clientPartyId", place.partyId).eq("status", "ocr_hold"));
 }
 
 async function measure(ctx: QueryCtx, place: Place): Promise<{ count: number; pages: number } | null> {
-  const held = await heldIn(ctx, place);
+  const held = await heldIn(ctx, place).collect();
   const pages = held.reduce((sum, document) => sum + (document.pageCount ?? 0), 0);
   return held.length > 0 ? { count: held.length, pages } : null;
 }
@@ -73,14 +75,27 @@ export const skipClientHeld = mutation({
   },
 });
 
-async function decide(ctx: MutationCtx, place: Place, organizationId: Id<"organizations">, reads: boolean) {
-  const held = await heldIn(ctx, place);
-  for (const { _id } of held) {
-    const status = reads ? "processing_ocr" : "needs_ocr";
-    await ctx.db.patch(_id, { status, isReadingDeclined: reads ? undefined : true, updatedAt: Date.now() });
-    if (reads) await startIngest(ctx, _id, true);
-  }
-  if (held.length === 0) return;
+async function decide(ctx: MutationCtx, where: Place, organizationId: Id<"organizations">, reads: boolean) {
+  const held = await measure(ctx, where);
+  if (!held) return;
+  await releaseSome(ctx, { place: where, reads, until: Date.now() });
   const action = reads ? "doc.ocr_confirm" : "doc.ocr_skip";
-  await audit(ctx, { action, organizationId, ...place, metadata: { documents: held.length } });
+  await audit(ctx, { action, organizationId, ...where, metadata: { documents: held.count } });
+}
+
+const release = { place, reads: v.boolean(), until: v.number() };
+
+export const releaseMore = internalMutation({ args: release, handler: (ctx, args) => releaseSome(ctx, args) });
+
+/** Hundreds of scans may wait. Those that come in after the decision, which it was not about, go on waiting. */
+async function releaseSome(ctx: MutationCtx, args: ObjectType<typeof release>): Promise<void> {
+  const held = await heldIn(ctx, args.place)
+    .filter((q) => q.lte(q.field("updatedAt"), args.until))
+    .take(AT_ONCE);
+  for (const { _id } of held) {
+    const status = args.reads ? "processing_ocr" : "needs_ocr";
+    await ctx.db.patch(_id, { status, isReadingDeclined: args.reads ? undefined : true, updatedAt: Date.now() });
+    if (args.reads) await startIngest(ctx, _id, true);
+  }
+  if (held.length === AT_ONCE) await ctx.scheduler.runAfter(0, internal.ocrGate.releaseMore, args);
 }

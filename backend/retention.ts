@@ -2,9 +2,9 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { standings } from "./lib/conflicts/conflicts";
-import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows } from "./lib/erase";
+import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { SHELF_MS } from "./lib/matters";
-import { eraseParty } from "./lib/parties";
+import { eraseParty, eraseSomeOfLibrary } from "./lib/parties";
 
 const AT_ONCE = 20;
 
@@ -22,6 +22,24 @@ export const eraseDocumentRows = internalMutation({
   handler: async (ctx, args) => {
     if (await eraseSomeDocumentRows(ctx, args.documentId)) {
       await ctx.scheduler.runAfter(0, internal.retention.eraseDocumentRows, args);
+    }
+  },
+});
+
+export const eraseDraftSteps = internalMutation({
+  args: { syncId: v.string() },
+  handler: async (ctx, args) => {
+    if (await eraseSomeSteps(ctx, args.syncId)) {
+      await ctx.scheduler.runAfter(0, internal.retention.eraseDraftSteps, args);
+    }
+  },
+});
+
+export const eraseLibrary = internalMutation({
+  args: { partyId: v.id("parties") },
+  handler: async (ctx, args) => {
+    if (await eraseSomeOfLibrary(ctx, args.partyId)) {
+      await ctx.scheduler.runAfter(0, internal.retention.eraseLibrary, args);
     }
   },
 });

@@ -244,7 +244,10 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
     .query("liveDrafts")
     .withIndex("by_document", (q) => q.eq("documentId", documentId))
     .first();
-  if (draft) await eraseLiveDraft(ctx, draft);
+  if (draft) {
+    await ctx.db.delete(draft._id);
+    await ctx.scheduler.runAfter(0, internal.retention.eraseDraftSteps, { syncId: draft.syncId });
+  }
   return room < STEP || asTarget.length + versions.length > 0;
 }
 
@@ -254,12 +257,18 @@ async function isKeptElsewhere(ctx: MutationCtx, storageKey: string, documentId:
   return (await holders.collect()).some((version) => version.documentId !== documentId);
 }
 
-export async function eraseLiveDraft(ctx: MutationCtx, draft: Doc<"liveDrafts">): Promise<void> {
-  for (const table of ["draftSteps", "draftSnapshots"] as const) {
-    const rows = ctx.db.query(table).withIndex("by_sync_version", (q) => q.eq("syncId", draft.syncId));
-    for await (const row of rows) await ctx.db.delete(row._id);
-  }
-  await ctx.db.delete(draft._id);
+/** Removes some of what was typed into a draft, each keystroke or two of which is a row; false when nothing was left. */
+export async function eraseSomeSteps(ctx: MutationCtx, syncId: string): Promise<boolean> {
+  const steps = await ctx.db
+    .query("draftSteps")
+    .withIndex("by_sync_version", (q) => q.eq("syncId", syncId))
+    .take(STEP);
+  const copies = await ctx.db
+    .query("draftSnapshots")
+    .withIndex("by_sync_version", (q) => q.eq("syncId", syncId))
+    .take(STEP / 10);
+  for (const row of [...steps, ...copies]) await ctx.db.delete(row._id);
+  return steps.length + copies.length > 0;
 }
 
 /** Removes stored files once the transaction that forgot them is through. */
