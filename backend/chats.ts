@@ -11,12 +11,14 @@ import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { chatsOfMatter, toChatRows } from "./lib/chatRows";
 import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chatSummary";
+import { appendNote } from "./lib/checkNotes";
 import { invalid, notFound, refuse } from "./lib/errors";
-import { isFavorite, toggleFavorite as toggleStar } from "./lib/favorites";
+import { toggleFavorite as toggleStar } from "./lib/favorites";
 import { findFilesRead, pathsRead } from "./lib/filesRead";
-import { findUserState, nameOfUser, patchUserState, personName } from "./lib/people";
-import { orderAfter } from "./lib/reviewNotes";
+import { keepWaiting, queuedMessages, refuseAnswered, storeQuestion, takenIn } from "./lib/questions";
+import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/turnStart";
 import {
   closeIfSilent,
   closeReply,
@@ -33,12 +35,8 @@ import { maybeFlag, maybeNumber, maybeText, texts, workPlace } from "./schema/fi
 
 type Message = Doc<"chatMessages">;
 
-/** How long a place keeps the account to itself after it last claimed or started work. */
-const PLACE_HOLD_MS = 30 * 60_000;
 const MAX_TITLE_LENGTH = 200;
 const MAX_TAIL = 40;
-/** A stored message has to stay below a megabyte, with its other fields. */
-const MAX_QUESTION_BYTES = 900_000;
 const SHOWN_FILES_READ = 10;
 
 // Lists
@@ -105,48 +103,6 @@ export const workbenchStatus = query({
       }),
     ),
 });
-
-async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"chats">[]> {
-  const matter = await findRecord(ctx, "read", "projects", id);
-  if (!matter) return [];
-  return ctx.db
-    .query("chats")
-    .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-    .order("desc")
-    .take(1000);
-}
-
-async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
-  const user = await currentUser(ctx);
-  const isShared = chats[0]?.matterId ? await isSharedMatter(ctx, chats[0].matterId) : false;
-  return Promise.all(
-    chats.map(async ({ _id, title, matterId, organizationId, personalKind, ownerId, updatedAt, archivedAt }) => ({
-      _id,
-      title,
-      matterId,
-      organizationId,
-      personalKind,
-      updatedAt,
-      archivedAt,
-      favorite: user ? await isFavorite(ctx, user._id, "chat", _id) : false,
-      createdByName: (await nameOfUser(ctx, ownerId)) ?? "",
-      sharedMatter: isShared,
-    })),
-  );
-}
-
-async function isSharedMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<boolean> {
-  const byMatter = { team: "matterTeam", guests: "projectMembers" } as const;
-  const team = await ctx.db
-    .query(byMatter.team)
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .take(2);
-  const guests = await ctx.db
-    .query(byMatter.guests)
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .take(2);
-  return team.length + guests.length > 1;
-}
 
 // One chat
 
@@ -371,115 +327,6 @@ export const startLocalTurn = mutation({
     return { assistantMessageId };
   },
 });
-
-/** A firm pays for persons: an account works in one place at a time. */
-async function takePlace(
-  ctx: MutationCtx,
-  user: Doc<"users">,
-  place: { id: string; kind: "desktop" | "web"; label: string },
-  id: Id<"chats">,
-): Promise<void> {
-  const state = await findUserState(ctx, user._id);
-  const other = state?.workPlace;
-  if (other && other.id !== place.id) {
-    const replies = state.workPlaceChatId ? await streamingReplies(ctx, state.workPlaceChatId) : [];
-    const works = replies.some((message) => message.authorUserId === user._id && isLive(message));
-    // A claim from here ends the other place's hold; work that still runs there finishes.
-    if (works || (state.workPlaceAt ?? 0) > Date.now() - PLACE_HOLD_MS) {
-      return refuse("IN_USE_ELSEWHERE", `This account is working on ${other.label}.`, { where: other.label });
-    }
-  }
-  await patchUserState(ctx, user._id, { workPlace: place, workPlaceAt: Date.now(), workPlaceChatId: id });
-}
-
-/** Ends what still streams in the chat, unless it is another person's live turn. */
-async function freeForTurn(ctx: MutationCtx, chat: Doc<"chats">, user: Doc<"users">): Promise<void> {
-  const running = await streamingReplies(ctx, chat._id);
-  await refuseWhileDriven(ctx, running, user);
-  for (const message of running) {
-    const isOwn = message.authorUserId === user._id;
-    await closeReply(ctx, message, { stopReason: isOwn ? "interrupted" : "stream_died" });
-  }
-}
-
-async function refuseWhileDriven(ctx: QueryCtx, running: Message[], user: Doc<"users">): Promise<void> {
-  const theirs = running.find((message) => message.authorUserId !== user._id && isLive(message));
-  if (!theirs) return;
-  const name = (await nameOfUser(ctx, theirs.authorUserId)) ?? "A teammate";
-  refuse("CONFLICT", `${name} is getting an answer in this chat.`);
-}
-
-async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]> {
-  const waiting = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat_queued", (q) => q.eq("chatId", id).eq("queued", true))
-    .collect();
-  return waiting.sort((a, b) => a.orderAt - b.orderAt);
-}
-
-/** Every window of its writer sees a waiting question, and each of them may come to ask it. */
-async function refuseAnswered(ctx: QueryCtx, id: Id<"chatMessages">): Promise<void> {
-  const question = await ctx.db.get(id);
-  if (!question || question.queued) return;
-  const reply = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", question.chatId).gt("orderAt", question.orderAt))
-    .filter((q) => q.eq(q.field("role"), "assistant"))
-    .first();
-  if (reply) refuse("PRECONDITION_FAILED", "This question has been asked already.");
-}
-
-/** Puts what still waits after a reply that has just begun: before it, it would look answered. */
-async function keepWaiting(ctx: MutationCtx, id: Id<"chats">): Promise<void> {
-  for (const message of await queuedMessages(ctx, id)) {
-    await ctx.db.patch(message._id, { orderAt: await nextOrder(ctx, id) });
-  }
-}
-
-/** The queued messages whose words the assistant has been given, all in one note with an empty line between them. */
-function takenIn(queued: Message[], note: string): Message[] {
-  let rest = `\n\n${note}\n\n`;
-  return queued.filter(({ content }) => {
-    const words = `\n\n${typeof content === "string" ? content.trim() : ""}\n\n`;
-    const isTaken = rest.includes(words);
-    rest = rest.replace(words, () => "\n\n");
-    return isTaken;
-  });
-}
-
-async function storeQuestion(
-  ctx: MutationCtx,
-  chat: Doc<"chats">,
-  user: Doc<"users">,
-  content: string,
-  more: Pick<Message, "model" | "queued">,
-): Promise<Id<"chatMessages">> {
-  if (!content.trim()) return invalid("The message is empty.");
-  if (new TextEncoder().encode(content).length > MAX_QUESTION_BYTES) {
-    return invalid("This message is too long. Add the text to the matter as a document, and ask about that.");
-  }
-  return ctx.db.insert("chatMessages", {
-    chatId: chat._id,
-    matterId: chat.matterId,
-    role: "user",
-    status: "complete",
-    content,
-    orderAt: await nextOrder(ctx, chat._id),
-    updatedAt: Date.now(),
-    authorUserId: user._id,
-    authorName: personName(user),
-    ...more,
-  });
-}
-
-async function lockMatter(ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">): Promise<void> {
-  const lock = await ctx.db
-    .query("matterAgentLocks")
-    .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
-    .first();
-  if (lock) await ctx.db.patch(lock._id, { at: Date.now() });
-  else await ctx.db.insert("matterAgentLocks", { matterId, userId, at: Date.now() });
-}
 
 /** Runs up to four times a second while a reply streams: it touches the message and nothing else until the end. */
 export const patchAssistantMessage = mutation({
@@ -776,43 +623,3 @@ export const appendCoverageGapNote = mutation({
     await appendNote(ctx, matterId, "coverage_gap_note", text, anchorMs);
   },
 });
-
-const NOTE_CHATS = 50;
-
-/** Puts the note below the reply that ended nearest to the moment, in whichever of the matter's chats that was. */
-async function appendNote(
-  ctx: MutationCtx,
-  matterId: Id<"projects">,
-  stopReason: string,
-  text: string,
-  anchorMs: number | undefined,
-): Promise<void> {
-  const chats = await ctx.db
-    .query("chats")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .order("desc")
-    .take(anchorMs === undefined ? 1 : NOTE_CHATS);
-  const replies = await Promise.all(
-    chats.map((chat) =>
-      messagesOf(ctx, chat._id)
-        .order("desc")
-        .filter((q) => q.and(q.eq(q.field("role"), "assistant"), q.neq(q.field("status"), "streaming")))
-        .first(),
-    ),
-  );
-  const distance = (message: Message) => Math.abs(message.updatedAt - (anchorMs ?? message.updatedAt));
-  const nearest = replies.filter((row) => row !== null).sort((a, b) => distance(a) - distance(b))[0];
-  const chat = nearest ? await ctx.db.get(nearest.chatId) : chats[0];
-  if (!chat) return;
-  await ctx.db.insert("chatMessages", {
-    chatId: chat._id,
-    matterId,
-    role: "assistant",
-    status: "complete",
-    content: [{ type: "text", text }],
-    stopReason,
-    orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
-    updatedAt: Date.now(),
-  });
-  await touchChat(ctx, chat);
-}

@@ -19,7 +19,7 @@ import { webSiteAllowance } from "../tools/web/allowed-sites";
 import { noteGatewayUpdateRequired } from "../updater/policy";
 import { workspaces } from "../workspace";
 import { createFirmFiles } from "./context/firm-files";
-import { createPromptContextLoader } from "./context/prompt-context";
+import { createPromptContextLoader } from "./context/prompt-context-loader";
 import { createFinishGate } from "./gate/finish-gate";
 import { questionBefore } from "./history";
 import { createImportGate, type ImportStatus } from "./import-gate";

@@ -11,7 +11,7 @@ import type { SessionOwner } from "../account/identity";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
 import { createWorkspaceRoots } from "../workspace/roots";
 import { createFirmFiles } from "./context/firm-files";
-import { createPromptContextLoader } from "./context/prompt-context";
+import { createPromptContextLoader } from "./context/prompt-context-loader";
 import { createImportGate } from "./import-gate";
 import { createHostModels } from "./models";
 import { createRoundTrips } from "./round-trips";

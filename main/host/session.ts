@@ -14,7 +14,7 @@ import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-files";
-import type { PromptContextLoader } from "./context/prompt-context";
+import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { toHistory } from "./history";
 import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
 import type { SessionFacts } from "./session-facts";

@@ -8,7 +8,7 @@ import { inSlices } from "../../../shared/slices";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
 import { oneLine } from "../prompts/fill-text";
-import type { AsUser } from "./prompt-context";
+import type { AsUser } from "./prompt-context-loader";
 
 type DocumentRow = FunctionReturnType<typeof api.documents.listClientLibraryForMatter>["page"][number];
 export type ClientLibrary = { hasClientLibrary: boolean; overview?: string };

@@ -7,7 +7,8 @@ import { clientLibraryOverview } from "./client-library-overview";
 import { chainBaseVersion, corpusOverview, type DocumentManifestRow } from "./corpus-overview";
 import { createFirmFiles } from "./firm-files";
 import { barStateOf, matterForum } from "./forum";
-import { createPromptContextLoader, emptyPromptContext } from "./prompt-context";
+import { emptyPromptContext } from "./prompt-context";
+import { createPromptContextLoader } from "./prompt-context-loader";
 
 beforeEach(() => void vi.spyOn(console, "warn").mockReturnValue());
 

@@ -5,7 +5,7 @@ import { EVIDENCE_MARK, INGEST_FLAG, NOT_USABLE_MARK } from "../../../shared/wor
 import { GENERATED_DIR, sanitizePathSegment, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { utcDay } from "../prompts/day";
 import { oneLine } from "../prompts/fill-text";
-import type { AsUser } from "./prompt-context";
+import type { AsUser } from "./prompt-context-loader";
 
 type ManifestPage = NonNullable<FunctionReturnType<typeof api.manifests.listForMatter>>;
 export type DocumentManifestRow = ManifestPage["page"][number];

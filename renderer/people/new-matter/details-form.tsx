@@ -1,38 +1,12 @@
 import { useQuery } from "convex/react";
 import { type ReactNode, useId } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
-import {
-  CheckBox,
-  Choices,
-  COURT_SYSTEMS,
-  Field,
-  Group,
-  SearchSelect,
-  SelectField,
-  Stamp,
-  TextAreaField,
-  TextField,
-} from "../../kit";
-import { matterTypesFor, showsForum } from "../../platform/editions";
-import { OPTIONAL } from "../optional";
+import { CheckBox, Choices, Field, Group, Stamp, TextAreaField, TextField } from "../../kit";
+import { showsForum } from "../../platform/editions";
 import { PartyPicker } from "../party-picker";
-import { jurisdictionOptions, type MatterForm, NAME_MAX } from "./rules";
+import { CourtField, JurisdictionField, NotesField, optional, PhiField, SystemField, TypeField } from "./matter-fields";
+import { NAME_MAX } from "./rules";
 import type { NewMatter } from "./use-new-matter";
-
-const SYSTEMS = COURT_SYSTEMS.map(({ id, label }) => ({ value: id, label }));
-const PHI = [
-  { value: "none", label: "No PHI" },
-  { value: "phi", label: "Contains PHI" },
-] as const;
-const optional = (label: string) => (
-  <>
-    {label}
-    {OPTIONAL}
-  </>
-);
-
-type FormProps = { flow: NewMatter; disabled?: boolean };
 
 /** What the matter is, who it is for and where it is heard; a legal department is asked in its own words. */
 export const DetailsForm = ({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient: boolean }) => (
@@ -236,111 +210,3 @@ function InHouseForm({ flow }: { flow: NewMatter }) {
     </>
   );
 }
-
-const TypeField = ({ flow, disabled }: FormProps) => (
-  <SelectField
-    label={optional("Matter type")}
-    disabled={disabled}
-    value={flow.form.matterType}
-    // The list offers only what the backend knows.
-    onChange={(matterType) => flow.change({ matterType: matterType as MatterForm["matterType"] })}
-    options={[
-      { value: "", label: "— set type —" },
-      ...matterTypesFor(flow.edition).map(({ id, label }) => ({ value: id, label })),
-    ]}
-  />
-);
-
-const SystemField = ({ flow, disabled, hint }: FormProps & { hint?: string }) => (
-  <Field label="Court system" hint={hint}>
-    {(aria) => (
-      <Choices
-        {...aria}
-        disabled={disabled}
-        value={flow.form.courtSystem}
-        onChange={(courtSystem) => flow.change({ courtSystem })}
-        options={SYSTEMS}
-      />
-    )}
-  </Field>
-);
-
-const PhiField = ({ flow, disabled, hint }: FormProps & { hint: string }) => (
-  <Field label="Protected health information" hint={hint}>
-    {(aria) => (
-      <Choices
-        {...aria}
-        disabled={disabled}
-        value={flow.form.phi}
-        onChange={(phi) => flow.change({ phi, isPhiSaid: true })}
-        options={PHI}
-      />
-    )}
-  </Field>
-);
-
-const JurisdictionField = ({ flow, disabled, label, hint }: FormProps & { label: string; hint: string }) => (
-  <Field label={label} hint={hint}>
-    {(aria) => (
-      <SearchSelect
-        {...aria}
-        disabled={disabled}
-        placeholder="Search a state…"
-        value={stateCodeFor(flow.form.jurisdiction) ?? (flow.form.jurisdiction || undefined)}
-        onChange={(jurisdiction = "") => flow.change({ jurisdiction })}
-        options={jurisdictionOptions(flow.form.jurisdiction, flow.firmDefault)}
-      />
-    )}
-  </Field>
-);
-
-const COURT_HINT = {
-  none: "Pick a court system first",
-  arbitration: "e.g. AAA, JAMS, FINRA",
-  state: "Type the court as it appears in the caption",
-  federal: "Type the court as it appears in the caption",
-} as const;
-
-function CourtField({ flow, disabled }: FormProps) {
-  const { form, change } = flow;
-  const courts = courtsFor(stateCodeFor(form.jurisdiction), form.courtSystem);
-  const isOff = disabled || form.courtSystem === "none";
-  if (courts.length === 0) {
-    return (
-      <TextField
-        label={optional("Court")}
-        disabled={isOff}
-        placeholder={COURT_HINT[form.courtSystem]}
-        value={form.court}
-        onChange={(court) => change({ court })}
-      />
-    );
-  }
-  return (
-    <Field label={optional("Court")}>
-      {(aria) => (
-        <SearchSelect
-          {...aria}
-          disabled={isOff}
-          allowCustom
-          placeholder="Search courts…"
-          value={form.court || undefined}
-          onChange={(court = "") => change({ court })}
-          options={courts.map(({ id, name }) => ({ id, label: name }))}
-        />
-      )}
-    </Field>
-  );
-}
-
-const NotesField = ({ flow, disabled }: FormProps) => (
-  <TextAreaField
-    label={optional("Notes for Tolvo")}
-    rows={2}
-    placeholder="What is this matter about, and what should Tolvo focus on?"
-    hint="Read on every turn. Edit any time."
-    disabled={disabled}
-    value={flow.form.notes}
-    onChange={(notes) => flow.change({ notes })}
-  />
-);

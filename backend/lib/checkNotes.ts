@@ -1,0 +1,49 @@
+/** Notes that the checks of a delivered file leave in the chat it came from. */
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { orderAfter } from "./reviewNotes";
+import { nextOrder, touchChat } from "./turns";
+
+type Message = Doc<"chatMessages">;
+
+const NOTE_CHATS = 50;
+
+/** Puts the note below the reply that ended nearest to the moment, in whichever of the matter's chats that was. */
+export async function appendNote(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  stopReason: string,
+  text: string,
+  anchorMs: number | undefined,
+): Promise<void> {
+  const chats = await ctx.db
+    .query("chats")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .take(anchorMs === undefined ? 1 : NOTE_CHATS);
+  const replies = await Promise.all(
+    chats.map((chat) =>
+      ctx.db
+        .query("chatMessages")
+        .withIndex("by_chat", (q) => q.eq("chatId", chat._id))
+        .order("desc")
+        .filter((q) => q.and(q.eq(q.field("role"), "assistant"), q.neq(q.field("status"), "streaming")))
+        .first(),
+    ),
+  );
+  const distance = (message: Message) => Math.abs(message.updatedAt - (anchorMs ?? message.updatedAt));
+  const nearest = replies.filter((row) => row !== null).sort((a, b) => distance(a) - distance(b))[0];
+  const chat = nearest ? await ctx.db.get(nearest.chatId) : chats[0];
+  if (!chat) return;
+  await ctx.db.insert("chatMessages", {
+    chatId: chat._id,
+    matterId,
+    role: "assistant",
+    status: "complete",
+    content: [{ type: "text", text }],
+    stopReason,
+    orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
+    updatedAt: Date.now(),
+  });
+  await touchChat(ctx, chat);
+}
