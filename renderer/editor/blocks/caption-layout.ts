@@ -79,17 +79,28 @@ export type Fragment = { indent: number; range: [number, number]; suffix: string
 const FURTHER_LINES_IN = 0.25;
 
 /** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
-export function wrapRow({ text, indent, suffix }: CaptionRow, sizePt: number): Fragment[] {
-  const letterPt = sizePt * (text === text.toUpperCase() ? 0.62 : 0.5);
-  const width = Math.max(12, Math.floor(((PAREN_LEFT_IN - 0.2 - indent) * 72) / letterPt));
+export function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {
+  return rows.flatMap(({ text, indent }) => {
+    const letterPt = sizePt * (text === text.toUpperCase() ? 0.62 : 0.5);
+    const width = Math.max(12, Math.floor(((PAREN_LEFT_IN - 0.2 - indent) * 72) / letterPt));
+    return wrapWords(text, width).map((line, index) => ({
+      line,
+      indent: indent + (index > 0 ? FURTHER_LINES_IN : 0),
+    }));
+  });
+}
+
+/** The same lines as pieces of the row's value, which can be edited, and of what is only drawn behind it. */
+export function wrapRow(row: CaptionRow, sizePt: number): Fragment[] {
+  const { text, suffix } = row;
   const valueEnd = text.length - suffix.length;
   let end = 0;
-  return wrapWords(text, width).map((line, index) => {
+  return wrapParenthesisRows([row], sizePt).map(({ line, indent }) => {
     const found = text.indexOf(line, end);
     const start = found < 0 ? end : found;
     end = start + line.length;
     return {
-      indent: indent + (index > 0 ? FURTHER_LINES_IN : 0),
+      indent,
       range: [Math.min(start, valueEnd), Math.min(end, valueEnd)],
       suffix: text.slice(Math.max(start, valueEnd), end),
     };
