@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, matterAccess, requireRecord, requireUser } from "./access";
-import { createLiftedTextCheck, namesSomebody } from "./lib/liftedText";
+import { createLiftedTextCheck, createPartyCheck } from "./lib/liftedText";
 import { linksOfMatter } from "./lib/parties";
 import { deviationBasis, deviationDirection } from "./schema/chats";
 import { maybeFlag, maybeNumber, maybeText, oneOf } from "./schema/fields";
@@ -263,11 +263,11 @@ export const verify = internalMutation({
       const deviations = await Promise.all(proposal.deviationIds.map((id) => ctx.db.get(id)));
       const noted = deviations.find((row) => row?.matterId === matterId && findLifted(row.detail ?? ""));
       if (noted) return refuse("These words tell of one client’s deal. Write the position in general terms.");
+      const findNamed = createPartyCheck(text);
       for (const { partyId } of await linksOfMatter(ctx, matterId)) {
         const party = await ctx.db.get(partyId);
-        if (party && namesSomebody(text, party.name)) {
-          return refuse(`The text names “${party.name}”. Write the position without anybody's name.`);
-        }
+        const named = party && findNamed(party);
+        if (named) return refuse(`The text names “${named}”. Write the position without anybody's name.`);
       }
       const documents = await ctx.db
         .query("documents")

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createLiftedTextCheck, namesSomebody } from "./liftedText";
+import { createLiftedTextCheck, createPartyCheck } from "./liftedText";
 
 const deal =
   "12.2 Supplier's total liability shall not exceed the fees paid by Calloway in the twelve months before the claim arose.";
@@ -21,8 +21,10 @@ test("the firm may keep its own words, also where a deal uses them", () => {
   expect(createLiftedTextCheck(text, [standard])(page)).toBeUndefined();
 });
 
-test("a name counts as a whole", () => {
-  expect(namesSomebody("Cap it as for Calloway Farms, Inc.", "Calloway Farms")).toBe(true);
-  expect(namesSomebody("The farms of Calloway", "Calloway Farms")).toBe(false);
-  expect(namesSomebody("Fees are capped", "Fees")).toBe(false);
-});
+test.each([
+  ["Liability of Calloway Farms is capped.", "Calloway Farms, Inc.", "Calloway Farms"],
+  ["Twice the yearly fees, as Calloway agreed.", "Calloway Farms, Inc.", "Calloway"],
+  ["The landlord bears what Ms. Reyes could not.", "Elena Reyes", "Ms. Reyes"],
+  ["The price rises once a year.", "Mark Price", undefined],
+  ["Each party may end it on thirty days' notice.", "Party City, Inc.", undefined],
+])("%j names %s: %s", (text, name, words) => expect(createPartyCheck(text)({ name })).toBe(words));

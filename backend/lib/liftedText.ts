@@ -1,3 +1,5 @@
+import { createNameFinder } from "./conflicts/matchNames";
+
 /** So many words in a row are no accident. */
 const RUN = 10;
 const MIN_WORDS = 6;
@@ -20,8 +22,12 @@ export function createLiftedTextCheck(text: string, known: readonly string[]) {
     runs.size === 0 ? undefined : runsOf(wordsOf(page), length).find((run) => runs.has(run));
 }
 
-/** Whether the text speaks of somebody by a name that has at least two words, such as a party to a deal. */
-export function namesSomebody(text: string, name: string): boolean {
-  const words = wordsOf(name);
-  return words.length > 1 && ` ${wordsOf(text).join(" ")} `.includes(` ${words.join(" ")} `);
+/** Finds the words with which a text speaks of a party to a deal: "Calloway" for Calloway Farms, Inc. */
+export function createPartyCheck(text: string) {
+  const find = createNameFinder(text);
+  return (party: Parameters<typeof find>[0]): string | undefined => {
+    const words = find(party);
+    // A single small word is the thing itself: "price" is not Mr. Price.
+    return words?.includes(" ") || words !== words?.toLowerCase() ? words : undefined;
+  };
 }
