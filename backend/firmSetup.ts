@@ -107,7 +107,10 @@ export const checklist = query({
       STEPS[firm.edition].map(async (step) => {
         const skipped = firm.setupSkipped?.includes(step.id) ?? false;
         const summary = await accountOf(ctx, firm, step.id);
-        return { ...step, done: summary !== undefined, ...(summary && { summary }), skipped };
+        // Its other half stands elsewhere.
+        const isHalf = step.id === "profile" && summary === undefined && firm.primaryState;
+        const rest = isHalf && { cta: "Add main office", href: "/firm-admin?section=offices" };
+        return { ...step, ...rest, done: summary !== undefined, ...(summary && { summary }), skipped };
       }),
     );
     return { complete: items.every((item) => item.done || item.skipped), items };

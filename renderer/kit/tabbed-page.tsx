@@ -17,7 +17,7 @@ export function TabbedPage<Id extends string>(props: {
       <header className="flex flex-wrap items-end justify-between gap-x-6 gap-y-2 pb-4">
         <div className="min-w-0">
           <h1 className="flex min-h-8 items-center text-title font-semibold">{props.title}</h1>
-          {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
+          {props.facts && <p className="line-clamp-2 text-ui wrap-anywhere text-muted">{props.facts}</p>}
         </div>
         {props.tabs && (
           <SectionTabBar

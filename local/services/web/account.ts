@@ -170,7 +170,8 @@ const usagePage: Page = {
   <ul class="card sent">${byUser.map(
     (row) => html`<li><b>${row.name ?? row.email ?? "Firm jobs"}</b><span>${dollars(row.costCents)}</span></li>`,
   )}</ul>
-  <p><a class="button second" href="tolvo-law://open?path=/firm-admin%3Fsection%3Dbilling">See it by matter</a></p>
+  <p class="row"><a class="button second" href="tolvo-law://open?path=/firm-admin%3Fsection%3Dbilling">See it by matter</a>
+  <a class="button second" href="tolvo-law://open?path=/firm-admin%3Ftab%3Dclients">See costs by client</a></p>
 </section>`;
   },
 };

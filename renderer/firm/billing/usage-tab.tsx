@@ -27,7 +27,7 @@ export function UsageTab() {
   const span = { organizationId: firmOrg._id, ...window };
   return (
     <>
-      <UsageSection key={window.sinceMs} span={span} period={period} onPeriod={setPeriod} />
+      <UsageSection span={span} period={period} onPeriod={setPeriod} />
       <MatterCostSection organizationId={firmOrg._id} />
     </>
   );
