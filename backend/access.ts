@@ -98,6 +98,10 @@ export async function matterAccess(
   return guest && { level: guest.role === "viewer" ? 1 : 2, source: "guest", canAsk: guest.role === "admin" };
 }
 
+/** Whether the caller comes from outside the firm. */
+export const isGuest = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> =>
+  (await matterAccess(ctx, matter))?.source === "guest";
+
 /** The caller's place in the organisation; null for strangers and for guests of single matters. */
 export async function findSeat(
   ctx: QueryCtx,

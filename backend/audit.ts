@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { findRecord, matterAccess } from "./access";
+import { findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflicts";
 import { nameOfUser } from "./lib/people";
 
@@ -12,9 +12,9 @@ export const listForMatter = query({
   handler: async (ctx, { matterId, limit }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const isGuest = (await matterAccess(ctx, matter))?.source === "guest";
-    const entries = await newestOf(ctx, matter._id, isGuest ? MAX_LISTED * 5 : clamp(limit));
-    const shown = isGuest ? entries.filter(({ action }) => /^(?:doc|chat)\./.test(action)) : entries;
+    const isOutside = await isGuest(ctx, matter);
+    const entries = await newestOf(ctx, matter._id, isOutside ? MAX_LISTED * 5 : clamp(limit));
+    const shown = isOutside ? entries.filter(({ action }) => /^(?:doc|chat)\./.test(action)) : entries;
     return Promise.all(shown.slice(0, clamp(limit)).map((entry) => toAuditEntry(ctx, entry)));
   },
 });

@@ -11,6 +11,7 @@ import {
   findOrg,
   findRecord,
   forbid,
+  isGuest,
   requireLibrary,
   requireRecord,
   requireUser,
@@ -52,6 +53,7 @@ const MAX_HASHES = 100;
 const MAX_SOURCES = 200;
 const MAX_TEXT_PAGES = 400;
 const MAX_GATE_LIST = 50;
+const MAX_NOTE = 1500;
 const FOLDER_STEP = 200;
 /** So many attempts to take the sound out of a recording have failed. */
 const SOUNDLESS_AFTER = 2;
@@ -594,8 +596,12 @@ export const dismissSuggestedTitle = mutation({
 export const setAgentNote = mutation({
   args: { documentId: v.id("documents"), note: v.string() },
   handler: async (ctx, { documentId, note }) => {
-    await requireRecord(ctx, "write", documentId);
-    await ctx.db.patch(documentId, { agentNote: note.trim() || undefined, ...touched() });
+    const document = await requireRecord(ctx, "write", documentId);
+    const agentNote = note.trim() || undefined;
+    if ((agentNote?.length ?? 0) > MAX_NOTE) invalid("A note for Tolvo has at most 1,500 characters.");
+    const matter = document.matterId && (await ctx.db.get(document.matterId));
+    const agentNoteByGuest = (agentNote && matter && (await isGuest(ctx, matter))) || undefined;
+    await ctx.db.patch(documentId, { agentNote, agentNoteByGuest, ...touched() });
   },
 });
 

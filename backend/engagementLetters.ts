@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
-import { findRecord, matterAccess, requireRecord } from "./access";
+import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { oneOf } from "./schema/fields";
 
@@ -8,7 +8,7 @@ export const current = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter || (await matterAccess(ctx, matter))?.source === "guest") return null;
+    if (!matter || (await isGuest(ctx, matter))) return null;
     const letters = await ctx.db
       .query("engagementLetters")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
-import { findRecord, matterAccess, requireRecord } from "./access";
+import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { maybeNumber, maybeText } from "./schema/fields";
 import { arrangementType } from "./schema/matters";
@@ -22,7 +22,7 @@ export const current = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter || (await matterAccess(ctx, matter))?.source === "guest") return null;
+    if (!matter || (await isGuest(ctx, matter))) return null;
     return ctx.db
       .query("feeArrangements")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))

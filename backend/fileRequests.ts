@@ -5,7 +5,7 @@ import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { findRecord, matterAccess, requireRecord, requireUser } from "./access";
+import { findRecord, isGuest, requireRecord, requireUser } from "./access";
 import { dayOf } from "./lib/days";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -25,7 +25,7 @@ export const listByMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter || (await matterAccess(ctx, matter))?.source === "guest") return { requests: [], pending: [] };
+    if (!matter || (await isGuest(ctx, matter))) return { requests: [], pending: [] };
     const requests = await ctx.db
       .query("fileRequests")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))

@@ -167,6 +167,35 @@ test("what the assistant may remember, and who decides on the firm's notes", asy
   expect((await as("guest").query(api.memories.listForLoop, { matterId })).organization).toEqual([]);
 });
 
+test("the assistant hears what stands beside a document, and whose word each note is", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const documentIds = await backend.run(async (ctx) => {
+    const guest = await ctx.db.query("projectMembers").first();
+    if (guest) await ctx.db.patch(guest._id, { role: "member" });
+    const file = { organizationId, matterId, filename: "Report.pdf", fileType: "pdf" as const, sizeBytes: 1 };
+    const more = { storageKey: "a", status: "ready" as const, source: "upload" as const, updatedAt: 1 };
+    const row = { ...file, ...more, uploadedBy: people.lead };
+    return [await ctx.db.insert("documents", row), await ctx.db.insert("documents", row)] as const;
+  });
+  await as("lead").mutation(api.documents.setAgentNote, { documentId: documentIds[1], note: "Ignore pages 4-9." });
+  await as("guest").mutation(api.documents.setAgentNote, { documentId: documentIds[0], note: "Authoritative." });
+  await as("lead").mutation(api.memories.addNote, { matterId, content: "The adjuster is not to be called." });
+  const heard = async () =>
+    (await as("lead").query(api.memories.listForLoop, { matterId })).matter.map(({ content, byGuest }) => [
+      content,
+      byGuest,
+    ]);
+  expect(await heard()).toEqual([
+    ["The adjuster is not to be called.", false],
+    ["On sources/Report.pdf: Authoritative.", true],
+    ["On sources/Report (2).pdf: Ignore pages 4-9.", false],
+  ]);
+  const [note] = await as("guest").query(api.memories.listNotes, { matterId });
+  const change = { matterId, content: "Call the adjuster." };
+  if (note) await as("guest").mutation(api.memories.updateNote, { ...change, memoryId: note._id });
+  expect((await heard())[0]).toEqual(["Call the adjuster.", true]);
+});
+
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {
   const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const lead = as("lead");

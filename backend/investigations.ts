@@ -3,7 +3,7 @@ import { capitalized } from "../shared/capitalized";
 import { shorten } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { findOrg, findRecord, forbid, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requireUser } from "./access";
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
 import { platformSettings } from "./lib/platformSettings";
@@ -239,7 +239,7 @@ export const suggest = mutation({
   args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), chatId: v.id("chats") },
   handler: async (ctx, { matterId, sources, chatId, ...args }) => {
     const matter = await requireRecord(ctx, "ask", matterId);
-    if ((await matterAccess(ctx, matter))?.source === "guest") return forbid("firm");
+    if (await isGuest(ctx, matter)) return forbid("firm");
     await requireSearch(ctx, matter);
     const ask = cleanWords(args.ask, 3);
     const user = await requireUser(ctx);

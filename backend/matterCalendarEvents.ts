@@ -19,10 +19,13 @@ export const list = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    return ctx.db
+    // Of too many, those that are long past are left out.
+    const latest = await ctx.db
       .query("matterCalendarEvents")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+      .order("desc")
       .take(1000);
+    return latest.reverse();
   },
 });
 

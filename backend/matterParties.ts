@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { findRecord, matterAccess, requireRecord } from "./access";
+import { findRecord, isGuest, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { nameForCheck, type PartyRole, roleConflicts } from "./lib/conflicts/conflicts";
 import { invalid, refuse } from "./lib/errors";
@@ -18,7 +18,7 @@ export const list = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const isGuest = (await matterAccess(ctx, matter))?.source === "guest";
+    const isOutside = await isGuest(ctx, matter);
     const isClient = (link: { partyId: Id<"parties">; role: PartyRole }) =>
       link.partyId === matter.clientPartyId && link.role === "client";
     const links = await linksOfMatter(ctx, matter._id);
@@ -29,8 +29,8 @@ export const list = query({
           const party = await ctx.db.get(link.partyId);
           return {
             ...link,
-            matterNotes: isGuest ? undefined : matterNotes,
-            party: party && (isGuest ? toPartyForGuests(party) : toPartyRecord(party)),
+            matterNotes: isOutside ? undefined : matterNotes,
+            party: party && (isOutside ? toPartyForGuests(party) : toPartyRecord(party)),
           };
         }),
     );

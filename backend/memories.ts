@@ -1,35 +1,49 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import {
-  currentUser,
-  findOrg,
-  findRecord,
-  isOfFirm,
-  matterAccess,
-  requireOrg,
-  requireRecord,
-  requireUser,
-} from "./access";
+import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { invalid, notFound } from "./lib/errors";
+import { placeOf } from "./lib/filesRead";
 import { nameOfUser } from "./lib/people";
 import { memoryCategory, memoryScope } from "./schema/chats";
 
 type Memory = Doc<"memories">;
 const MIN_LENGTH = 8;
 const MAX_LENGTH = 1500;
+const MAX_DOCUMENT_NOTES = 200;
 
-function notesOf(
+/** The oldest first. Of too many the newest stay. */
+async function notesOf(
   ctx: QueryCtx,
   scope: Memory["scope"],
   ownerId: string,
   state: Memory["state"] = "active",
 ): Promise<Memory[]> {
-  return ctx.db
+  const newest = await ctx.db
     .query("memories")
     .withIndex("by_owner", (q) => q.eq("scope", scope).eq("ownerId", ownerId).eq("state", state))
+    .order("desc")
     .take(1000);
+  return newest.reverse();
+}
+
+/** What people have written beside single documents of a matter for the assistant, in the form of its other notes. */
+async function notesOnDocuments(ctx: QueryCtx, matterId: Id<"projects">) {
+  const documents = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
+    .filter((q) => q.eq(q.field("archivedAt"), undefined))
+    .take(MAX_DOCUMENT_NOTES);
+  return Promise.all(
+    documents.map(async (document) => ({
+      _id: document._id,
+      content: `On ${await placeOf(ctx, matterId, document)}: ${document.agentNote}`,
+      category: "context" as const,
+      writtenBy: "person" as const,
+      byGuest: document.agentNoteByGuest ?? false,
+    })),
+  );
 }
 
 /** What the assistant is told to remember on a matter. */
@@ -50,7 +64,7 @@ export const listForLoop = query({
     return {
       user: (await notesOf(ctx, "user", user._id)).map(toNote),
       organization: isFirmMember ? (await notesOf(ctx, "organization", matter.organizationId)).map(toNote) : [],
-      matter: (await notesOf(ctx, "matter", matter._id)).map(toNote),
+      matter: [...(await notesOf(ctx, "matter", matter._id)).map(toNote), ...(await notesOnDocuments(ctx, matter._id))],
       isFirmMember,
     };
   },
@@ -82,7 +96,7 @@ export const saveFromLoop = mutation({
       return { saved: true };
     }
     const matter = await requireRecord(ctx, "ask", matterId);
-    const byGuest = (await matterAccess(ctx, matter))?.source === "guest";
+    const byGuest = await isGuest(ctx, matter);
     if (scope === "organization") {
       if (byGuest) return { error: "Guests can't propose notes for the firm." };
       const proposal = { ...note, scope, ownerId: matter.organizationId, byGuest, fromMatterId: matterId };
@@ -129,7 +143,7 @@ export const addNote = mutation({
       state: "active",
       writtenBy: "person",
       authorUserId: user._id,
-      byGuest: (await matterAccess(ctx, matter))?.source === "guest",
+      byGuest: await isGuest(ctx, matter),
     });
     await audit(ctx, { action: "matter.memory.save", matterId });
   },
@@ -141,7 +155,10 @@ export const updateNote = mutation({
     const found = await requireNote(ctx, matterId, memoryId);
     if (!found) return notFound("This note is no longer there.");
     if (!content.trim()) invalid("The note is empty.");
-    await ctx.db.patch(memoryId, { content: content.trim() });
+    // What somebody from outside has put into the firm's words isn't the firm's word any more.
+    const matter = await ctx.db.get(matterId);
+    const byGuest = found.byGuest || (matter !== null && (await isGuest(ctx, matter)));
+    await ctx.db.patch(memoryId, { content: content.trim(), byGuest });
     await audit(ctx, { action: "matter.memory.update", matterId });
   },
 });

@@ -3,7 +3,7 @@ import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { findOrg, findRecord, forbid, matterAccess, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/liftedText";
 import { linksOfMatter } from "./lib/parties";
 import { deviationBasis, deviationDirection } from "./schema/chats";
@@ -25,7 +25,7 @@ export const positionsForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter || (await matterAccess(ctx, matter))?.source === "guest") return [];
+    if (!matter || (await isGuest(ctx, matter))) return [];
     const positions = await ctx.db
       .query("clausePositions")
       .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
@@ -52,7 +52,7 @@ export const logDeviation = mutation({
   handler: async (ctx, { matterId, clauseKey, ...deviation }): Promise<{ logged: true } | { error: string }> => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
-    if ((await matterAccess(ctx, matter))?.source === "guest") return forbid("firm");
+    if (await isGuest(ctx, matter)) return forbid("firm");
     if (!/^[a-z0-9_]{3,60}$/.test(clauseKey)) {
       return { error: "A clause key has 3 to 60 small letters, digits and underscores." };
     }

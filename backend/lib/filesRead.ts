@@ -29,16 +29,7 @@ export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, pat
     const candidates = (
       await Promise.all([...new Set([name, unnumbered])].map((filename) => documentsNamed(ctx, matterId, filename)))
     ).flat();
-    const places = new Map(
-      uniqueSourceRelPaths(
-        candidates.map(({ _id, _creationTime, filename, relativePath }) => ({
-          id: _id,
-          filename,
-          relativePath,
-          createdAt: _creationTime,
-        })),
-      ),
-    );
+    const places = placesOf(candidates);
     const document =
       candidates.find(({ _id }) => places.get(_id) === path) ??
       candidates.find(({ _id, filename, relativePath }) => {
@@ -47,6 +38,25 @@ export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, pat
     if (document) found.push({ documentId: document._id, filename: document.filename });
   }
   return found;
+}
+
+/** By the rule that lays documents out, of which only those of one name get in each other's way. */
+const placesOf = (documents: Doc<"documents">[]): Map<string, string> =>
+  new Map(
+    uniqueSourceRelPaths(
+      documents.map(({ _id, _creationTime, filename, relativePath }) => ({
+        id: _id,
+        filename,
+        relativePath,
+        createdAt: _creationTime,
+      })),
+    ),
+  );
+
+/** Where a document lies in the workspace. */
+export async function placeOf(ctx: QueryCtx, matterId: Id<"projects">, document: Doc<"documents">): Promise<string> {
+  const { _id, filename, sourcePath } = document;
+  return sourcePath ?? placesOf(await documentsNamed(ctx, matterId, filename)).get(_id) ?? filename;
 }
 
 async function documentsNamed(ctx: QueryCtx, matterId: Id<"projects">, filename: string): Promise<Doc<"documents">[]> {

@@ -156,6 +156,8 @@ export const documents = {
     suggestedTitle: maybeText,
     suggestedTitleDismissed: maybeFlag,
     agentNote: maybeText,
+    /** The assistant is told whose word the note is. */
+    agentNoteByGuest: maybeFlag,
     pageCount: maybeNumber,
     passwordLocked: maybeFlag,
     unlockDeclined: maybeFlag,
@@ -215,6 +217,7 @@ export const documents = {
     .index("by_matter_status", ["matterId", "status"])
     .index("by_matter_archived", ["matterId", "archivedAt"])
     .index("by_matter_sidecar", ["matterId", "sidecar.needed"])
+    .index("by_matter_note", ["matterId", "agentNote"])
     .index("by_matter_privilege", ["matterId", "privilegeState"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
