@@ -88,7 +88,7 @@ async function openSite(...urls: string[]) {
 
 test("a company's site is read again each week, and only what changed is taken anew", async () => {
   site.set("/", "We haul freight. Go to /about or to /gone").set("/about", "Founded in 1998.");
-  const { lead, settle, read, partyId } = await openSite("harlow.example");
+  const { lead, settle, read, matterId, partyId } = await openSite("harlow.example");
   const place = { partyId, url: "https://harlow.example" };
   const first = await read();
   expect(first).toMatchObject({
@@ -99,6 +99,11 @@ test("a company's site is read again each week, and only what changed is taken a
     runTotal: 3,
     brief: { text: "Summary 1", shared: false },
   });
+
+  const comment = "The parent company";
+  await lead.mutation(api.companySites.setSiteForMatter, { matterId, partyId, url: "harlow.example", comment });
+  const told = await lead.query(api.companySites.briefForMatter, { matterId });
+  expect(told?.sites).toEqual([expect.stringMatching(/^harlow\.example, .*: The parent company$/)]);
 
   await settle(WEEK_MS);
   const second = await read();

@@ -73,7 +73,13 @@ export const briefForMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     const brief = client && (await websiteBrief(ctx, client._id));
-    return brief ? { clientName: client.name, ...brief } : null;
+    if (!brief) return null;
+    const comments = new Map((await sitesOfParty(ctx, client._id)).map(({ url, comment }) => [hostOf(url), comment]));
+    const sites = brief.sites.map((host) => {
+      const comment = comments.get(host);
+      return comment ? `${host}, of which the attorney notes: ${comment}` : host;
+    });
+    return { clientName: client.name, ...brief, sites };
   },
 });
 
