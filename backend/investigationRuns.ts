@@ -7,6 +7,7 @@ import { askModel, askResearch } from "./lib/gateway";
 import {
   type Investigation,
   insertQuery,
+  isKnownPage,
   type Query,
   queriesOf,
   resultsOf,
@@ -158,12 +159,12 @@ export const storeFound = internalMutation({
     const row = await ctx.db.get(queryId);
     if (!row) return;
     if (!pages) return void (await ctx.db.patch(queryId, { status: "failed", reason }));
-    const known = new Set((await resultsOf(ctx, row.investigationId)).map((page) => page.url));
-    const unknown = pages.filter((page, index) => {
-      return !known.has(page.url) && pages.findIndex((other) => other.url === page.url) === index;
-    });
     // The newest stands first on the screen, and of one answer the best.
-    for (const page of unknown.reverse()) await insertResult(ctx, row, page, isRerun ?? false);
+    const different = pages.filter((page, index) => pages.findIndex((other) => other.url === page.url) === index);
+    for (const page of different.reverse()) {
+      if (!(await isKnownPage(ctx, row.investigationId, page.url)))
+        await insertResult(ctx, row, page, isRerun ?? false);
+    }
     await ctx.db.patch(queryId, { status: "sent", resultCount: pages.length, reason: undefined });
   },
 });

@@ -207,6 +207,22 @@ test("a watched search marks what is new until somebody has seen it, and rests w
   expect([asked.length, await status()]).toEqual([before, "monitoring"]);
 });
 
+test("a search that has found a thousand pages still shows the next one, once", async () => {
+  const { backend, lead, settle, search } = await openSearches();
+  const place = await search("roof permits");
+  await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...row } = (await ctx.db.query("investigationResults").first()) ?? {};
+    for (let page = 0; page < 1000; page++) {
+      await ctx.db.insert("investigationResults", { ...row, url: `old ${page}` } as never);
+    }
+  });
+  web.push({ title: "Fine", url: "https://city.gov/fine", description: "" });
+  await lead.mutation(api.investigations.setMonitoring, { ...place, on: true, cadence: "weekly" });
+  for (let week = 0; week < 2; week++) await settle(WEEK_MS);
+  const titles = (await lead.query(api.investigations.resultsFor, place)).map(({ title }) => title);
+  expect(titles.filter((title) => title === "Fine")).toHaveLength(1);
+});
+
 test("a search ends also when its sources can't be reached, or its work is lost", async () => {
   const { backend, lead, settle, search, status } = await openSearches();
   isDown = true;

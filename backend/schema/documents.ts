@@ -447,9 +447,6 @@ export const documents = {
     baseVersionId: v.id("documentVersions"),
     /** Somebody who may change it has it on the screen until then, unless their window tells so again. */
     openUntil: maybeNumber,
-    importable: maybeFlag,
-    headerText: maybeText,
-    footerText: maybeText,
     externalVersion: v.optional(
       v.object({
         versionNumber: v.number(),

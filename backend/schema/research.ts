@@ -132,6 +132,7 @@ export const research = {
     captureRun: maybeText,
   })
     .index("by_investigation", ["investigationId"])
+    .index("by_investigation_url", ["investigationId", "url"])
     .index("by_matter_state", ["matterId", "state"])
     .index("by_document", ["documentId"]),
 

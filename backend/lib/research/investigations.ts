@@ -19,12 +19,21 @@ export function queriesOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Quer
     .take(1000);
 }
 
-export function resultsOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Doc<"investigationResults">[]> {
-  return ctx.db
+/** The oldest first. A search that is repeated each day finds more in the end; the newest stay. */
+export async function resultsOf(ctx: QueryCtx, id: Id<"investigations">): Promise<Doc<"investigationResults">[]> {
+  const newest = await ctx.db
     .query("investigationResults")
     .withIndex("by_investigation", (q) => q.eq("investigationId", id))
+    .order("desc")
     .take(1000);
+  return newest.reverse();
 }
+
+export const isKnownPage = async (ctx: QueryCtx, id: Id<"investigations">, url: string): Promise<boolean> =>
+  (await ctx.db
+    .query("investigationResults")
+    .withIndex("by_investigation_url", (q) => q.eq("investigationId", id).eq("url", url))
+    .first()) !== null;
 
 export async function insertQuery(
   ctx: MutationCtx,
