@@ -180,7 +180,7 @@ test("nobody registers a file that wasn't uploaded for them", async () => {
 });
 
 test("the same file twice, and a locked one", async () => {
-  const { as, matterId, settle, upload, list } = await openFiles();
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
   contentHash = "aa";
   await upload("lead", "Lease.pdf", { contentHash: "what it was before it changed on its way" });
   await upload("lead", "Lease copy.zip");
@@ -216,7 +216,23 @@ test("the same file twice, and a locked one", async () => {
   text = { code: "password_locked" };
   await upload("lead", "Locked.pdf");
   await settle();
-  expect((await list())[0]).toMatchObject({ passwordLocked: true, statusDetail: "Stored — password-protected" });
+  const [locked] = await list();
+  expect(locked).toMatchObject({ passwordLocked: true, statusDetail: "Stored — password-protected" });
+  const documentId = locked?._id as Id<"documents">;
+  const versions = () =>
+    backend.run((ctx) =>
+      ctx.db
+        .query("documentVersions")
+        .withIndex("by_document", (q) => q.eq("documentId", documentId))
+        .collect(),
+    );
+  const [first] = await versions();
+  if (!first) return;
+  await as("lead").mutation(api.documents.restoreVersion, { versionId: first._id });
+  await settle();
+  const opened = { documentId, storageKey: first.storageKey, targetKey: "opened.pdf" };
+  await as("lead").mutation(internal.lockedPdfsNode.replace, opened);
+  expect((await versions()).map(({ storageKey }) => storageKey)).toEqual(["opened.pdf", "opened.pdf"]);
 });
 
 test("a file that never reached the storage is not on file", async () => {

@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
-import { latestVersion, startIngest } from "./lib/documents";
+import { startIngest } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
 import { unlockPdf } from "./lib/ingest";
 import { MIB } from "./lib/storage";
@@ -69,8 +69,9 @@ export const replace = internalMutation({
     const now = Date.now();
     const unlocked = { storageKey: targetKey, status: "pending" as const, updatedAt: now, contentUpdatedAt: now };
     await ctx.db.patch(documentId, { ...unlocked, ...cleared });
-    const version = await latestVersion(ctx, documentId);
-    if (version) await ctx.db.patch(version._id, { storageKey: targetKey });
+    // A version that was restored has its file in common with the one it came from.
+    const versions = ctx.db.query("documentVersions").withIndex("by_key", (q) => q.eq("storageKey", storageKey));
+    for (const version of await versions.collect()) await ctx.db.patch(version._id, { storageKey: targetKey });
     await deleteFiles(ctx, [storageKey]);
     await startIngest(ctx, documentId);
   },
