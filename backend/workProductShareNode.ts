@@ -2,12 +2,15 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
-import { notFound } from "./lib/errors";
+import { invalid, notFound } from "./lib/errors";
 import { relatedMatters } from "./lib/relatedMatters";
-import { readObject, writeObject } from "./lib/storage";
+import { MIB, readObject, writeObject } from "./lib/storage";
 
 const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };
-type Shared = { filename: string; storageKey: string };
+type Shared = { filename: string; storageKey: string; sizeBytes: number };
+
+/** It is held in memory on its way. */
+const MAX_BYTES = 200 * MIB;
 
 /** Puts a copy of a draft among the drafts of a matter that is joined to this one. */
 export const sendToRelatedMatter = action({
@@ -16,6 +19,7 @@ export const sendToRelatedMatter = action({
     const document = await ctx.runQuery(internal.workProductShareNode.find, request);
     if (!document) return notFound("The other matter must be joined to this one, and open to you.");
     const { filename } = document;
+    if (document.sizeBytes > MAX_BYTES) invalid("This file is too large to be sent. Download it, and upload it there.");
     const content = await readObject(document.storageKey);
     const [matterId, contentType, sizeBytes] = [request.targetMatterId, "application/octet-stream", content.byteLength];
     const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
@@ -35,6 +39,7 @@ export const find = internalQuery({
     if (!matter) return null;
     const related = await relatedMatters(ctx, matter);
     const isJoined = related.some(({ matter: other }) => other._id === target._id);
-    return isJoined ? { filename: document.filename, storageKey: document.storageKey } : null;
+    const { filename, storageKey, sizeBytes } = document;
+    return isJoined ? { filename, storageKey, sizeBytes } : null;
   },
 });
