@@ -35,8 +35,10 @@ if (process.send) {
 async function measure(folder, access) {
   /** @type {typeof import("../shared/presign")} */
   const { presign } = await load("shared/presign.ts");
-  /** @type {typeof import("../main/account/transfer")} */
-  const { putFile, streamToFile } = await load("main/account/transfer.ts");
+  /** @type {typeof import("../main/files/upload")} */
+  const { putFile } = await load("main/files/upload.ts");
+  /** @type {typeof import("../main/files/download")} */
+  const { streamToFile } = await load("main/files/download.ts");
   const source = join(folder, "source");
   writeFileSync(source, Buffer.alloc(BYTES, "page "));
   const [there, back] = await Promise.all([

@@ -7,7 +7,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { putFile, putFileRange } from "../../main/account/transfer";
+import { putFile, putFileRange } from "../../main/files/upload";
 import { createSteadyUploads } from "../../main/workspace/intake/steady-uploads";
 import { createBatchStore, type IntakeDeps } from "../../renderer/files/uploads/batches";
 import { createUploadQueue, type IntakeItem } from "../../renderer/files/uploads/queue";

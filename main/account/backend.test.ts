@@ -13,7 +13,7 @@ const services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-b
 vi.stubEnv("TOLVO_BACKEND_URL", services.addresses.backend);
 vi.stubEnv("TOLVO_STORAGE_URL", services.addresses.storage);
 const { withBackend } = await import("./backend");
-const { fetchAllowedBytes, uploadBytes } = await import("./allowed-transfers");
+const { fetchAllowedBytes, uploadBytes } = await import("../files/allowed-transfers");
 afterAll(() => services.stop());
 
 test("a job runs as the signed-in person, also when the backend finds their token too old", async () => {

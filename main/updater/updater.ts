@@ -4,6 +4,7 @@ import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import type { ReportCaught } from "../../shared/reports";
 import { messageOf } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
+import { answerTo, checkFailureMessage } from "./check-answer";
 import {
   type DownloadState,
   downloadFailureFor,
@@ -312,27 +313,7 @@ export function createUpdater(deps: UpdaterDependencies) {
       log.warn(`[updater] the on-demand check failed: ${messageOf(error)}`);
       return { status: "error", message: checkFailureMessage(messageOf(error)) };
     }
-    if (!result) return { status: "unknown", message: "Couldn't reach the update server." };
-
-    const { version } = result.updateInfo;
-    if (!result.isUpdateAvailable || !version || version === currentVersion) {
-      const message = `No update needed — you're on the latest version (${currentVersion}).`;
-      return { status: "up-to-date", version: currentVersion, message };
-    }
-    if (version === heldVersion) {
-      const message = `Version ${version} is downloaded and ready — relaunch to install it.`;
-      return { status: "downloaded", version, message };
-    }
-    const failure = downloadFailureFor(download, version);
-    if (failure) {
-      log.warn(`[updater] v${version} could not be downloaded ${failure.count} times (${failure.code})`);
-      return { status: "download-failed", version, message: downloadFailedMessage(deps.webHost) };
-    }
-    return {
-      status: "available",
-      version,
-      message: `Update found: version ${version} is downloading in the background. You'll be prompted to relaunch when it's ready.`,
-    };
+    return answerTo(result, { currentVersion, heldVersion, download, webHost: deps.webHost, log });
   }
 }
 
@@ -345,19 +326,6 @@ export function downgradeRefusal(
   if (versionAtLeast(offered, current)) return undefined;
   if (compareVersions(offered, DOWNGRADE_FLOOR) < 0) return "below-floor";
   return minimum && compareVersions(offered, minimum) < 0 ? "below-policy-minimum" : undefined;
-}
-
-const downloadFailedMessage = (webHost: string) =>
-  `This update couldn't be downloaded or verified on this computer. We've been notified; it will retry automatically. If it keeps failing, install the latest version yourself from ${webHost}/download — your sign-in and matters are unaffected.`;
-
-function checkFailureMessage(message: string): string {
-  if (/latest.*\.yml|404/is.test(message)) {
-    return "A new version is being published right now. Give it a few minutes and check again.";
-  }
-  if (/ENOTFOUND|ETIMEDOUT|ECONN|EAI_AGAIN|net::|offline/i.test(message)) {
-    return "Couldn't reach the update server — check your internet connection and try again.";
-  }
-  return "The update check didn't go through. Your app keeps working normally — try again in a few minutes.";
 }
 
 function isFirst(seen: WeakSet<object>, error: unknown): boolean {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
-import { downloadAllowed, uploadBytes, uploadFile } from "../account/allowed-transfers";
+import { downloadAllowed, uploadBytes, uploadFile } from "../files/allowed-transfers";
 import { createDeliverableChecks } from "../legal/checks";
 import { reportSourceHealth } from "../legal/checks/source-alerts";
 import { deleteCitationCache } from "../legal/citation-check/verdict-files";

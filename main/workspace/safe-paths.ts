@@ -8,7 +8,7 @@ import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:p
 import { errorCode } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
 import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
-import { replaceFile } from "../account/replace-file";
+import { replaceFile } from "../files/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
 const ENTRIES_AT_ONCE = 100;

@@ -2,7 +2,7 @@ import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
-import { gatherWrites } from "../../../main/account/gathered-writes";
+import { gatherWrites } from "../../../main/files/gathered-writes";
 import { DAY_MS } from "../../../shared/day-ms";
 import { errorCode, HttpError } from "../http";
 

@@ -2,8 +2,8 @@
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import { channels } from "../../../bridge/channels";
-import { uploadBytes, uploadFile } from "../../account/allowed-transfers";
-import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "../../account/files";
+import { uploadBytes, uploadFile } from "../../files/allowed-transfers";
+import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "../../files/save-and-open";
 import { handle, handleFrom } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";

@@ -3,7 +3,7 @@ import { open, readdir } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { errorCode } from "../../../shared/reports";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
-import { replaceFile } from "../../account/replace-file";
+import { replaceFile } from "../../files/replace-file";
 import { writeZipFile } from "./zip-file";
 
 const EXPORT_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, GENERATED_DIR];

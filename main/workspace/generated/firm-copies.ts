@@ -8,7 +8,7 @@ import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
-import type { TransferOptions } from "../../account/transfer-attempts";
+import type { TransferOptions } from "../../files/transfer-attempts";
 import { hashBytes, hashFile, hashFileIfThere, measureFile } from "../file-hash";
 import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
 import type { KeyedJsonStore } from "../stores/keyed-json";

@@ -4,7 +4,7 @@ import { dirname, join, resolve } from "node:path";
 import { app, dialog } from "electron";
 import { channels, innerChannels } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
-import { uploadFile, uploadFileRange } from "../../account/allowed-transfers";
+import { uploadFile, uploadFileRange } from "../../files/allowed-transfers";
 import { handle, handleFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { hashFile } from "../file-hash";

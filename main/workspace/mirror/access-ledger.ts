@@ -5,7 +5,7 @@ import { dirname } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { replaceFile } from "../../account/replace-file";
+import { replaceFile } from "../../files/replace-file";
 
 const WRITE_MS = 2_000;
 const ENTRIES_PER_PIECE = 1_000;

@@ -2,8 +2,8 @@
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { downloadAllowed, uploadFile } from "../../account/allowed-transfers";
 import { withBackend } from "../../account/backend";
+import { downloadAllowed, uploadFile } from "../../files/allowed-transfers";
 import type { SidecarBackend } from "./drain";
 
 export const sidecarBackend: SidecarBackend = {

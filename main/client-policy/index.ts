@@ -8,9 +8,9 @@ import { handle } from "../shell/channels";
 import { reportError } from "../shell/report";
 import { sendWhenLoaded } from "../shell/send-when-loaded";
 import { liveWindow } from "../shell/window";
-import { checkForUpdatesNow, getUpdaterSnapshot, onUpdaterChange, setDowngradeMinimum } from ".";
+import { checkForUpdatesNow, getUpdaterSnapshot, onUpdaterChange, setDowngradeMinimum } from "../updater";
 import { createClientPolicy } from "./client-policy";
-import type { ClientVersionPolicy } from "./version-policy";
+import type { ClientVersionPolicy } from "./verdict";
 
 const policy = createClientPolicy({
   version: effectiveAppVersion(),

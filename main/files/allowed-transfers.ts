@@ -2,10 +2,11 @@
  * The transfers whose addresses the window or the backend names. Each address passes the guard before anything is
  * sent there, and so does every address that a download is redirected to.
  */
-import { filterPutHeaders } from "./address-guard";
-import { assertAllowedPutUrl, assertAllowedUrl } from "./endpoints";
-import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile } from "./transfer";
+import { filterPutHeaders } from "../account/address-guard";
+import { assertAllowedPutUrl, assertAllowedUrl } from "../account/endpoints";
+import { fetchAllBytes, streamToFile } from "./download";
 import type { TransferOptions } from "./transfer-attempts";
+import { putBytes, putFile, putFileRange } from "./upload";
 
 const MAX_IN_MEMORY_BYTES = 4 * 1024 ** 3;
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createClientPolicy } from "./client-policy";
-import type { ClientVersionPolicy } from "./version-policy";
+import type { ClientVersionPolicy } from "./verdict";
 
 const MINUTE_MS = 60_000;
 

@@ -5,7 +5,7 @@ import { app } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { shellScript } from "../../local/shell/script";
 import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
-import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "./files";
+import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "./save-and-open";
 import { createSaveLocation } from "./save-location";
 
 let folder: string;

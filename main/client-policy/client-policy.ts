@@ -2,8 +2,8 @@
 
 import type { ClientPolicyStatus } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
-import type { UpdaterSnapshot } from "./index";
-import type { UpdaterLog } from "./log";
+import type { UpdaterSnapshot } from "../updater";
+import type { UpdaterLog } from "../updater/log";
 import {
   CLIENT_UPDATE_REQUIRED_MESSAGE,
   type ClientVersionPolicy,
@@ -11,7 +11,7 @@ import {
   type GatewayUpdateRefusal,
   reconcileWithGateway,
   type Verdict,
-} from "./version-policy";
+} from "./verdict";
 
 const FIRST_POLL_MS = 3_000;
 const POLL_EVERY_MS = 30 * 60_000;

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import { messageOf } from "../../shared/reports";
-import { jitter, type Retry } from "./network";
+import { jitter, type Retry } from "../account/network";
 import {
   isFinal,
   isRetryable,

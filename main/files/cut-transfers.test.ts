@@ -9,8 +9,9 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { createClock } from "../../local/services/clock";
 import { type Storage, startStorage } from "../../local/services/storage";
 import { type PresignRequest, presign } from "../../shared/presign";
-import { putFileRange, streamToFile } from "./transfer";
+import { streamToFile } from "./download";
 import type { TransferOptions } from "./transfer-attempts";
+import { putFileRange } from "./upload";
 
 const MIB = 1024 ** 2;
 const isLarge = process.env.LARGE_TRANSFERS === "1";

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeEach, expect, test, vi } from "vitest";
-import { createAddressGuard } from "./address-guard";
+import { createAddressGuard } from "../account/address-guard";
 
 const BUCKET = "firm-files.s3.eu-west-1.amazonaws.com";
 

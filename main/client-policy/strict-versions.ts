@@ -1,5 +1,5 @@
 /** The strict way to read versions: a text that is none is told apart, so that a policy never blocks by mistake. */
-import { compareLists, compareTexts, sign } from "./versions";
+import { compareLists, compareTexts, sign } from "../updater/versions";
 
 export type ParsedVersion = { nums: [number, number, number]; pre: string[] | null };
 

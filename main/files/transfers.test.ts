@@ -6,8 +6,9 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { fetchAllBytes, putBytes, putFile, putFileRange, streamToFile } from "./transfer";
+import { fetchAllBytes, streamToFile } from "./download";
 import type { TransferOptions } from "./transfer-attempts";
+import { putBytes, putFile, putFileRange } from "./upload";
 
 type Answer = (request: IncomingMessage, response: ServerResponse, body: string) => void;
 
