@@ -75,7 +75,12 @@ export const importForEditing = action({
   handler: async (ctx, args): Promise<Opened> => {
     const { storageKey, versionId } = await ctx.runMutation(internal.liveDraftsNode.beginImport, args);
     const read = wordToPaper(await readObject(storageKey));
-    if (!read.ok) return { ok: false, message: "This Word file can't be edited here.", reasons: read.reasons };
+    if (!read.ok)
+      return {
+        ok: false,
+        message: "This Word file can't be edited here. Change it in Word, or ask Tolvo to.",
+        reasons: read.reasons,
+      };
     return ctx.runMutation(internal.liveDraftsNode.finishImport, { versionId, spec: JSON.stringify(read.paper) });
   },
 });

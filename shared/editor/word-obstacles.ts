@@ -40,10 +40,15 @@ export function obstacles(xml: string, body: XmlElement, parts: Record<string, s
   }
   const raised = descendantsOf(body, "w:vertAlign").filter((each) => attributeOf(xml, each, "w:val") !== "baseline");
   if (raised.length > 0) reasons.push("It has raised or lowered letters.");
-  // The editor's pages have a number and the title at their foot, and nothing at their head.
+  // The editor's pages have a number and the title at their foot, and nothing at their head. What a letter repeats on
+  // its next pages, its reader and its day, still stands on the first one.
+  const text = plainText(contentOf(xml, body));
   const edges = Object.entries(parts).filter(([name]) => /header|footer/.test(name));
   const hasOwnEdge = edges.some(([, part]) => {
-    const words = plainText(part)
+    const lines = part.split("</w:p>").map(plainText);
+    const words = lines
+      .filter((line) => !text.includes(line))
+      .join(" ")
       .replace(title, "")
       .replace(/\b(?:page|of)\b/gi, "");
     return /\p{L}/u.test(words) || PICTURES.some((name) => part.includes(`<${name}`));

@@ -161,3 +161,19 @@ test.each([
 test("what is no Word document is refused", () => {
   expect(wordToPaper(new ArrayBuffer(4))).toMatchObject({ ok: false });
 });
+
+test("a letter opens with its address in one piece; what its next pages repeat at their head is no obstacle", () => {
+  const line = (text: string, space = "") => p(text, `<w:pStyle w:val="LetterLine"/>${space}`);
+  const letter = [
+    line("January 1, 2027", '<w:spacing w:before="480" w:after="360"/>'),
+    line("Peter Vance"),
+    line("Vance &amp; Loomis LLP"),
+    line("Dear Mr. Vance:", '<w:spacing w:before="280" w:after="160"/>'),
+  ].join("");
+  const head = (name: string) => ({ "word/header1.xml": `<w:hdr ${NS}>${p(name)}${p("Page 2")}</w:hdr>` });
+  expect(read(letter, head("Peter Vance"))).toMatchObject({
+    ok: true,
+    paper: { sections: [{ content: ["January 1, 2027", "Peter Vance\nVance & Loomis LLP", "Dear Mr. Vance:"] }] },
+  });
+  expect(read(letter, head("Privileged"))).toMatchObject({ ok: false });
+});

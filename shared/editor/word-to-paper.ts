@@ -62,6 +62,16 @@ const HEAD_STYLES: Record<string, "banner" | "title" | "byline"> = {
   Byline: "byline",
 };
 
+/** Our builder writes an address as paragraphs without space between them: in the editor it is one, of several lines. */
+function isSameBlock({ xml }: Source, above: XmlElement | undefined, below: XmlElement): boolean {
+  const settingOf = (paragraph: XmlElement | undefined, name: string, value: string) =>
+    attributeOf(xml, childOf(childOf(paragraph, "w:pPr"), name), value);
+  const isLine = (paragraph: XmlElement | undefined) => settingOf(paragraph, "w:pStyle", "w:val") === "LetterLine";
+  const space =
+    Number(settingOf(above, "w:spacing", "w:after") ?? 0) + Number(settingOf(below, "w:spacing", "w:before") ?? 0);
+  return isLine(above) && isLine(below) && space === 0;
+}
+
 /** Lines without words that our builder sets for their height only. */
 const SPACERS = ["TableText", "CourtFirstPageSpace"];
 
@@ -69,6 +79,7 @@ function readBody(source: Source, body: XmlElement, sections: readonly XmlElemen
   const head: NonNullable<PaperSpec["title_block"]> = {};
   const pieces: Piece[] = [];
   let beginsPage = false;
+  let above: XmlElement | undefined;
   for (const element of partsOf(body)) {
     if (element.name !== "w:tbl" && element.name !== "w:p") continue;
     const record = records?.take(element);
@@ -82,10 +93,14 @@ function readBody(source: Source, body: XmlElement, sections: readonly XmlElemen
     const paragraph = readParagraph(source, element);
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
+    const last = pieces.at(-1);
     if (place && head[place] === undefined) head[place] = textOf(content);
-    else if (content.length > 0 || !SPACERS.includes(style)) {
+    else if (last && "content" in last && !beginsPage && isSameBlock(source, above, element)) {
+      last.content.push({ type: "hardBreak" }, ...content);
+    } else if (content.length > 0 || !SPACERS.includes(style)) {
       pieces.push({ ...paragraph, breaksBefore: paragraph.breaksBefore || beginsPage });
     }
+    above = element;
     const end = childOf(childOf(element, "w:pPr"), "w:sectPr");
     const next = end && sections[sections.indexOf(end) + 1];
     beginsPage = end !== undefined && attributeOf(source.xml, childOf(next, "w:type"), "w:val") !== "continuous";
