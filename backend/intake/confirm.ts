@@ -89,6 +89,8 @@ export const confirm = mutation({
       clientPartyId,
       status: "active",
       updatedAt: Date.now(),
+      // Whom the firm acts for was just asked and answered.
+      setupConfirmedAt: Date.now(),
       phiStatus: containsPhi ? "phi" : "none",
       incidentDate: incidentDate || undefined,
     });
