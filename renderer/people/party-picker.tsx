@@ -60,10 +60,14 @@ export function PartyPicker(props: PartyPickerProps) {
     setIsOpen(false);
     setPointed(undefined);
   };
-  useEscapeKey(() => {
-    close();
-    field.current?.blur();
-  }, isOpen);
+  // With nothing typed there is nothing to put away: the press belongs to the dialog around.
+  useEscapeKey(
+    () => {
+      close();
+      field.current?.blur();
+    },
+    isOpen && typed !== "",
+  );
   useEffect(() => {
     if (!isOpen) return;
     const pressOutside = ({ target }: MouseEvent) => {

@@ -1,6 +1,6 @@
 /** Where a firm's owners and admins keep what holds for everybody in it. */
 import { useState } from "react";
-import { Bones, EmptyState, PrimaryButton, SectionErrorBoundary, TabbedPage } from "../../kit";
+import { Bones, SectionErrorBoundary, TabbedPage } from "../../kit";
 import { useActiveFirm, useEdition } from "../../platform/firm";
 import { leaveThen } from "../../platform/leave-guard";
 import { usePlatform } from "../../platform/platform";
@@ -8,6 +8,7 @@ import { type UserOrganization, useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { BillingSection } from "../billing/billing-section";
 import { LetterheadSection } from "../letterhead/letterhead-section";
+import { NoFirmYet } from "../no-firm-yet";
 import { FirmPlaybookSection } from "../playbook/firm-playbook-section";
 import { ConflictsSection } from "./conflicts-section";
 import { CourtFontSetting } from "./court-font-setting";
@@ -18,17 +19,12 @@ import { WebSearchSetting } from "./web-search-setting";
 
 export function FirmAdminScreen() {
   const { activeOrg, isLoading } = useUser();
-  const { openWeb } = usePlatform();
   useCrumbs([{ label: "Firm admin" }]);
   if (isLoading) return <Bones className="px-6 pt-4" />;
   if (activeOrg && !activeOrg.isPersonal) return <FirmAdminPage />;
   return (
     <TabbedPage title="Firm admin">
-      <section className="rounded-card border border-line bg-surface py-10">
-        <EmptyState title="You have no firm yet" sub="You can set one up on Tolvo’s web site.">
-          <PrimaryButton onClick={() => openWeb("/welcome")}>Set up a firm</PrimaryButton>
-        </EmptyState>
-      </section>
+      <NoFirmYet />
     </TabbedPage>
   );
 }

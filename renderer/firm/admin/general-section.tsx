@@ -82,6 +82,11 @@ export function GeneralSection({ firm }: { firm: UserOrganization }) {
             <input
               {...aria}
               type="url"
+              // The browser's own sentence asks for "a URL".
+              onInvalid={({ currentTarget }) =>
+                currentTarget.setCustomValidity("Write the whole address, such as https://yourfirm.example.")
+              }
+              onInput={({ currentTarget }) => currentTarget.setCustomValidity("")}
               placeholder="https://yourfirm.example"
               value={form.website}
               onChange={(event) => edit({ website: event.target.value })}

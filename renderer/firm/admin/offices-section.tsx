@@ -6,6 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import {
   Bones,
   describeMutationError,
+  formatPhone,
   guardAction,
   INPUT,
   PlainButton,
@@ -140,7 +141,7 @@ function OfficeRow({ office }: { office: FirmLocation }) {
           {office.isPrimary && <Stamp tone="gold">primary</Stamp>}
         </p>
         {address && <p className="text-ui text-muted">{address}</p>}
-        {office.phone && <p className="text-ui text-muted">{office.phone}</p>}
+        {office.phone && <p className="text-ui text-muted">{formatPhone(office.phone)}</p>}
         {error && <Problem>{error}</Problem>}
       </div>
       <div className="flex flex-none gap-1">

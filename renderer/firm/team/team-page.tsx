@@ -4,6 +4,7 @@ import { GroupHead, Page, Paper, Rows, SecondaryButton } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { OnlySomeMatters } from "../../platform/whole-firm";
+import { NoFirmYet } from "../no-firm-yet";
 import { InviteModal } from "./invite-modal";
 import { JoinRequests } from "./join-requests";
 import { MemberRow } from "./member-row";
@@ -15,7 +16,13 @@ export function TeamPage() {
   const { firm, canManage } = useActiveFirm();
   useCrumbs([{ label: "Team" }]);
   if (firm === undefined) return null;
-  if (!firm) return <Page eyebrow="Firm" title="Team" facts="Join or create a firm to see your team here." />;
+  if (!firm) {
+    return (
+      <Page eyebrow="Firm" title="Team" facts="Join or create a firm to see your team here.">
+        <NoFirmYet />
+      </Page>
+    );
+  }
   if (firm.onlySomeMatters) return <OnlySomeMatters firmName={firm.name} />;
   return (
     <Page

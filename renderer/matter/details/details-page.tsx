@@ -46,7 +46,10 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
   const fee = useQuery(backend.feeArrangements.current, { matterId })?.arrangementType;
   const nameOf = (role: string) => parties?.find((party) => party.role === role)?.party?.name;
   const { caseNumber, court, jurisdiction, matterType, createdAt } = matter ?? {};
-  const place = [court && courtNameFor(court), jurisdiction && (stateNameFor(jurisdiction) ?? jurisdiction)];
+  const courtName = court && courtNameFor(court);
+  const state = jurisdiction && (stateNameFor(jurisdiction) ?? jurisdiction);
+  // Many a court has its state in its name.
+  const place = [courtName, state && courtName?.includes(state) ? undefined : state];
   const facts: [label: string, value: string | undefined][] = [
     ["Client", nameOf("client")],
     ["Other side", nameOf("opposing_party")],
