@@ -96,6 +96,11 @@ test("the days of support access begin with the firm's consent, and reach the ma
   await backend.run((ctx) => ctx.db.patch(grant._id, { matterIds: [matterId] }));
   expect(await support.query(api.projects.list, { organizationId })).toMatchObject([{ _id: matterId }]);
   expect(await support.query(api.clients.list, { organizationId })).toEqual([]);
+  await as("lead").mutation(api.parties.create, { organizationId, name: "Zephyr Orchards" });
+  const activityOf = async (caller: typeof support) =>
+    JSON.stringify((await caller.query(api.home.overview, { organizationId })).activity);
+  expect(await activityOf(as("lead"))).toContain("Zephyr");
+  expect(await activityOf(support)).not.toContain("Zephyr");
   vi.setSystemTime(Date.now() + 2 * DAY_MS);
   expect(await support.query(api.projects.get, { matterId })).toBeNull();
 });

@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, matterAccess } from "../access";
+import { currentUser, isOfFirm, matterAccess } from "../access";
 import { nameOfUser } from "./people";
 
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
@@ -10,6 +10,8 @@ const MOST_LOOKED_THROUGH = 3000;
 export async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
   if (!organizationId) return [];
   const user = await currentUser(ctx);
+  // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
+  const seesClients = user !== null && (await isOfFirm(ctx, user, organizationId));
   const open = new Map<string, Doc<"projects"> | null>();
   const shown = [];
   const entries = ctx.db
@@ -20,7 +22,7 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
   for await (const entry of entries) {
     if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
     // What somebody only looked at stays in the matter's own log.
-    if (entry.action === "doc.open" || (!entry.matterId && !entry.partyId)) continue;
+    if (entry.action === "doc.open" || (!entry.matterId && !(entry.partyId && seesClients))) continue;
     const matter = await readableMatter(entry.matterId);
     if (entry.matterId && !matter) continue;
     const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;
