@@ -1,34 +1,19 @@
 /** The pools and links that join a matter to others, and what of the same client stands apart. */
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { FolderOpen } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import {
-  KnowledgeSection,
-  LinkButton,
-  PrimaryButton,
-  reportOnly,
-  SecondaryButton,
-  Stamp,
-  type StampTone,
-  SteadyLabel,
-} from "../../kit";
+import { KnowledgeSection, LinkButton, SecondaryButton, Stamp, type StampTone, SteadyLabel } from "../../kit";
 import { isGuest, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
 import { lazyPart } from "../../platform/pages";
 import { usePlatform } from "../../platform/platform";
+import { Line, PoolLine, RowActions } from "./connection-lines";
 import { LinkForm } from "./link-form";
 import { AddToPoolModal } from "./pool-modal";
-import {
-  connectionCount,
-  connectionSummary,
-  isApart,
-  type MatterPool,
-  type RelatedRow,
-  relatedRows,
-} from "./related-rows";
+import { connectionCount, connectionSummary, isApart, type RelatedRow, relatedRows } from "./related-rows";
 
 const NewMatterModal = lazyPart(() => import("../../people/new-matter/new-matter-modal"), "NewMatterModal");
 
@@ -206,75 +191,6 @@ function useConnections(matterId: MatterId) {
   const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
   const rows = relatedRows({ pools, links, sameClient, firmMatters });
   return { matter, mayConnect: mayWork(access) && !isGuest(access), links, pools, sameClient, library, rows };
-}
-
-const Line = ({ lead, children }: { lead: ReactNode; children?: ReactNode }) => (
-  <div className="flex min-h-11 flex-wrap items-center gap-x-4 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
-    <p className="min-w-0 flex-[1_1_16rem] wrap-anywhere">{lead}</p>
-    {children}
-  </div>
-);
-
-function PoolLine({ pool, children }: { pool: MatterPool; children: ReactNode }) {
-  const { crossClient, conflictReviewed, corpusActive, members } = pool;
-  return (
-    <div className="flex min-h-12 flex-wrap items-center gap-x-2 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
-      <strong dir="auto" className="min-w-0 font-semibold text-ink wrap-anywhere">
-        {pool.name}
-      </strong>
-      <Stamp>pool</Stamp>
-      {crossClient && (
-        <span data-tip="Spans clients — covered by a pool-level conflict review" className="inline-flex">
-          <Stamp tone="gold">cross-client</Stamp>
-        </span>
-      )}
-      <span className="text-muted">
-        {members.length + 1} matters{crossClient && conflictReviewed && " · conflicts reviewed"}
-      </span>
-      <span className="ml-auto flex flex-wrap items-center gap-2 text-muted">
-        {corpusActive
-          ? "Every matter in this pool can consult the others’ files."
-          : "Corpus blocked — this pool needs a conflict review."}
-        {children}
-      </span>
-    </div>
-  );
-}
-
-function RowActions(props: { matterId: MatterId; connection: RelatedRow["connection"]; onPool: () => void }) {
-  const { matterId, connection } = props;
-  const leave = useMutation(backend.matterPools.removeMatter);
-  const review = useMutation(backend.matterAssociations.acknowledgeConflict);
-  const unlink = useMutation(backend.matterAssociations.unlink);
-  const failed = (action: string) => reportOnly("related-matters", { action, matterId });
-  if (connection.kind === "apart") {
-    return (
-      <PrimaryButton size="xs" onClick={props.onPool}>
-        Pool
-      </PrimaryButton>
-    );
-  }
-  if (connection.kind === "pool") {
-    const { poolId } = connection;
-    return (
-      <SecondaryButton size="xs" onClick={() => void leave({ poolId, matterId }).catch(failed("removeFromPool"))}>
-        Leave
-      </SecondaryButton>
-    );
-  }
-  const { associationId, needsReview } = connection;
-  return (
-    <>
-      {needsReview && (
-        <PrimaryButton size="xs" onClick={() => void review({ associationId }).catch(failed("ackConflict"))}>
-          Mark reviewed
-        </PrimaryButton>
-      )}
-      <SecondaryButton size="xs" onClick={() => void unlink({ associationId }).catch(failed("unlink"))}>
-        Unlink
-      </SecondaryButton>
-    </>
-  );
 }
 
 function OpenedDialog(props: { matter: MatterRecord; opened?: Opened; onClose: () => void }) {

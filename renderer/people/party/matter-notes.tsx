@@ -2,9 +2,10 @@ import { useMutation } from "convex/react";
 import { useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { GroupHead, guardAction, INPUT, reportOnly, useLatest } from "../../kit";
+import { GroupHead, guardAction, INPUT, tellFailure, useLatest } from "../../kit";
 
 const SAVED_MS = 1600;
+const LOST = "The note that you just wrote about somebody on the matter couldn't be saved. Please write it again.";
 
 /** What holds about a party on this matter only; it saves itself when the field is left. */
 export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stored?: string }) {
@@ -43,7 +44,8 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
   useEffect(
     () => () => {
       const matterNotes = unsaved.current;
-      if (matterNotes !== undefined) void update({ id, matterNotes }).catch(reportOnly("matter-party-notes", { id }));
+      if (matterNotes !== undefined)
+        void update({ id, matterNotes }).catch(tellFailure("matter-party-notes", { id }, LOST));
     },
     [id, unsaved, update],
   );
