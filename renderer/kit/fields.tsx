@@ -170,6 +170,7 @@ export function CheckBox(props: {
   disabled?: boolean;
   children?: ReactNode;
 }) {
+  const Mark = props.isPartly ? Minus : Check;
   return (
     <label className="inline-flex cursor-pointer items-start gap-2.5 has-disabled:cursor-not-allowed has-disabled:opacity-50">
       <span className="mt-0.5 grid size-4 flex-none place-items-center">
@@ -184,18 +185,15 @@ export function CheckBox(props: {
           onChange={({ target, nativeEvent }) =>
             props.onChange(target.checked, nativeEvent instanceof MouseEvent && nativeEvent.shiftKey)
           }
-          className="peer relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action indeterminate:border-action indeterminate:bg-action"
+          className="relative col-start-1 row-start-1 size-4 cursor-[inherit] appearance-none after:absolute after:-inset-1.5 rounded-mark border border-line-field bg-surface checked:border-action checked:bg-action indeterminate:border-action indeterminate:bg-action"
         />
-        <Minus
-          aria-hidden="true"
-          strokeWidth={3}
-          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-indeterminate:opacity-100 forced-colors:text-[SelectedItemText]"
-        />
-        <Check
-          aria-hidden="true"
-          strokeWidth={3}
-          className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action opacity-0 peer-checked:opacity-100 forced-colors:text-[SelectedItemText]"
-        />
+        {(props.isPartly || props.checked) && (
+          <Mark
+            aria-hidden="true"
+            strokeWidth={3}
+            className="pointer-events-none relative col-start-1 row-start-1 size-3 text-on-action forced-colors:text-[SelectedItemText]"
+          />
+        )}
       </span>
       {props.children}
     </label>

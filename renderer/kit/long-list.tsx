@@ -1,5 +1,5 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { moveByArrow } from "./list";
 
 type LongListProps = {
@@ -68,12 +68,15 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
           className={`absolute inset-x-0 ${key === target ? "animate-flash" : ""}`}
           style={{ top: start - above, height: isMeasured ? undefined : rowHeight }}
         >
-          {children(index)}
+          <Row index={index} draw={children} />
         </div>
       ))}
     </div>
   );
 }
+
+/** Scrolling draws the rows that come into view, and leaves alone those that are there. */
+const Row = memo(({ index, draw }: { index: number; draw: LongListProps["children"] }) => draw(index));
 
 /** What scrolls an element: of all around it, the nearest that can. */
 export function scrollerOf(element: HTMLElement | null): HTMLElement | null {

@@ -10,6 +10,7 @@ const INSET = 16;
 const SIZE = 36;
 export const TAB_PX = 16;
 const SETTLE_MS = 200;
+const SCROLL_MS = 2000; // a reply that is being written scrolls for minutes
 
 const CONTENT =
   "button, a, input, select, textarea, summary, img, canvas, video, iframe, svg, [role=button], [role=option], [contenteditable=true]";
@@ -19,24 +20,33 @@ export function useFreeCorner(button: RefObject<HTMLElement | null>, isHeld: boo
   useEffect(() => {
     if (isHeld) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
+    let waitsSince = 0;
     const look = () => {
       timer = undefined;
       const next = roomInCorner(button.current);
       setRoom((now) => (now.size === next.size && now.tabRight === next.tabRight ? now : next));
     };
     const lookSoon = () => {
+      if (!timer) waitsSince = performance.now();
       timer ??= setTimeout(look, SETTLE_MS);
+    };
+    // Asking what lies there costs a frame, so it waits until the page rests.
+    const lookAfterScroll = () => {
+      if (timer && performance.now() - waitsSince < SCROLL_MS) {
+        clearTimeout(timer);
+        timer = setTimeout(look, SETTLE_MS);
+      } else lookSoon();
     };
     lookSoon();
     const changes = new MutationObserver(lookSoon);
     const page = document.getElementById("root");
     if (page) changes.observe(page, { childList: true, subtree: true });
-    document.addEventListener("scroll", lookSoon, true);
+    document.addEventListener("scroll", lookAfterScroll, true);
     window.addEventListener("resize", lookSoon);
     return () => {
       clearTimeout(timer);
       changes.disconnect();
-      document.removeEventListener("scroll", lookSoon, true);
+      document.removeEventListener("scroll", lookAfterScroll, true);
       window.removeEventListener("resize", lookSoon);
     };
   }, [button, isHeld]);

@@ -58,6 +58,7 @@ const refresh = (matterDocs: MirrorDoc[], libraryDocs: MirrorDoc[] = []) =>
     files,
     client: client as never,
     signal: new AbortController().signal,
+    whenIdle: async () => undefined,
   });
 
 function write(path: string, content = ""): void {

@@ -39,6 +39,8 @@ type Surroundings = {
   client: Pick<ConvexReactClient, "query">;
   files: Pick<Api["workspace"], "resolve" | "deleteFile" | "removeCopy" | "list" | "exists" | "stat" | "writeFile">;
   signal: AbortSignal;
+  /** Thousands of texts are fetched one by one: whoever scrolls or types meanwhile comes first. */
+  whenIdle: () => Promise<void>;
 };
 
 export async function refreshCopy(copy: MatterCopy, surroundings: Surroundings): Promise<void> {
@@ -118,12 +120,14 @@ async function listAll(files: Surroundings["files"], matterId: string, folder: s
 async function mirrorText(
   { matterId, texts }: MatterCopy,
   { doc, path }: PlacedDoc,
-  { client, files }: Surroundings,
+  { client, files, signal, whenIdle }: Surroundings,
 ): Promise<void> {
   const changedAt = doc.updatedAt ?? doc.createdAt;
   const version = `${doc._id} ${changedAt}`;
   const mirror = textMirrorPath(path);
   if (texts.get(mirror) === version) return;
+  await whenIdle();
+  if (signal.aborted) return;
   try {
     const isThere =
       (await files.exists(matterId, mirror)) &&

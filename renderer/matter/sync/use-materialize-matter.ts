@@ -5,6 +5,7 @@ import { newCopy, refreshCopy } from "./refresh";
 
 /** While documents arrive the list changes many times a second, and each pass looks through the whole folder. */
 const PASS_INTERVAL_MS = 1000;
+const IDLE_MS = 500;
 
 /** Keeps the matter's local folder in step with its documents for as long as the matter is shown. */
 export function useMaterializeMatter(matterId: string): void {
@@ -24,7 +25,7 @@ export function useMaterializeMatter(matterId: string): void {
     const timer = setTimeout(
       () => {
         lastPass.current = Date.now();
-        void refreshCopy(copy.current, { matterDocs, libraryDocs, client, files: api.workspace, signal });
+        void refreshCopy(copy.current, { matterDocs, libraryDocs, client, files: api.workspace, signal, whenIdle });
       },
       Math.max(0, lastPass.current + PASS_INTERVAL_MS - Date.now()),
     );
@@ -33,4 +34,10 @@ export function useMaterializeMatter(matterId: string): void {
       run.abort();
     };
   }, [matterId, matterDocs, libraryDocs, client]);
+}
+
+async function whenIdle(): Promise<void> {
+  // A hidden page is hardly ever called idle, and disturbs nobody.
+  if (document.hidden) return;
+  await new Promise((done) => requestIdleCallback(done, { timeout: IDLE_MS }));
 }
