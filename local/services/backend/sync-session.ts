@@ -33,8 +33,11 @@ export type Connection = {
   fail(error: unknown): void;
 };
 
-/** Answers take a quarter of the time at most, so that work goes on beside them, but nobody waits longer than this. */
-const REST = { share: 3, maxMs: 150 };
+/**
+ * Answers take a third of the time at most, so that work goes on beside them, and a window gets time to draw a large
+ * one. After a quiet while several may follow at once, and nobody waits longer than the longest rest.
+ */
+const REST = { share: 2, charactersPerMs: 1000, savedMs: 50, maxMs: 150 };
 
 export type SyncSession = ReturnType<typeof createSyncSession>;
 
@@ -54,6 +57,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   /** Modifications as JSON text that wait for the next transition, by query. */
   let waiting = new Map<number, string>();
   let isKeepingUp = false;
+  let restUntil = 0;
+  let sentCharacters = 0;
   /** The client settles a mutation only when a transition reaches its version, also one that changes no query. */
   let owesTransition = false;
   /** Version of the last own write that touched a query. */
@@ -91,9 +96,14 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     try {
       while (!hasEnded && (stale.size > 0 || owesTransition)) {
         const start = performance.now();
+        sentCharacters = 0;
         await bringUpToDate();
+        const end = performance.now();
+        const cost = (1 + REST.share) * (end - start) + sentCharacters / REST.charactersPerMs;
+        restUntil = Math.min(Math.max(restUntil, start - REST.savedMs) + cost, end + REST.maxMs);
         await outgoing;
-        await pause(Math.min(REST.share * (performance.now() - start), REST.maxMs));
+        const rest = restUntil - performance.now();
+        if (rest > 0) await pause(rest);
       }
     } catch (error) {
       connection.fail(error);
@@ -243,7 +253,9 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       endVersion: { ...reached, ts: encodeVersion(reached.ts) },
       clientClockSkew: clockSkew,
     };
-    send(`${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`);
+    const text = `${JSON.stringify(head).slice(0, -1)},"modifications":[${[...waiting.values()].join(",")}]}`;
+    sentCharacters += text.length;
+    send(text);
     sent = reached;
     waiting = new Map();
     owesTransition = false;
