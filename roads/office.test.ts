@@ -82,6 +82,15 @@ test("the next letter goes out on the firm's letterhead", async () => {
     await owner.getByRole("dialog").getByRole("button", { name: "Remove" }).click();
     await owner.getByRole("button", { name: "Upload letterhead" }).waitFor();
   }
+  // What it cost is ready to be billed to the client.
+  await goTo(owner, "#/team");
+  await goTo(owner, "#/firm-admin?tab=clients");
+  const client = owner.getByRole("listitem").filter({ hasText: "Statement →" }).first().getByRole("button");
+  const name = await client.innerText();
+  await client.click();
+  await owner.getByRole("heading", { name }).waitFor();
+  await owner.getByRole("row", { name: /^Total \$/ }).waitFor();
+  await expectAccessible(owner, "statement");
 });
 
 test("the firm lets Tolvo's staff in, sees what they open, and ends it", async () => {

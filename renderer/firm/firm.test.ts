@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { periodBounds } from "../../shared/billing-period";
+import { statementHtml } from "./billing/statement-html";
 import { featureLabel, formatCategory, formatShare, memberLabel, periodLabel } from "./billing/usage";
 import { arraysEqual, normalizePracticeAreas } from "./firm-details";
 
@@ -39,4 +40,17 @@ test.each([
 test("a period that still runs is named up to today", () => {
   const { sinceMs, untilMs } = periodBounds(15, "this", Date.parse("2025-01-10T23:30Z"));
   expect(periodLabel(sinceMs, untilMs + 1e9, Date.parse("2025-01-10T23:30Z"))).toBe("Dec 15 – Jan 10, 2025");
+});
+
+test("a printed statement holds each matter and the total, and names stay text", () => {
+  const html = statementHtml({
+    firmName: "Cole & Hale",
+    clientName: "<b>Ada</b>",
+    period: "Dec 1 – Dec 31, 2026",
+    matters: [{ matterId: "m1", name: "Ada <script>", sellingCents: 120_050 }],
+    totalCents: 120_050,
+  });
+  expect(html).toContain("<p>Cole &amp; Hale</p>");
+  expect(html.match(/\$1,200\.50/g)).toHaveLength(2);
+  expect(html).not.toMatch(/<b>|<script/);
 });

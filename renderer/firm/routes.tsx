@@ -11,4 +11,8 @@ export const firmPages: readonly AreaPage[] = [
     Page: lazyPart(() => import("./admin/firm-admin"), "FirmAdminScreen"),
     found: { label: "Firm admin", icon: "users", words: "firm settings usage letterhead playbook offices" },
   },
+  {
+    path: "/client-billing/statement/:partyId",
+    Page: lazyPart(() => import("./billing/statement-page"), "StatementPage"),
+  },
 ];

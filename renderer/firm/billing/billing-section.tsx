@@ -1,7 +1,7 @@
-import { PlainButton, SectionTabBar } from "../../kit";
-import { usePlatform } from "../../platform/platform";
+import { SectionTabBar } from "../../kit";
 import type { BillingView } from "../admin/sections";
 import { ClientsTab } from "./clients-tab";
+import { NotPermittedPanel } from "./not-permitted";
 import { UsageTab } from "./usage-tab";
 import { useFirmBilling } from "./use-firm-billing";
 
@@ -29,21 +29,5 @@ export function BillingSection({
         )}
       </div>
     </div>
-  );
-}
-
-function NotPermittedPanel() {
-  const { navigate } = usePlatform();
-  return (
-    <section className="grid justify-items-center gap-1 rounded-card border border-line bg-surface px-6 py-10 text-center">
-      <h2 className="font-semibold">Billing is available to firm owners and administrators.</h2>
-      <p className="max-w-[48ch] text-muted text-balance">
-        Usage and billing details are visible to the people who manage your firm’s account. Ask an owner or
-        administrator if you need access.
-      </p>
-      <PlainButton look="soft" className="mt-3" onClick={() => navigate("/home")}>
-        Back to dashboard
-      </PlainButton>
-    </section>
   );
 }

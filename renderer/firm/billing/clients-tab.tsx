@@ -1,5 +1,5 @@
 /** What the firm's AI work cost, by client and by matter, in dollars, to be passed on. */
-import { useAction, useMutation } from "convex/react";
+import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
@@ -8,9 +8,11 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
 import { formatUsd, reportOnly, Select, Stamp, Subject } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import type { UserOrganization } from "../../platform/session/user";
 import { Headline, PeriodToggle, useOpenRow, WaitingRows } from "./pieces";
 import { featureLabel, periodLabel, usePeriodWindow } from "./usage";
-import { useFetched } from "./use-fetched";
+import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";
 
 type FirmClientCosts = FunctionReturnType<typeof backend.spendLimits.firmClientCosts>;
@@ -19,29 +21,23 @@ type FirmMatterCosts = FunctionReturnType<typeof backend.spendLimits.firmMatterC
 const ROW = "flex min-h-11 items-center gap-x-3 border-t border-line px-4 py-2 first:border-t-0";
 
 export function ClientsTab() {
-  const { firmOrg, isOwner } = useFirmBilling();
+  const { firmOrg } = useFirmBilling();
+  return firmOrg ? <FirmCosts firmOrg={firmOrg} /> : null;
+}
+
+function FirmCosts({ firmOrg }: { firmOrg: UserOrganization }) {
   const [period, setPeriod] = useState<Period>("this");
-  const anchorDay = firmOrg?.billingAnchorDay ?? 1;
+  const anchorDay = firmOrg.billingAnchorDay ?? 1;
   const { sinceMs, untilMs } = usePeriodWindow(anchorDay, period);
-  const firmClientCosts = useAction(backend.spendLimits.firmClientCosts);
-  const firmMatterCosts = useAction(backend.spendLimits.firmMatterCosts);
-  const organizationId = firmOrg?._id;
-  const ask = async () => {
-    if (!organizationId) throw new Error("Costs are asked for a firm.");
-    const span = { organizationId, sinceMs, untilMs };
-    return Promise.all([firmClientCosts(span), firmMatterCosts(span)]);
-  };
-  const { answer, hasFailed } = useFetched(`${organizationId} ${sinceMs} ${untilMs}`, ask, {
-    area: "client-costs",
-    ids: { organizationId: organizationId ?? "" },
-  });
-  const [clients, matters] = answer ?? [];
+  const { clients, matters, hasFailed } = useCosts(firmOrg._id, sinceMs, untilMs);
   const { openId, toggle } = useOpenRow();
+  const label = periodLabel(sinceMs, untilMs);
+  const statement = new URLSearchParams({ since: String(sinceMs), until: String(untilMs), label });
   return (
     <>
       <Subject
         title="Cost by client"
-        about={`Matter costs rolled up to the client, for your billing period (${periodLabel(sinceMs, untilMs)}).`}
+        about={`Matter costs rolled up to the client, for your billing period (${label}). Click a client for a printable statement you can bill from.`}
         actions={<PeriodToggle value={period} onChange={setPeriod} />}
       >
         {hasFailed && (
@@ -49,7 +45,7 @@ export function ClientsTab() {
             Couldn't load costs — try switching the period or reloading.
           </p>
         )}
-        <ClientCosts reply={clients} />
+        <ClientCosts reply={clients} statementOf={(id) => `/client-billing/statement/${id}?${statement}`} />
       </Subject>
       <Subject
         title="Cost by matter"
@@ -57,12 +53,14 @@ export function ClientsTab() {
       >
         <MatterCosts reply={matters} openId={openId} onToggle={toggle} />
       </Subject>
-      {isOwner && organizationId && <BillingCycleSetting organizationId={organizationId} anchorDay={anchorDay} />}
+      {firmOrg.role === "owner" && <BillingCycleSetting organizationId={firmOrg._id} anchorDay={anchorDay} />}
     </>
   );
 }
 
-function ClientCosts({ reply }: { reply: FirmClientCosts | undefined }) {
+function ClientCosts(props: { reply: FirmClientCosts | undefined; statementOf: (partyId: string) => string }) {
+  const { reply } = props;
+  const { navigate } = usePlatform();
   const named = reply?.clients.filter((client) => client.clientPartyId).length ?? 0;
   return (
     <>
@@ -75,14 +73,25 @@ function ClientCosts({ reply }: { reply: FirmClientCosts | undefined }) {
         {reply && (
           <ul>
             {reply.clients.map(({ clientPartyId, name, matterCount, sellingCents }) => (
-              <li key={clientPartyId ?? "none"} className={ROW}>
-                <span
-                  title={name}
-                  className={`min-w-0 flex-1 truncate ${clientPartyId ? "font-medium" : "text-muted"}`}
-                >
-                  {name}
+              <li key={clientPartyId ?? "none"} className={`${ROW} ${clientPartyId ? "relative hover:bg-hover" : ""}`}>
+                <span className="min-w-0 flex-1">
+                  {clientPartyId ? (
+                    <button
+                      type="button"
+                      title={name}
+                      onClick={() => navigate(props.statementOf(clientPartyId))}
+                      className="opens block max-w-full truncate text-left font-medium"
+                    >
+                      {name}
+                    </button>
+                  ) : (
+                    <span className="text-muted">{name}</span>
+                  )}
                 </span>
                 <span className="text-small text-muted">{counted(matterCount, "matter", "matters")}</span>
+                <span aria-hidden="true" className="w-22 text-right text-ui font-medium text-action">
+                  {clientPartyId && "Statement →"}
+                </span>
                 <Amount cents={sellingCents} />
               </li>
             ))}

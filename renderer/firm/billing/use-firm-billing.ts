@@ -8,7 +8,6 @@ export function useFirmBilling() {
   const isStaff = me?.role === "staff" || me?.role === "admin";
   return {
     firmOrg: firm ?? undefined,
-    isOwner: firm?.role === "owner",
     canViewBilling: isStaff || canManage,
     loadingIdentity: firm === undefined,
   };
