@@ -4,8 +4,9 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
-import { contentTimeOf, docTypeOf, registerDocument } from "./lib/documents";
+import { contentTimeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
+import { docTypeOf } from "./lib/paperKinds";
 import { freePath } from "./lib/paths";
 import { fileTypeOf } from "./lib/storage";
 

@@ -21,13 +21,11 @@ import {
   addVersion,
   contentTimeOf,
   type DocumentRow,
-  docTypeOf,
   documentsBelow,
   findGenerated,
   isSitePage,
   latestVersion,
   leaveTombstone,
-  looksLikeOwnWork,
   registerDocument,
   removeDocument,
   removeTombstone,
@@ -41,6 +39,8 @@ import { paperOf } from "./lib/drafts/liveDrafts";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
+import { ownOrigin } from "./lib/generatedOrigin";
+import { docTypeOf, looksLikeOwnWork } from "./lib/paperKinds";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { noteReviewOfPaper } from "./lib/reviewNotes";
@@ -50,7 +50,6 @@ import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 
 const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
 const MAX_HASHES = 100;
-const MAX_SOURCES = 200;
 const MAX_TEXT_PAGES = 400;
 const MAX_GATE_LIST = 50;
 const MAX_NOTE = 1500;
@@ -498,39 +497,6 @@ export const noteFindings = mutation({
     if (paper.generatedFromChatId) await noteReviewOfPaper(ctx, paper.generatedFromChatId, sourcePath);
   },
 });
-
-/** The chat, message and files a draft came from, as far as they are this matter's own. */
-async function ownOrigin(
-  ctx: MutationCtx,
-  id: Id<"projects">,
-  args: { generatedFromChatId?: string; generatedFromMessageId?: string; sourceDocumentIds?: string[] },
-) {
-  const chatId = args.generatedFromChatId && ctx.db.normalizeId("chats", args.generatedFromChatId);
-  const messageId = args.generatedFromMessageId && ctx.db.normalizeId("chatMessages", args.generatedFromMessageId);
-  const isOwnChat = chatId && (await ctx.db.get(chatId))?.matterId === id;
-  const isOwnMessage = messageId && (await ctx.db.get(messageId))?.matterId === id;
-  // A computer knows the chat of a running turn, not its message.
-  const reply = isOwnMessage ? messageId : isOwnChat ? await newestReply(ctx, chatId) : undefined;
-  const sources: Id<"documents">[] = [];
-  for (const text of (args.sourceDocumentIds ?? []).slice(0, MAX_SOURCES)) {
-    const source = ctx.db.normalizeId("documents", text);
-    if (source && (await ctx.db.get(source))?.matterId === id) sources.push(source);
-  }
-  return {
-    ...(isOwnChat && { generatedFromChatId: chatId }),
-    ...(reply && { generatedFromMessageId: reply }),
-    ...(sources.length > 0 && { sourceDocumentIds: sources }),
-  };
-}
-
-async function newestReply(ctx: QueryCtx, chatId: Id<"chats">): Promise<Id<"chatMessages"> | undefined> {
-  const newest = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-    .order("desc")
-    .take(20);
-  return newest.find(({ role, stopReason }) => role === "assistant" && stopReason !== "delivery_gate_note")?._id;
-}
 
 async function requirePaper(ctx: QueryCtx, id: Id<"projects">, documentId: Id<"documents">): Promise<DocumentRow> {
   const paper = await ctx.db.get(documentId);

@@ -3,9 +3,9 @@ import { baseName } from "../shared/file-names";
 import { cleanRelPath } from "../shared/workspace-paths";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
-import { docTypeOf } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { docTypeOf } from "./lib/paperKinds";
 import { consumeTicket, findTicket } from "./lib/storage";
 import { oneOf } from "./schema/fields";
 
