@@ -268,7 +268,7 @@ function isOrgRight(right: Right): right is OrgRight {
 
 /**
  * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
- * Adding to it takes `write` on one of the client's matters, or an admin.
+ * Changing it takes somebody of the firm who works on one of the client's matters, or an admin: it is read on all.
  */
 export async function libraryAccess(
   ctx: QueryCtx,
@@ -285,7 +285,7 @@ export async function libraryAccess(
     .collect();
   for (const matter of matters) {
     const access = await matterAccess(ctx, matter, user);
-    if (access && (right === "write" ? access.level >= 2 : matter.clientLibrary !== "off")) return true;
+    if (access && (right === "write" ? MATTER_RIGHTS.firm(access) : matter.clientLibrary !== "off")) return true;
   }
   return false;
 }

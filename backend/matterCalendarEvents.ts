@@ -138,7 +138,7 @@ export const forget = internalMutation({
 export const seedSol = mutation({
   args: { matterId: v.id("projects"), incidentDate: v.string() },
   handler: async (ctx, { matterId, incidentDate }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "firm", matterId);
     if (!isDay(incidentDate)) invalid("The incident date is not a date.");
     if (!isComputedType(matter.matterType)) {
       invalid("A limitation date is computed for personal injury and criminal matters only.");

@@ -36,6 +36,27 @@ test("each change asks for its own right", async () => {
   expect(matter).not.toHaveProperty("court");
 });
 
+test("a guest who works on a matter changes nothing that reaches beyond it", async () => {
+  const { as, backend, people, matterId, partyId, organizationId } = await openFirm();
+  const documentId = await backend.run(async (ctx) => {
+    const place = await ctx.db.query("projectMembers").first();
+    if (place) await ctx.db.patch(place._id, { role: "admin" });
+    const file = { organizationId, clientPartyId: partyId, filename: "Bylaws.pdf", fileType: "pdf" as const };
+    const more = { sizeBytes: 1, storageKey: "a", status: "ready" as const, source: "upload" as const, updatedAt: 1 };
+    return ctx.db.insert("documents", { ...file, ...more, uploadedBy: people.lead });
+  });
+  const importSource = { kind: "folder" as const, fingerprint: "a", anchors: [], rootName: "Other case" };
+  const changes = (guest: ReturnType<typeof as>) => [
+    guest.mutation(api.documents.setDisplayTitle, { documentId, title: "Void" }),
+    guest.mutation(api.documents.setClientArchived, { partyId, documentIds: [documentId], archived: true }),
+    guest.mutation(api.companySites.removeSiteForMatter, { matterId, partyId, url: "harlow.example" }),
+    guest.mutation(api.projects.linkImportSource, { matterId, importSource, decidedBy: "user" }),
+  ];
+  expect((await as("guest").query(api.documents.get, { documentId }))?.filename).toBe("Bylaws.pdf");
+  expect(await Promise.all(changes(as("guest")).map(codeOf))).toEqual(Array(4).fill("FORBIDDEN"));
+  expect(await Promise.all(changes(as("paralegal")).map(codeOf))).toEqual(Array(4).fill("done"));
+});
+
 test("support staff come in by a grant, and each change of theirs is written down", async () => {
   const { backend, people, as, matterId, organizationId } = await openFirm();
   const grantId = await backend.run((ctx) =>

@@ -406,7 +406,7 @@ export const linkImportSource = mutation({
     ),
   },
   handler: async (ctx, { matterId, decidedBy, reason, ...link }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "firm", matterId);
     await ctx.db.patch(matterId, { ...link, updatedAt: Date.now() });
     const metadata = { name: matter.name, decision: decidedBy, via: reason };
     await audit(ctx, { action: "matter.import_link", matterId, metadata });
