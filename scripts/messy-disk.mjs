@@ -73,6 +73,7 @@ export function makeMessyDisk(root, { clients = 60, seed = 1 } = {}) {
         preserveTimestamps: true,
       });
     }
+    if (chance(0.1)) cpSync(folder, `${folder} OLD`, { recursive: true, preserveTimestamps: true });
   }
   write(join(root, "Phone list.xlsx"));
   write(join(root, "Thumbs.db"));

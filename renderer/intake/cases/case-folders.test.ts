@@ -63,6 +63,31 @@ test("the number of a client's folder is no part of their name", () => {
   });
 });
 
+test("the copy of a client's folder brings no second client", () => {
+  const folder = { absPath: "/a", fileCount: 1, totalBytes: 1, truncated: false };
+  const casesOf = (...names: string[]) => {
+    const folders = names.map((name) => ({
+      ...folder,
+      name,
+      directFileCount: 0,
+      subdirs: [{ ...folder, name: "Will" }],
+    }));
+    const birch = { _id: "birch" as Id<"parties">, name: "Birch Supply" };
+    const rows = proposeRows({ folders, looseFiles: 0, capped: false }, "nested", [birch]);
+    return rows.map(({ clientChoice, matterName }) => [clientChoice, matterName]);
+  };
+  expect(casesOf("Copy of Birch Supply", "0341 Birch Supply_old (2)")).toEqual([
+    ["existing:birch", "Copy of Birch Supply - Will"],
+    ["existing:birch", "Birch Supply - Will_old (2)"],
+  ]);
+  expect(casesOf("Smith, John", "Smith, John OLD - Copy (3)")).toEqual([
+    ["new:john smith", "Smith - Will"],
+    ["new:john smith", "Smith - Will OLD - Copy (3)"],
+  ]);
+  // Nobody else is called Ann.
+  expect(casesOf("Ann Old")).toEqual([["new:ann old", "Ann Old - Will"]]);
+});
+
 test("top folders vote on whether they are clients or cases", () => {
   const folder = (...subdirNames: string[]) => ({ subdirNames });
   const [client, aCase] = [folder("Lease", "Estate"), folder("Pleadings", "Smith v. Jones")];

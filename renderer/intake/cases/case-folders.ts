@@ -30,6 +30,14 @@ export function withoutNumbers(folderName: string): string {
   return name || whole;
 }
 
+const COPY_MARK = /^copy of\s+|[\s_]+(?:-\s*)?\(?(?:old|copy|backup)\)?(?:[\s_]*\(?\d+\)?)?$/i;
+
+/** The name that a folder was copied from: "Smith, John" for "Smith, John OLD 2" and "Smith, John - Copy (3)". */
+export function withoutCopyMark(name: string): string {
+  const plain = name.replace(COPY_MARK, "").trim();
+  return plain === name || plain === "" ? name : withoutCopyMark(plain);
+}
+
 export function parseCaseFolder(folderName: string): { clientGuess: string; matterName: string } {
   const matterName = withoutNumbers(folderName);
   const versus = /^(.+?)\s+vs?\.\s+\S/i.exec(matterName)?.[1];

@@ -10,6 +10,7 @@ import {
   type Layout,
   nestedMatterName,
   parseCaseFolder,
+  withoutCopyMark,
   withoutNumbers,
 } from "./case-folders";
 import type { ImportDecision, TargetChoice } from "./import-target";
@@ -90,9 +91,19 @@ export function proposeRows(
     // Where two are called the same, the one that the firm works for now is meant.
     if (!isClosed || !known.has(clientKeyOf(name))) known.set(clientKeyOf(name), _id);
   }
-  const toRow = (folder: Folder, guess: string, matterName: string, band?: string): ImportRow => {
+  const found = layout === "flat" ? scan.folders.map((folder) => caseIn(folder)) : scan.folders.flatMap(casesOfClient);
+  const named = new Set([...known.keys(), ...found.map(({ client }) => clientKeyOf(client))]);
+  /** "Birch Supply OLD" is no client beside Birch Supply; alone it may be somebody's name. */
+  const ownerOf = (client: string): string => {
+    const original = withoutCopyMark(client);
+    return named.has(clientKeyOf(original)) && !known.has(clientKeyOf(client)) ? original : client;
+  };
+  return found.map(({ folder, client, caseName, band }) => {
     const { name, absPath, fileCount, totalBytes, truncated, fingerprint, anchors } = folder;
-    const clientKey = clientKeyOf(guess);
+    const newClientName = ownerOf(client);
+    // The mark of the copy stays on its cases: those of the original may have the same names and files.
+    const matterName = caseName ?? client.replace(newClientName, () => nestedMatterName(newClientName, name));
+    const clientKey = clientKeyOf(newClientName);
     const partyId = company ?? known.get(clientKey);
     return {
       ...(band !== undefined && { band }),
@@ -105,25 +116,29 @@ export function proposeRows(
       include: false,
       matterName,
       clientKey,
-      newClientName: guess,
+      newClientName,
       clientChoice: partyId ? existingClient(partyId) : newClient(clientKey),
       known: { matterIds: [], hiddenCount: 0 },
       decision: { kind: "new" },
       targetChoice: { mode: "create" },
     };
-  };
-  const asCase = (folder: Folder, band?: string) => {
-    const { clientGuess, matterName } = parseCaseFolder(folder.name);
-    return toRow(folder, clientGuess, matterName, band);
-  };
-  if (layout === "flat") return scan.folders.map((folder) => asCase(folder));
-  return scan.folders.flatMap((folder) => {
-    const band = folder.name.normalize("NFC").trim();
-    if (folder.subdirs.length === 0) return [asCase(folder, band)];
-    // With the folder's number in their name, neither a client on file nor a conflict would be recognised.
-    const client = withoutNumbers(band);
-    return folder.subdirs.map((subdir) => toRow(subdir, client, nestedMatterName(client, subdir.name), band));
   });
+}
+
+/** Without a name of its own, a case is called after its client. */
+type FoundCase = { folder: Folder; client: string; caseName?: string; band?: string };
+
+function caseIn(folder: Folder, band?: string): FoundCase {
+  const { clientGuess, matterName } = parseCaseFolder(folder.name);
+  return { folder, client: clientGuess, caseName: matterName, band };
+}
+
+function casesOfClient(folder: CaseFolder): FoundCase[] {
+  const band = folder.name.normalize("NFC").trim();
+  if (folder.subdirs.length === 0) return [caseIn(folder, band)];
+  // With the folder's number in their name, neither a client on file nor a conflict would be recognised.
+  const client = withoutNumbers(band);
+  return folder.subdirs.map((subdir) => ({ folder: subdir, client, band }));
 }
 
 export type NewClientGroup = { name: string; count: number };
