@@ -76,4 +76,12 @@ test("the reason for one person's conflict isn't sent for another", async () => 
   expect([result.current.conflict, result.current.reason]).toEqual([undefined, ""]);
   await act(async () => result.current.submitNew());
   expect(sent.at(-1)?.[1]).toMatchObject({ partyId: "made", roleConflictReason: undefined });
+
+  // Its record is there already; what was added since goes onto it.
+  act(() => result.current.change({ email: "else@mail.example" }));
+  await act(async () => result.current.submitNew());
+  expect(sent.slice(-2)).toMatchObject([
+    ["parties.update", { partyId: "made", email: "else@mail.example" }],
+    ["matterParties.add", { partyId: "made" }],
+  ]);
 });

@@ -56,6 +56,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
   const isClientKnown = matter !== undefined && (!clientId || clientRecord !== undefined);
   const recent = useQuery(backend.matterParties.recentForClient, { matterId });
   const createParty = useMutation(backend.parties.create);
+  const updateParty = useMutation(backend.parties.update);
   const addAlias = useMutation(backend.parties.addAlias);
   const addToMatter = useMutation(backend.matterParties.add);
 
@@ -67,7 +68,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
   const [reason, setReason] = useState("");
   const [candidates, setCandidates] = useState<PartyRecord[]>();
   // A record that was made before its place on the matter was refused serves the next try.
-  const made = useRef<Picked>(undefined);
+  const made = useRef<Picked & { facts: string }>(undefined);
   /** Whom the typed name turned out to be. */
   const taken = useRef<Id<"parties">>(undefined);
 
@@ -124,17 +125,25 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
       roleConflictReason: (conflict && reason.trim()) || undefined,
     });
   const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
-    if (made.current?.name === name) return made.current.id;
+    const { entityType } = form;
     const number = normalizePhone(form.phone);
-    const id = await createParty({
-      organizationId,
-      name,
-      entityType: form.entityType,
-      email: form.email.trim() || undefined,
-      phones: number ? [{ kind: form.phoneKind, number }] : undefined,
-      ...(confirmNew && { confirmNew }),
-    });
-    made.current = { id, name };
+    const email = form.email.trim();
+    const phones = number ? [{ kind: form.phoneKind, number }] : [];
+    const facts = JSON.stringify([entityType, email, phones]);
+    const known = made.current?.name === name ? made.current : undefined;
+    // What was put right before the next try belongs on the record too.
+    if (known && known.facts !== facts) await updateParty({ partyId: known.id, entityType, email, phones });
+    const id =
+      known?.id ??
+      (await createParty({
+        organizationId,
+        name,
+        entityType,
+        email: email || undefined,
+        phones: number ? phones : undefined,
+        ...(confirmNew && { confirmNew }),
+      }));
+    made.current = { id, name, facts };
     return id;
   };
 

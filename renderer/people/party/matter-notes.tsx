@@ -14,13 +14,15 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
   const [text, setText] = useState(stored);
   const [base, setBase] = useState(stored);
   const [state, setState] = useState<"rest" | "saving" | "saved">("rest");
+  /** What is on its way; whoever writes on meanwhile has new words to save. */
+  const [sent, setSent] = useState<string>();
   const [error, setError] = useState<string>();
   if (stored !== base) {
     // A colleague's words come in, but never over what is being written here.
     setBase(stored);
-    if (text.trim() === base.trim()) setText(stored);
+    if (text.trim() === (sent ?? base).trim()) setText(stored);
   }
-  const isChanged = text.trim() !== stored.trim();
+  const isChanged = text.trim() !== (sent ?? stored).trim();
   useEffect(() => {
     if (state !== "saved") return;
     const timer = setTimeout(() => setState("rest"), SAVED_MS);
@@ -28,19 +30,22 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
   }, [state]);
 
   const save = async () => {
-    if (!isChanged || state === "saving") return;
+    if (!isChanged) return;
+    const matterNotes = text.trim();
     setState("saving");
-    const isSaved = await guardAction(() => update({ id, matterNotes: text.trim() }), {
+    setSent(matterNotes);
+    const isSaved = await guardAction(() => update({ id, matterNotes }), {
       area: "matter-party-notes",
       ids: { id },
       fallback: "Couldn't save that note — your text is still here; try again.",
       onStart: () => setError(undefined),
       onError: setError,
     });
+    setSent((latest) => (latest === matterNotes ? undefined : latest));
     setState(isSaved ? "saved" : "rest");
   };
   // The sheet may close, or turn to somebody else, while the cursor is still in the field.
-  const unsaved = useLatest(isChanged && state !== "saving" ? text.trim() : undefined);
+  const unsaved = useLatest(isChanged ? text.trim() : undefined);
   useEffect(
     () => () => {
       const matterNotes = unsaved.current;
