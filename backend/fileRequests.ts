@@ -105,7 +105,7 @@ export const rotateLink = mutation({
 async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNumber: number) {
   const secret = await dropSecret(requestId, linkNumber);
   await ctx.db.patch(requestId, { linkNumber, tokenHash: await sha256(secret) });
-  await ctx.scheduler.runAfter(0, internal.mail.fileRequest, { requestId });
+  await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "file request", id: requestId } });
   return { dropUrl: dropUrl(secret) };
 }
 

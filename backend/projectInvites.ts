@@ -77,7 +77,7 @@ export const create = mutation({
       inviterUserId: user._id,
       status: "pending",
     });
-    await ctx.scheduler.runAfter(0, internal.mail.projectInvite, { inviteId });
+    await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "matter invitation", id: inviteId } });
   },
 });
 

@@ -233,7 +233,7 @@ export const emailMyPhoneLink = mutation({
     if ((account?.linkMailedAt ?? 0) > Date.now() - 60_000)
       return refuse("TOO_SOON", "The link is on its way. Try again in a minute.");
     await patchAccount(ctx, { linkMailedAt: Date.now() });
-    await ctx.scheduler.runAfter(0, internal.mail.referralLink, { userId: user._id });
+    await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "referral link", id: user._id } });
   },
 });
 

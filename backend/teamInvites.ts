@@ -74,7 +74,7 @@ export const create = mutation({
       status: "pending",
     });
     await ctx.scheduler.runAt(expiresAt, internal.teamInvites.expire, { inviteId });
-    await ctx.scheduler.runAfter(0, internal.mail.teamInvite, { inviteId });
+    await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "team invitation", id: inviteId } });
   },
 });
 
