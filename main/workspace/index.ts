@@ -20,7 +20,7 @@ import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createLateTexts } from "./generated/late-texts";
-import { createRunningTurns } from "./generated/running-turns";
+import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/budget";
 import { createOriginals } from "./mirror/originals";
@@ -106,7 +106,7 @@ function make() {
     reportError,
   });
 
-  const runningTurns = createRunningTurns((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
+  const runningTurns = createTurnCounts((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
   const firmCopies = createFirmCopies({
     store: openStore("saved-versions", "saved-versions-store"),

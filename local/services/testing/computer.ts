@@ -16,7 +16,7 @@ import { type CheckedPaper, createDeliveryGate } from "../../../main/workspace/g
 import { createFileRecords } from "../../../main/workspace/generated/file-records";
 import { createFirmCopies, removeFile } from "../../../main/workspace/generated/firm-copies";
 import { createHostWrites } from "../../../main/workspace/generated/host-writes";
-import { createRunningTurns } from "../../../main/workspace/generated/running-turns";
+import { createTurnCounts } from "../../../main/workspace/generated/turn-counts";
 import { createGeneratedWatcher } from "../../../main/workspace/generated/watcher";
 import { createWorkspaceRoots } from "../../../main/workspace/roots";
 import { createKeyedJsonStore } from "../../../main/workspace/stores/keyed-json";
@@ -135,7 +135,7 @@ export function turnOn({
     isTurnsWork: async () => true,
     isTurnRunning: (id) => turns.isRunning(id),
   });
-  const turns = createRunningTurns(report);
+  const turns = createTurnCounts(report);
   const watcher = createGeneratedWatcher({
     matterRoot,
     records,

@@ -12,8 +12,8 @@ import type { ReviewCall } from "../models";
 import { buildCriticPrompt } from "../review/critic";
 import { parseCriticReply } from "../review/critic-reply";
 import type { GatedSession } from "../session";
-import { nearTwinName, workingCopyMarker } from "./file-names";
 import { contentCheckPlan, createFinishGate, finishGateInputs, withEarlierRequests } from "./finish-gate";
+import { nearTwinName, workingCopyMarker } from "./near-twins";
 
 test.each([
   ["Motion to Dismss.docx", "Motion to Dismiss.docx"], // a letter is missing

@@ -21,8 +21,8 @@ import { type Deliverable, filingFactCheck, runCriticPass } from "../review/crit
 import { type CriticOutcome, criticNotReviewedMessage } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import type { GateTurn } from "../turns";
-import { nearTwinName, workingCopyMarker } from "./file-names";
 import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./messages";
+import { nearTwinName, workingCopyMarker } from "./near-twins";
 
 export type FinishGateServices = {
   checks: DeliverableChecks;

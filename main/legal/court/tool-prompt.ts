@@ -1,5 +1,5 @@
 /** What the model reads about the court-format tool. */
-import { FILING_FILE_FORMAT_RULES } from "../../../shared/legal/courts/file-formats";
+import { FILING_FILE_FORMAT_RULES } from "../../../shared/legal/courts/word-only-filings";
 
 export const COURT_DESCRIPTION = [
   "The registry court id. Federal districts: us-district-<CM/ECF code> (us-district-flsd, us-district-nynd, us-district-cacd). Circuits: us-cir1 to us-cir11, us-cirdc, us-cirfed. State courts: <st>-supreme, the state's appellate court (fl-dca, ca-court-of-appeal, tx-courts-of-appeals) and its trial courts (fl-trial, ca-superior).",

@@ -10,7 +10,7 @@ import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
 import { createFirmCopies, removeFile } from "./firm-copies";
 import { createHostWrites } from "./host-writes";
-import { createRunningTurns } from "./running-turns";
+import { createTurnCounts } from "./turn-counts";
 import { createGeneratedWatcher } from "./watcher";
 
 let root: string;
@@ -23,7 +23,7 @@ function setUp(watch = watchFolder) {
   const matterRoot = () => root;
   const savedAt = async () => undefined;
   const settled: string[] = [];
-  const turns = createRunningTurns((matterId) => settled.push(matterId));
+  const turns = createTurnCounts((matterId) => settled.push(matterId));
   const gate = createDeliveryGate({ checks: [], matterRoot, reportError: (area) => expect.fail(area) });
   const records = createFileRecords({
     matterRoot,

@@ -2,8 +2,8 @@ import { ConvexError } from "convex/values";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
 import { errName, reportCaught } from "../../kit";
-import { uploadRefusal } from "../upload-gate";
 import { isNativeRef, PARTS, type Put, storeFile, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
+import { uploadRefusal } from "./upload-gate";
 
 type MatterId = Id<"projects">;
 

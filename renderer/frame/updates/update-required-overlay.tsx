@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import type { ClientPolicyStatus } from "../../../bridge/records";
-import { setUploadGate } from "../../files/upload-gate";
+import { setUploadGate } from "../../files/uploads/upload-gate";
 import { PlainButton, PrimaryButton, reportError } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import { useClientPolicy } from "./client-policy";

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { uploadRefusal } from "../../files/upload-gate";
+import { uploadRefusal } from "../../files/uploads/upload-gate";
 import { showChannelSwitch } from "../../platform/channel-switch";
 import { UpdateScreens } from ".";
 import { followAccount } from "./beta-sync";

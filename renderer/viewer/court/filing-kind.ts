@@ -1,5 +1,5 @@
 /** Which papers a court may want as Word files, told by their titles. */
-import type { FilingKind } from "../../../shared/legal/courts/file-formats";
+import type { FilingKind } from "../../../shared/legal/courts/word-only-filings";
 
 export const normTitle = (title: string): string =>
   title

@@ -5,7 +5,7 @@ import {
   type FilingFileFormatRule,
   type FilingKind,
   filingKindLabel,
-} from "../../../shared/legal/courts/file-formats";
+} from "../../../shared/legal/courts/word-only-filings";
 import { filingDocKind } from "./filing-kind";
 
 export type Forum = { courtSystem: string; jurisdiction: string; court: string; captionHead: string | null };

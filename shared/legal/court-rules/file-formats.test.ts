@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { FileFormatEntry } from "../courts/file-format-entry";
-import { COURT_MATCHERS, FILING_FILE_FORMAT_RULES } from "../courts/file-formats";
+import { COURT_MATCHERS, FILING_FILE_FORMAT_RULES } from "../courts/word-only-filings";
 import { matcherForCourtId, toolFileFormatsForCourt } from "./file-formats";
 
 const entry = (fields: Partial<FileFormatEntry>): FileFormatEntry => ({

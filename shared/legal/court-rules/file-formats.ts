@@ -16,7 +16,7 @@ import {
   kindsOf,
   leadEntry,
   otherPapersSentence,
-} from "../courts/file-formats";
+} from "../courts/word-only-filings";
 
 export type CourtFileFormats = {
   court: string;

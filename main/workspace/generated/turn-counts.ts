@@ -1,5 +1,5 @@
 /** Counts the assistant's turns on each matter and tells when the last one of a matter has ended. */
-export function createRunningTurns(onSettled: (matterId: string) => void) {
+export function createTurnCounts(onSettled: (matterId: string) => void) {
   const counts = new Map<string, number>();
   return {
     started(matterId: string | undefined): void {
