@@ -8,7 +8,7 @@ import { invalid, notFound } from "./lib/errors";
 import { askModel } from "./lib/gateway";
 import { saveFile, savePaper } from "./lib/papers";
 import { withExtension } from "./lib/paths";
-import { layOutTranscript, type PrintedPage, spokenLines } from "./lib/transcripts";
+import { layOutTranscript, type PrintedPage, spokenLines } from "./lib/reading/transcripts";
 import type { Paragraph } from "./lib/word/wordFile";
 import { oneOf, texts } from "./schema/fields";
 

@@ -11,14 +11,12 @@ import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { chatsOfMatter, toChatRows } from "./lib/chatRows";
-import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chatSummary";
-import { appendNote } from "./lib/checkNotes";
-import { invalid, notFound, refuse } from "./lib/errors";
-import { toggleFavorite as toggleStar } from "./lib/favorites";
-import { findFilesRead, pathsRead } from "./lib/filesRead";
-import { keepWaiting, queuedMessages, refuseAnswered, storeQuestion, takenIn } from "./lib/questions";
-import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/turnStart";
+import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
+import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
+import { appendNote } from "./lib/chats/checkNotes";
+import { findFilesRead, pathsRead } from "./lib/chats/filesRead";
+import { keepWaiting, queuedMessages, refuseAnswered, storeQuestion, takenIn } from "./lib/chats/questions";
+import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/chats/turnStart";
 import {
   closeIfSilent,
   closeReply,
@@ -29,7 +27,9 @@ import {
   previewOf,
   streamingReplies,
   touchChat,
-} from "./lib/turns";
+} from "./lib/chats/turns";
+import { invalid, notFound, refuse } from "./lib/errors";
+import { toggleFavorite as toggleStar } from "./lib/favorites";
 import { contentBlock, messageStatus, toolEvent, turnUsage } from "./schema/chats";
 import { maybeFlag, maybeNumber, maybeText, texts, workPlace } from "./schema/fields";
 

@@ -17,6 +17,7 @@ import {
   requireUser,
 } from "./access";
 import { audit } from "./lib/audit";
+import { noteReviewOfPaper } from "./lib/chats/reviewNotes";
 import {
   addVersion,
   contentTimeOf,
@@ -43,7 +44,6 @@ import { ownOrigin } from "./lib/generatedOrigin";
 import { docTypeOf, looksLikeOwnWork } from "./lib/paperKinds";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
-import { noteReviewOfPaper } from "./lib/reviewNotes";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";

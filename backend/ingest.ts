@@ -5,11 +5,11 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
-import { addManifest } from "./lib/afterIngest";
 import { latestVersion, watchWork } from "./lib/documents";
 import { noteSameContent, noteSameName } from "./lib/duplicates";
 import { deleteFiles } from "./lib/erase";
-import { readPhotoFacts } from "./lib/exif";
+import { addManifest } from "./lib/reading/afterIngest";
+import { readPhotoFacts } from "./lib/reading/exif";
 import {
   convertFile,
   copyKey,
@@ -19,8 +19,8 @@ import {
   methodOf,
   recognisePages,
   splitPages,
-} from "./lib/ingest";
-import { proposalsFor } from "./lib/manifest";
+} from "./lib/reading/ingest";
+import { proposalsFor } from "./lib/reading/manifest";
 import { readObject } from "./lib/storage";
 import { recordWork } from "./lib/usage";
 import { documentStatus, fileType } from "./schema/documents";

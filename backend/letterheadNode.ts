@@ -6,9 +6,9 @@ import { action, internalAction, internalMutation, internalQuery, type MutationC
 import { findOrg, requireOrg, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { convertFile, copyKey } from "./lib/ingest";
 import { findLetterhead } from "./lib/letterheads";
 import { extensionOf } from "./lib/paths";
+import { convertFile, copyKey } from "./lib/reading/ingest";
 import {
   consumeTicket,
   downloadAddress,

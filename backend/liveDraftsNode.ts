@@ -23,8 +23,8 @@ import {
 } from "./lib/drafts/liveDrafts";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
-import { buildPaper } from "./lib/ingest";
 import { personName } from "./lib/people";
+import { buildPaper } from "./lib/reading/ingest";
 import { newKey, readObject } from "./lib/storage";
 
 const ofDocument = { documentId: v.id("documents") };

@@ -3,8 +3,8 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
+import { placeOf } from "./lib/chats/filesRead";
 import { invalid, notFound } from "./lib/errors";
-import { placeOf } from "./lib/filesRead";
 import { nameOfUser } from "./lib/people";
 import { memoryCategory, memoryScope } from "./schema/chats";
 

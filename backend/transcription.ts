@@ -3,8 +3,8 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { noteReading } from "./ingest";
-import { transcribePiece } from "./lib/ingest";
-import { stampedLine } from "./lib/transcripts";
+import { transcribePiece } from "./lib/reading/ingest";
+import { stampedLine } from "./lib/reading/transcripts";
 import { maybeNumber } from "./schema/fields";
 
 const NO_SOUND = "[no audio track — there is nothing to transcribe]";

@@ -1,7 +1,7 @@
 /** What the papers tell of the client and the case. Whatever two of them give differently stays open. */
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { isCompanyName } from "../conflicts/matchNames";
-import { datesIn } from "../manifest";
+import { datesIn } from "../reading/manifest";
 import { CAPTION_LINES, CASE_NUMBER, captionOf, leftColumn, SIDE_AT_END } from "./caption";
 import { LABEL_LINES, valueIn } from "./labels";
 import { readNames, sideOf } from "./names";

@@ -1,4 +1,4 @@
-import type { Doc } from "../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 
 export type PrintedLine = { t: number; text: string };
 export type PrintedPage = { startSec: number; endSec: number; lines: PrintedLine[] };

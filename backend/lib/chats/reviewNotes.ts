@@ -1,9 +1,9 @@
-import { counted } from "../../shared/counted";
-import { shorten } from "../../shared/cut-text";
-import { reviewItemText } from "../../shared/review-items";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { findGenerated } from "./documents";
+import { counted } from "../../../shared/counted";
+import { shorten } from "../../../shared/cut-text";
+import { reviewItemText } from "../../../shared/review-items";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { findGenerated } from "../documents";
 
 type Message = Doc<"chatMessages">;
 

@@ -1,6 +1,6 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 import { orderAfter } from "./reviewNotes";
 import { nextOrder, touchChat } from "./turns";
 

@@ -1,8 +1,8 @@
 /** Questions in a chat, and those that wait until the assistant has time for them. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { invalid, refuse } from "./errors";
-import { personName } from "./people";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { invalid, refuse } from "../errors";
+import { personName } from "../people";
 import { nextOrder } from "./turns";
 
 type Message = Doc<"chatMessages">;

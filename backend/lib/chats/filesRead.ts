@@ -1,7 +1,7 @@
-import { baseName } from "../../shared/file-names";
-import { SOURCES_DIR, sourceRelPath, TOLVO_TEXT_DIR, uniqueSourceRelPaths } from "../../shared/workspace-paths";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import { baseName } from "../../../shared/file-names";
+import { SOURCES_DIR, sourceRelPath, TOLVO_TEXT_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 type FilesRead = NonNullable<Doc<"chatMessages">["filesRead"]>;
 type ToolEvents = NonNullable<Doc<"chatMessages">["toolEvents"]>;

@@ -1,9 +1,9 @@
 /** A matter's chats as lists show them. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { currentUser, findRecord } from "../access";
-import { isFavorite } from "./favorites";
-import { nameOfUser } from "./people";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { currentUser, findRecord } from "../../access";
+import { isFavorite } from "../favorites";
+import { nameOfUser } from "../people";
 
 export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"chats">[]> {
   const matter = await findRecord(ctx, "read", "projects", id);

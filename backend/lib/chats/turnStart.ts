@@ -1,8 +1,8 @@
 /** What a turn takes when it begins: the account's place of work, the chat, and the matter. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { refuse } from "./errors";
-import { findUserState, nameOfUser, patchUserState } from "./people";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { refuse } from "../errors";
+import { findUserState, nameOfUser, patchUserState } from "../people";
 import { closeReply, isLive, streamingReplies } from "./turns";
 
 type Message = Doc<"chatMessages">;

@@ -1,5 +1,5 @@
-import type { Doc } from "../_generated/dataModel";
-import { speaksToMachines } from "./machineTalk";
+import type { Doc } from "../../_generated/dataModel";
+import { speaksToMachines } from "../machineTalk";
 
 type Document = Doc<"documents">;
 

@@ -1,5 +1,5 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 type Message = Doc<"chatMessages">;
 export type Summary = Pick<Doc<"chatSummaries">, "state" | "part" | "drafts" | "filesRead">;

@@ -1,5 +1,5 @@
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 import { describeText } from "./manifest";
 
 /** Files away what a document is about: in full for the assistant, in short on the document itself. */

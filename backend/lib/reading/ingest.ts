@@ -1,6 +1,6 @@
-import type { Doc } from "../_generated/dataModel";
-import { services } from "./services";
-import type { FileType } from "./storage";
+import type { Doc } from "../../_generated/dataModel";
+import { services } from "../services";
+import type { FileType } from "../storage";
 
 type Method = Doc<"documentPages">["extractionMethod"];
 
