@@ -40,10 +40,11 @@ MARGINS = "Headers and footers"
 PAGE_NUMBER = re.compile(r"page|of|\d+|[ivxl]+", re.I)
 
 
-def distinct_lines(texts):
-    """What stands at the head and foot of pages, once. Their numbers say nothing."""
-    lines = [line.strip() for text in texts for line in re.split(r"[\n\f]", text)]
-    return "\n".join(dict.fromkeys(line for line in lines if not all(map(PAGE_NUMBER.fullmatch, re.findall(r"\w+", line)))))
+def distinct_lines(texts, pages):
+    """What stands at the head and foot of pages and not on them, once. Their numbers say nothing."""
+    lines, known = ([line.strip() for text in some for line in re.split(r"[\n\f]", text)] for some in (texts, pages))
+    new = (line for line in lines if not all(map(PAGE_NUMBER.fullmatch, re.findall(r"\w+", line))))
+    return "\n".join(line for line in dict.fromkeys(new) if line not in known)
 
 
 def with_parts(parts):
@@ -51,7 +52,7 @@ def with_parts(parts):
     parts = {title: re.sub("[\uf000-\uf0ff]", lambda sign: symbol(ord(sign[0])), text) for title, text in parts.items()}
     pages = parts.pop("").split("\f")
     for title, text in parts.items():
-        text = distinct_lines([text]) if title == MARGINS else text.replace("\f", "\n").strip()
+        text = distinct_lines([text], pages) if title == MARGINS else text.replace("\f", "\n").strip()
         if text:
             pages.append(f"{title}\n{text}")
     return {"pages": pages}

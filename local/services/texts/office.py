@@ -122,7 +122,8 @@ def open_docx(path, unpacked):
     # Somebody put scans into a Word file.
     is_scan = sum(len(page.strip()) for page in pages) <= 100
     names = archive.numbered(r"word/media/image(\d+)\.(?:png|jpe?g|tiff?|gif|bmp)") if is_scan else []
-    margins = distinct_lines([word_text(archive.read(name)) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")])
+    margins = [word_text(archive.read(name)) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")]
+    margins = distinct_lines(margins, pages)
     if margins:
         pages.append(f"{MARGINS}\n{margins}")
     return {"pages": pages, "pictures": [unpacked.add(name, archive.read(name)) for name in names]}

@@ -99,7 +99,7 @@ test("reads the margins of a new paper, and what stands beside cells", async () 
 import docx, openpyxl
 from openpyxl.comments import Comment
 paper = docx.Document(); paper.add_paragraph("The lease."); section = paper.sections[0]
-section.header.paragraphs[0].text = "Case 24-1234"; section.footer.paragraphs[0].text = "Page 1 of 3"
+section.header.paragraphs[0].text = "Case 24-1234\\nThe lease."; section.footer.paragraphs[0].text = "Page 1 of 3"
 paper.save("lease.docx")
 book = openpyxl.Workbook(); book.active["B2"] = 5; book.active["B2"].comment = Comment("Paid late", "Jane"); book.save("rent.xlsx")`);
   expect(await readPages(place("lease.docx"), "docx", folder)).toEqual([
