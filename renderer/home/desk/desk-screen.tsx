@@ -1,4 +1,4 @@
-import { useCallback, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ChatId } from "../../chat/turn/turn-writers";
@@ -24,8 +24,11 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
   const [composingAt, setComposingAt] = useState<string>();
   const [moving, setMoving] = useState<DeskChat>();
   const drafts = useDraftsSync(organizationId);
+  // Until the matter's page is there, the desk still stands and misses its chat: it must not lead back to the list.
+  const isLeaving = useRef(false);
   const openChat = useCallback(
     (chatId?: ChatId) => {
+      if (isLeaving.current) return;
       setComposingAt(undefined);
       // Replaced, so that Back leaves the desk and does not go through its chats.
       navigate(chatId ? `/desk?chat=${chatId}` : "/desk", { replace: true });
@@ -50,6 +53,7 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
           finishUploads={drafts.finish}
           onFiled={async ({ matterId, chatId }) => {
             await drafts.follow().catch(reportOnly("desk-file-to-matter", { matterId, chatId }));
+            isLeaving.current = true;
             navigate(`/matters/${matterId}?chat=${chatId}`);
           }}
           onClose={() => setMoving(undefined)}
