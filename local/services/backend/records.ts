@@ -87,8 +87,10 @@ export function createRecords(store: Store, indexes: Indexes, ids: Ids) {
       begin();
       stored(() => store.write(id, text));
       const write = { id, removed: entriesOf(before), added: entriesOf(after) };
-      for (const { index, key } of write.removed) index.remove(key);
-      for (const { index, key } of write.added) index.add(key);
+      // Most changes leave a document where it stands in nearly all of its table's indexes.
+      const isMoved = (_entry: IndexEntry, place: number) => write.removed[place]?.key !== write.added[place]?.key;
+      for (const { index, key } of write.removed.filter(isMoved)) index.remove(key);
+      for (const { index, key } of write.added.filter(isMoved)) index.add(key);
       log.push(write);
     },
     /** Why the disk refused a write of this transaction, if it did; a function may have hidden it. */
