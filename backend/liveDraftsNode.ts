@@ -133,6 +133,7 @@ type PaperToBuild = {
   spec: string;
   title: string;
   targetKey: string;
+  earlierKey?: string;
 };
 
 export const beginSave = internalMutation({
@@ -154,6 +155,7 @@ export const beginSave = internalMutation({
       newestId: (await latestVersion(ctx, documentId))?._id,
       spec: edited,
       title: baseName(document.filename).replace(/\.[^.]+$/, ""),
+      ...(spec.stationery && { earlierKey: base.storageKey }),
       targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
     };
   },

@@ -10,6 +10,10 @@ export type PaperSpec = {
   sections: SpecSection[];
   title_block?: { banner?: string; title?: string; byline?: string; lines?: [string, string][] };
   footer_title?: string;
+  /** Its file has a header or footer of its own, which it keeps: here only their words, for the editor. */
+  stationery?: { header?: string; footer?: string };
+  /** Its address and closing are set closer than its text. */
+  letter?: boolean;
   paper?: "letter" | "legal" | "a4";
   /** The court's rules as the builder of the Word file has read them. */
   court_record?: {

@@ -2,7 +2,7 @@
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 import { MERGED } from "./word-text";
 
-const PICTURES = ["w:drawing", "w:pict", "w:object", "w:contentPart"];
+export const PICTURES = ["w:drawing", "w:pict", "w:object", "w:contentPart"];
 const OBSTACLES: [reason: string, ...elements: string[]][] = [
   ["It has footnotes or endnotes.", "w:footnoteReference", "w:endnoteReference"],
   ["It has pictures, drawings or text boxes.", ...PICTURES],
@@ -22,7 +22,7 @@ const OBSTACLES: [reason: string, ...elements: string[]][] = [
 const DRAWN =
   /^\s*(?:FORMCHECKBOX|FORMDROPDOWN|SYMBOL|EQ|ADVANCE|MACROBUTTON|GOTOBUTTON|AUTONUM\w*|LISTNUM|\w*BARCODE)\b/i;
 
-export function obstacles(xml: string, body: XmlElement, parts: Record<string, string>, title = ""): string[] {
+export function obstacles(xml: string, body: XmlElement): string[] {
   const reasons = OBSTACLES.flatMap(([reason, ...names]) =>
     names.some((name) => xml.includes(`<${name}`) && descendantsOf(body, name).length > 0) ? [reason] : [],
   );
@@ -40,20 +40,6 @@ export function obstacles(xml: string, body: XmlElement, parts: Record<string, s
   }
   const raised = descendantsOf(body, "w:vertAlign").filter((each) => attributeOf(xml, each, "w:val") !== "baseline");
   if (raised.length > 0) reasons.push("It has raised or lowered letters.");
-  // The editor's pages have a number and the title at their foot, and nothing at their head. What a letter repeats on
-  // its next pages, its reader and its day, still stands on the first one.
-  const text = plainText(contentOf(xml, body));
-  const edges = Object.entries(parts).filter(([name]) => /header|footer/.test(name));
-  const hasOwnEdge = edges.some(([, part]) => {
-    const lines = part.split("</w:p>").map(plainText);
-    const words = lines
-      .filter((line) => !text.includes(line))
-      .join(" ")
-      .replace(title, "")
-      .replace(/\b(?:page|of)\b/gi, "");
-    return /\p{L}/u.test(words) || PICTURES.some((name) => part.includes(`<${name}`));
-  });
-  if (hasOwnEdge) reasons.push("It has a header or footer of its own.");
   return reasons;
 }
 

@@ -32,7 +32,7 @@ export function readStyles(xml: string): WordStyles {
   return {
     headingLevel(styleId) {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
-      const level = names.map((name) => /^heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
+      const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
       return level ? Number(level) : undefined;
     },
     valueOf(styleId, group, ...path) {

@@ -50,7 +50,8 @@ export function readParagraph(source: Source, element: XmlElement): Paragraph {
   const textAlign = align === "end" ? "right" : align;
   const isCapital = isYes(styles.valueOf(style, "w:rPr", "w:caps"));
   return {
-    style,
+    // On a firm's letterhead our own styles have names of their own.
+    style: style.replace(/^Tolvo(?=[A-Z])(?!Caption|Signature|Certificate|Service)/, ""),
     ...(heading && { heading }),
     ...((textAlign === "center" || textAlign === "right") && { textAlign }),
     ...(mark && { mark }),

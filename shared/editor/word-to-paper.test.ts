@@ -162,7 +162,7 @@ test("what is no Word document is refused", () => {
   expect(wordToPaper(new ArrayBuffer(4))).toMatchObject({ ok: false });
 });
 
-test("a letter opens with its address in one piece; what its next pages repeat at their head is no obstacle", () => {
+test("a letter opens with its address in one piece, and keeps what stands at the head of its next pages", () => {
   const line = (text: string, space = "") => p(text, `<w:pStyle w:val="LetterLine"/>${space}`);
   const letter = [
     line("January 1, 2027", '<w:spacing w:before="480" w:after="360"/>'),
@@ -175,5 +175,5 @@ test("a letter opens with its address in one piece; what its next pages repeat a
     ok: true,
     paper: { sections: [{ content: ["January 1, 2027", "Peter Vance\nVance & Loomis LLP", "Dear Mr. Vance:"] }] },
   });
-  expect(read(letter, head("Privileged"))).toMatchObject({ ok: false });
+  expect(read(letter, head("Privileged"))).toMatchObject({ ok: true, paper: { stationery: {}, letter: true } });
 });

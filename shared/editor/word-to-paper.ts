@@ -4,9 +4,11 @@ import { attributeOf, childOf, contentOf, descendantsOf, type XmlElement } from 
 import type { PaperSpec } from "./paper";
 import { docToSections, type EditorNode } from "./to-sections";
 import { type Piece, toBlocks } from "./word-blocks";
+import { LETTER_LINE, letterLines } from "./word-letters";
 import { readNumbering } from "./word-numbering";
 import { bodyOf, hasCourtHead, obstacles, plainText, readPages } from "./word-obstacles";
 import { type KnownPaper, type Records, readRecords } from "./word-records";
+import { hasOwnEdge, readStationery } from "./word-stationery";
 import { readStyles } from "./word-styles";
 import { partsOf, readParagraph, readTable, type Source, UNKNOWN } from "./word-text";
 
@@ -14,7 +16,7 @@ type Read = { ok: true; paper: PaperSpec } | { ok: false; reasons: string[] };
 
 /** Far beyond any draft; a small file may claim to hold much more. */
 const MAX_PART_BYTES = 20 * 1024 * 1024;
-const WANTED = /^word\/(?:document|styles|numbering|header\d*|footer\d*)\.xml$/;
+const WANTED = /^word\/(?:(?:document|styles|numbering|header\d*|footer\d*)\.xml|_rels\/document\.xml\.rels)$/;
 
 /** `known`: what the file says of itself, when our builder made it and somebody has changed it since. */
 export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
@@ -36,7 +38,12 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const sections = descendantsOf(body, "w:sectPr");
   const records = known && readRecords(xml, body, known);
   const { head, pieces } = readBody(source, body, sections, records);
-  const reasons = obstacles(xml, body, parts, head.title ?? known?.spec.footer_title);
+  const reasons = obstacles(xml, body);
+  const edges = Object.keys(parts).filter((name) => /header|footer/.test(name));
+  const texts = edges.map((name) => parts[name] ?? "");
+  const isKept = known?.spec.stationery !== undefined || hasOwnEdge(texts, head.title ?? known?.spec.footer_title);
+  // Only one page is kept, and a court's page is set by its rules.
+  if (isKept && (sections.length > 1 || known?.spec.court_record)) reasons.push("It has several headers or footers.");
   const pages = readPages(xml, sections);
   if (typeof pages === "string") reasons.push(pages);
   if (records?.isChanged()) reasons.push("Its caption, signature or certificate was changed in Word.");
@@ -51,8 +58,12 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   if (reasons.length > 0 || typeof pages === "string") return { ok: false, reasons };
   const content = toBlocks(pieces, known?.spec.court_record !== undefined);
   const { title_block: _, ...settings } = known?.spec ?? {};
-  const titled = head.title && { title_block: head };
-  return { ok: true, paper: { ...settings, ...pages, ...titled, sections: docToSections({ type: "doc", content }) } };
+  const more = {
+    ...(head.title && { title_block: head }),
+    ...(isKept && { stationery: readStationery((name) => parts[name]) }),
+    ...(pieces.some((piece) => "style" in piece && piece.style === LETTER_LINE) && { letter: true }),
+  };
+  return { ok: true, paper: { ...settings, ...pages, ...more, sections: docToSections({ type: "doc", content }) } };
 }
 
 /** The lines above the text, by the styles that our own builder gives them. */
@@ -62,24 +73,14 @@ const HEAD_STYLES: Record<string, "banner" | "title" | "byline"> = {
   Byline: "byline",
 };
 
-/** Our builder writes an address as paragraphs without space between them: in the editor it is one, of several lines. */
-function isSameBlock({ xml }: Source, above: XmlElement | undefined, below: XmlElement): boolean {
-  const settingOf = (paragraph: XmlElement | undefined, name: string, value: string) =>
-    attributeOf(xml, childOf(childOf(paragraph, "w:pPr"), name), value);
-  const isLine = (paragraph: XmlElement | undefined) => settingOf(paragraph, "w:pStyle", "w:val") === "LetterLine";
-  const space =
-    Number(settingOf(above, "w:spacing", "w:after") ?? 0) + Number(settingOf(below, "w:spacing", "w:before") ?? 0);
-  return isLine(above) && isLine(below) && space === 0;
-}
-
 /** Lines without words that our builder sets for their height only. */
 const SPACERS = ["TableText", "CourtFirstPageSpace"];
 
 function readBody(source: Source, body: XmlElement, sections: readonly XmlElement[], records?: Records) {
   const head: NonNullable<PaperSpec["title_block"]> = {};
   const pieces: Piece[] = [];
+  const goesIntoLast = letterLines(source.xml);
   let beginsPage = false;
-  let above: XmlElement | undefined;
   for (const element of partsOf(body)) {
     if (element.name !== "w:tbl" && element.name !== "w:p") continue;
     const record = records?.take(element);
@@ -90,17 +91,14 @@ function readBody(source: Source, body: XmlElement, sections: readonly XmlElemen
       if (record) source.taken += plainText(contentOf(source.xml, element)).length;
       continue;
     }
-    const paragraph = readParagraph(source, element);
+    const read = readParagraph(source, element);
+    const paragraph = { ...read, breaksBefore: read.breaksBefore || beginsPage };
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
-    const last = pieces.at(-1);
     if (place && head[place] === undefined) head[place] = textOf(content);
-    else if (last && "content" in last && !beginsPage && isSameBlock(source, above, element)) {
-      last.content.push({ type: "hardBreak" }, ...content);
-    } else if (content.length > 0 || !SPACERS.includes(style)) {
-      pieces.push({ ...paragraph, breaksBefore: paragraph.breaksBefore || beginsPage });
+    else if (!goesIntoLast(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
+      pieces.push(paragraph);
     }
-    above = element;
     const end = childOf(childOf(element, "w:pPr"), "w:sectPr");
     const next = end && sections[sections.indexOf(end) + 1];
     beginsPage = end !== undefined && attributeOf(source.xml, childOf(next, "w:type"), "w:val") !== "continuous";

@@ -50,7 +50,6 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
   const spec = paper && readPaper(paper.spec);
   const court = spec && paper.court && courtPage(spec, paper.court);
   const { court: courtName, to_check: items = [] } = spec?.court_record ?? {};
-  const title = plainText(spec?.title_block?.title ?? "");
   const { syncId, savedSyncVersion, latestVersion, externalVersion } = draft;
   return {
     state: "live",
@@ -60,9 +59,15 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
     unsavedEdits: latestVersion > savedSyncVersion,
     page: housePage(spec),
     ...(courtName && items.length > 0 && { courtCaution: { court: courtName, items } }),
-    ...(court ? { court } : { footerText: `${title}\t\tPage {pageNumber} of {pageCount}` }),
+    ...(court ? { court } : edgeTexts(spec)),
     ...(externalVersion && { externalVersion }),
   };
+}
+
+function edgeTexts(spec: PaperSpec | undefined): { headerText?: string; footerText?: string } {
+  const { header, footer } = spec?.stationery ?? {};
+  if (spec?.stationery) return { ...(header && { headerText: header }), ...(footer && { footerText: footer }) };
+  return { footerText: `${plainText(spec?.title_block?.title ?? "")}\t\tPage {pageNumber} of {pageCount}` };
 }
 
 /** A court paper without the form that the editor needs would lose its caption. */

@@ -91,8 +91,16 @@ export async function convertFile(storageKey: string, targetKey: string): Promis
 /** What the paper would break of its court's rules, and by which rules it was measured. */
 export type BuiltPaper = { sizeBytes: number; failures: { message: string }[]; checkedAgainst?: string };
 
-/** Writes a draft's Word file from its text, and holds it against the rules of its court. */
-export async function buildPaper(request: { spec: string; title: string; targetKey: string }): Promise<BuiltPaper> {
+/**
+ * Writes a draft's Word file from its text, and holds it against the rules of its court. `earlierKey`: the file whose
+ * header and footer it keeps.
+ */
+export async function buildPaper(request: {
+  spec: string;
+  title: string;
+  targetKey: string;
+  earlierKey?: string;
+}): Promise<BuiltPaper> {
   const { response, answer } = await ask("build-paper", request);
   if (!response.ok) throw new Error(`The service that builds papers answered ${response.status}.`);
   return answer as BuiltPaper;

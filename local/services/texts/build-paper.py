@@ -1,11 +1,15 @@
-"""Builds the Word file of an edited paper: build-paper.py SKILL_FOLDER WORK_FOLDER OUTPUT.docx, its specification on the input."""
+"""
+Builds the Word file of an edited paper: build-paper.py SKILL_FOLDER WORK_FOLDER OUTPUT.docx [EARLIER.docx], its
+specification on the input. A paper with a header or footer of its own is built on its earlier file, which has them.
+"""
 import json
 import os
 import re
 import sys
 
-skill, folder, output = sys.argv[1:]
+skill, folder, output, *earlier = sys.argv[1:]
 sys.path.insert(0, skill)
+from letter import with_lines  # noqa: E402
 from make_docx import build, save  # noqa: E402
 from structure import to_blocks  # noqa: E402
 
@@ -19,6 +23,10 @@ if record:
     with open(os.path.join(formats, f"{os.path.basename(record['id'])}.json"), "w", encoding="utf-8") as file:
         json.dump(record, file)
 spec["blocks"] = to_blocks(spec.pop("sections")) or [{"type": "paragraph", "text": ""}]
+if spec.pop("letter", False):
+    spec["blocks"] = list(with_lines(spec["blocks"]))
+if spec.pop("stationery", None) is not None:
+    spec["letterhead"] = {"template": earlier[0], "is_filled": True}
 for block in spec["blocks"]:
     if block["type"] == "signature":
         # The builder counts the words anew and says so again.

@@ -1,4 +1,4 @@
-import { readFile, rm } from "node:fs/promises";
+import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuiltPaper } from "../../../backend/lib/reading/ingest";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
@@ -11,14 +11,15 @@ import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { runScript } from "./programs";
 
-export type PaperRequest = { spec: string; title: string; targetKey: string };
+/** `earlierKey`: the file whose header and footer the paper keeps. */
+export type PaperRequest = { spec: string; title: string; targetKey: string; earlierKey?: string };
 
 const BUILDER = join(projectFolder, "resources/skills/docx");
 
 /** Builds a paper with the same program that the assistant builds its papers with, and checks it as those are checked. */
 export async function buildPaper(
   objects: Objects,
-  { spec: text, title, targetKey }: PaperRequest,
+  { spec: text, title, targetKey, earlierKey }: PaperRequest,
 ): Promise<BuiltPaper> {
   const spec = readPaper(text);
   if (!spec || !targetKey) throw new HttpError(400, "The paper can't be read.");
@@ -29,7 +30,10 @@ export async function buildPaper(
   try {
     const output = join(folder, "paper.docx");
     const input = JSON.stringify({ ...spec, ...(rules && { court_record: rules }) });
-    const { code, problem } = await runScript("build-paper.py", [BUILDER, folder, output], { input });
+    const earlier = join(folder, "earlier.docx");
+    if (earlierKey) await writeFile(earlier, objects.read(earlierKey));
+    const paths = [BUILDER, folder, output, ...(earlierKey ? [earlier] : [])];
+    const { code, problem } = await runScript("build-paper.py", paths, { input });
     if (code !== 0) throw new Error(`The paper could not be built: ${problem.trim().split("\n").at(-1)}`);
     const bytes = await readFile(output);
     await objects.put(targetKey, [bytes], DOCX_MIME);

@@ -2,6 +2,7 @@
 import { createHash } from "node:crypto";
 import type { EditorStructure } from "../../../bridge/records";
 import { readPaper } from "../../../shared/editor/paper";
+import { readStationery } from "../../../shared/editor/word-stationery";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { errorCode } from "../../../shared/reports";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
@@ -15,13 +16,15 @@ type Payload = {
   v?: unknown;
   words?: unknown;
   records?: unknown;
-  spec?: { sections?: unknown };
+  spec?: { sections?: unknown; stationery?: unknown };
   court?: Record<string, unknown>;
 };
 
 export function docxEditorStructure(bytes: Uint8Array): EditorStructure | undefined {
-  const payload = readPayload(openWordFile(bytes)?.text(STRUCTURE_PART) ?? "");
+  const parts = openWordFile(bytes);
+  const payload = readPayload(parts?.text(STRUCTURE_PART) ?? "");
   if (payload?.v !== 1 || !Array.isArray(payload.spec?.sections)) return undefined;
+  if (parts && payload.spec.stationery) payload.spec.stationery = readStationery(parts.text);
   const spec = JSON.stringify(payload.spec);
   if (spec.length > EDITOR_STRUCTURE_MAX_CHARS) return undefined;
   const court = courtStyle(payload.court);

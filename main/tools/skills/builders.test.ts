@@ -3,6 +3,8 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
+import { docToPaper, paperToDoc, readPaper } from "../../../shared/editor/paper";
+import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
@@ -266,6 +268,53 @@ paper.save("letterhead.docx")`;
   const text = docxParagraphs(readFileSync(join(root, "Generated Documents/demand-letter.docx")))?.join("\n");
   expect(text).toContain("We represent Elena Alvarez.");
   expect(text).not.toContain("The model letter");
+});
+
+test.each([
+  [
+    "on a letterhead",
+    "[Client Name] at Whitfield & Lane",
+    { template: "letterhead.docx", values: { "[Client Name]": "E. A." } },
+  ],
+  ["without one", undefined, null],
+])("an edited letter %s keeps its header, and its lines stay together", async (_name, head, letterhead) => {
+  if (head) {
+    const template = `import docx
+paper = docx.Document()
+paper.sections[0].header.paragraphs[0].text = "${head}"
+paper.save("letterhead.docx")`;
+    expect(await run("python3", ["-c", template])).toBe("");
+  }
+  const change = (spec: string) => JSON.stringify({ ...JSON.parse(spec), letterhead });
+  expect(await buildExample("demand-letter", change)).toContain("Wrote");
+  const path = join(root, "Generated Documents/demand-letter.docx");
+  const built = readFileSync(path);
+  const paper = readPaper(docxEditorStructure(built)?.spec ?? "");
+  expect(paper?.stationery).toEqual(head ? { header: "E. A. at Whitfield & Lane" } : {});
+  expect(paper?.sections[0]?.content).toContain(
+    "Thomas Reyes, Esq.\nReyes & Kline, P.A.\n200 South Andrews Avenue\nFort Lauderdale, Florida 33301",
+  );
+  // Changed in Word, it is read from the text itself.
+  const read = wordToPaper(built.slice().buffer);
+  expect(read.ok && read.paper).toEqual(paper);
+
+  const doc = paper && paperToDoc(paper);
+  const input = JSON.stringify(doc && docToPaper(doc, paper)).replace("We represent", "We still represent");
+  const [builder, skill] = ["local/services/texts/build-paper.py", "resources/skills/docx"];
+  for (const [earlier, saved] of [
+    [path, join(root, "once.docx")],
+    [join(root, "once.docx"), join(root, "twice.docx")],
+  ] as const) {
+    execFileSync("/usr/bin/python3", ["-I", builder, skill, root, saved, earlier], { input });
+    const bytes = readFileSync(saved);
+    expect(readZipEntry(bytes, "word/header1.xml")).toEqual(readZipEntry(built, "word/header1.xml"));
+    expect(currentEditorStructure(bytes)?.spec).toBe(JSON.stringify(JSON.parse(input)));
+    const styles =
+      readZipEntry(bytes, "word/styles.xml")
+        ?.toString()
+        .match(/w:styleId="\w+"/g) ?? [];
+    expect(new Set(styles).size).toBe(styles.length);
+  }
 });
 
 test("a page break copied along with a quotation spoils no file", async () => {

@@ -474,4 +474,5 @@ BLOCKS = {
     "certificate_of_service": court.certificate_of_service,
     "letter_opening": letter.opening,
     "letter_closing": letter.closing,
+    "letter_lines": letter.lines,
 }

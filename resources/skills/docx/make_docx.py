@@ -37,6 +37,7 @@ def build(spec):
     content = finish(body)
     package = on_letterhead(template, spec, page, body, content) if template else new_package(spec, page, body, content)
     write_properties(package, spec)
+    write_structure(package, structure_xml(spec, page, content, body.records))
     for cite in body.uncited():
         print(f"The table of authorities names {cite}, which is cited nowhere in the text.", file=sys.stderr)
     return package.save()
@@ -106,10 +107,13 @@ def new_package(spec, page, body, content):
         f"<w:document {WORD} {LINKS}><w:body>{band}{content}{section}</w:body></w:document>",
         content_type=f"{WORD_TYPE}.document.main+xml",
     )
-    if structure := structure_xml(spec, page, content, body.records):
+    return package
+
+
+def write_structure(package, structure):
+    if structure:
         package.write("customXml/tolvoStructure.xml", structure)
         package.links.append(("rIdStructure", "customXml", "../customXml/tolvoStructure.xml"))
-    return package
 
 
 def on_letterhead(package, spec, page, body, content):
@@ -137,7 +141,8 @@ def on_letterhead(package, spec, page, body, content):
         if link[1] in ("header", "footer"):
             name = package.target(link)
             filled = fill_placeholders(package.text(name), values)
-            if wanted := open_placeholders(filled):
+            # A paper that is built on its own earlier file stands on no form.
+            if (wanted := open_placeholders(filled)) and not spec["letterhead"].get("is_filled"):
                 raise SpecError(f"letterhead.values: the letterhead asks for {', '.join(wanted)}.")
             package.write(name, filled)
     return package
@@ -150,6 +155,8 @@ def own_letter_styles(template, page):
         re.search(r'w:styleId="([^"]+)"', default[0])[1] if default and 'w:type="paragraph"' in default[0] else "Normal"
     )
     ours = re.findall(r"<w:style .*?</w:style>", styles_xml(page))
+    # Those of an earlier build, where a paper is built on its own file.
+    template = re.sub(r'<w:style [^>]*w:styleId="Tolvo\w+".*?</w:style>', "", template, flags=re.S)
     renamed = {re.search(r'w:styleId="(\w+)"', style)[1]: None for style in ours}
     renamed = {name: base if name == "Normal" else f"Tolvo{name.removeprefix('Tolvo')}" for name in renamed}
     added = []

@@ -1,4 +1,6 @@
 """The lists of a paper: each has its own count, and Word renumbers it when it is edited."""
+import re
+
 from styles import WORD
 from word import indent, tab
 
@@ -41,6 +43,8 @@ def definitions(forms):
 
 def numbering_xml(forms, existing=None):
     kinds, lists = definitions(forms)
+    # Those of an earlier build, where a paper is built on its own file.
+    existing = re.sub(r'<w:(abstractNum|num) w:\1Id="9\d{3}".*?</w:\1>', "", existing or "", flags=re.S)
     if not existing:
         return f"<w:numbering {WORD}>{kinds}{lists}</w:numbering>"
     at = existing.find("<w:num ")

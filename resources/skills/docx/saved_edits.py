@@ -58,8 +58,9 @@ def lines_of(data):
     except (zipfile.BadZipFile, KeyError):
         return []
     texts = (
-        unescape("".join(re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", re.sub(r"<w:(?:tab|br)/>", "<w:t> </w:t>", part))))
-        for part in re.split(r"</w:p>", xml)
+        unescape("".join(re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", part.replace("<w:tab/>", "<w:t> </w:t>"))))
+        # The editor has an address in one paragraph, the builder a paragraph for each of its lines.
+        for part in re.split(r"</w:p>|<w:br/>", xml)
     )
     lines = (" ".join(text.split()) for text in texts)
     return [line for line in lines if line and not COUNTED.match(line)]

@@ -5,6 +5,7 @@ import json
 import re
 
 import inline
+import letter
 from word import letters
 
 # Sections hold at most one block of each kind, in this order.
@@ -25,12 +26,22 @@ RANKS = {
 }
 
 
+# What has a header or footer of its own.
+EDGES = ("letterhead", "continuation")
+
+
 def structure_xml(spec, page, content, records):
     """Nothing for a paper that holds more than sections can."""
-    sections = typeset(to_sections(spec["blocks"], 2 if page.court else 1))
-    if sections is None or spec.get("footnotes") or spec.get("letterhead"):
+    blocks = [part for block in spec["blocks"] for part in letter.as_paragraphs(block)]
+    sections = typeset(to_sections(blocks, 2 if page.court else 1))
+    if sections is None or spec.get("footnotes"):
         return None
-    kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes")}
+    kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes", *EDGES)}
+    if any(spec.get(key) for key in EDGES):
+        # The edited paper is built on this file, and so keeps its header and footer.
+        kept["stationery"] = {}
+    if any(block["type"].startswith("letter_") for block in spec["blocks"]):
+        kept["letter"] = True
     payload = {"v": 1, "spec": {**kept, "sections": sections}, "words": digest(content), "records": records}
     if page.court:
         # Whoever sets the paper again needs the rules as they were.

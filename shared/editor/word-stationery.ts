@@ -1,0 +1,67 @@
+/** The header and footer of a Word file, which a paper keeps as they are. */
+import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
+import type { PaperSpec } from "./paper";
+import { PICTURES, plainText } from "./word-obstacles";
+
+/** The editor's own pages have a number and the title at their foot, and nothing at their head. */
+export const hasOwnEdge = (edges: readonly string[], title = ""): boolean =>
+  edges.some((part) => {
+    const words = plainText(part)
+      .replace(title, "")
+      .replace(/\b(?:page|of)\b/gi, "");
+    return /\p{L}/u.test(words) || hasPicture(part);
+  });
+
+const hasPicture = (part: string) => PICTURES.some((name) => part.includes(`<${name}`));
+
+/** What stands on the first page, as the editor shows it. */
+export function readStationery(textOf: (part: string) => string | undefined): NonNullable<PaperSpec["stationery"]> {
+  const xml = textOf("word/document.xml") ?? "";
+  const links = textOf("word/_rels/document.xml.rels") ?? "";
+  const [root, linked] = [xml, links].map(parseXml);
+  const sections = root ? descendantsOf(root, "w:sectPr") : [];
+  const edge = (kind: "header" | "footer"): string | undefined => {
+    const section = sections.find((each) => childOf(each, `w:${kind}Reference`));
+    const type = childOf(section, "w:titlePg") ? "first" : "default";
+    const reference = section?.children.find(
+      (child) => child.name === `w:${kind}Reference` && attributeOf(xml, child, "w:type") === type,
+    );
+    const id = attributeOf(xml, reference, "r:id");
+    const link = linked && descendantsOf(linked, "Relationship").find((each) => attributeOf(links, each, "Id") === id);
+    const target = id && attributeOf(links, link, "Target");
+    return target ? linesOf(textOf(`word/${target.replace(/^\/?word\//, "")}`) ?? "") : undefined;
+  };
+  const [header, footer] = [edge("header"), edge("footer")];
+  return { ...(header && { header }), ...(footer && { footer }) };
+}
+
+const PLACES: Record<string, string> = { center: "center", right: "right", end: "right" };
+
+function linesOf(xml: string): string {
+  const root = parseXml(xml);
+  const lines = (root ? descendantsOf(root, "w:p") : []).map((paragraph) => {
+    const text = textOf(xml, paragraph);
+    const place = PLACES[attributeOf(xml, childOf(childOf(paragraph, "w:pPr"), "w:jc"), "w:val") ?? ""];
+    return place && text && !text.includes("\t") ? text.replace(/^/gm, `::${place}:: `) : text;
+  });
+  return `${hasPicture(xml) ? "[Picture]\n" : ""}${lines.join("\n")}`.replace(/^\n+|\s+$/g, "");
+}
+
+const PIECES =
+  /<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br)\/>|<w:instrText[^>]*>([^<]*)<|<w:fldChar [^>]*w:fldCharType="(\w+)"|<w:fldSimple [^>]*w:instr="([^"]*)"|(<\/w:fldSimple>)/g;
+
+/** Page numbers stand as names: what the file says is the number of one page. */
+function textOf(xml: string, paragraph: XmlElement): string {
+  let text = "";
+  let isNumber = false;
+  for (const [, words, sign, instruction, mark, simple, end] of contentOf(xml, paragraph).matchAll(PIECES)) {
+    const number = /^\s*(NUM)?PAGES?\b/.exec(instruction ?? simple ?? "");
+    if (number) {
+      text += number[1] ? "{pageCount}" : "{pageNumber}";
+      isNumber = true;
+    } else if (mark === "end" || end) isNumber = false;
+    else if (sign) text += sign === "tab" ? "\t" : "\n";
+    else if (words && !isNumber) text += decodeXmlText(words);
+  }
+  return text;
+}
