@@ -18,7 +18,8 @@ export function PageBand({ kind, text }: { kind: "header" | "footer"; text: stri
         <div
           // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
           key={index}
-          className="grid grid-cols-[1fr_auto_1fr] gap-[1em] whitespace-pre-wrap"
+          // Alone on its line, a text has all of it.
+          className={`grid gap-[1em] whitespace-pre-wrap ${[left, center, right].filter(Boolean).length > 1 ? "grid-cols-[1fr_auto_1fr]" : "[&>:empty]:hidden"}`}
           style={{ minHeight: "1lh" }}
         >
           <span>{left}</span>

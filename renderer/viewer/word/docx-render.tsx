@@ -2,6 +2,7 @@ import { useAction } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { errKind, extractError, reportCaught } from "../../kit";
+import { useFullDebug } from "../../platform/use-full-debug";
 import { BodySkeleton, WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { NoPreview } from "../other/fallback-render";
@@ -72,13 +73,18 @@ export function DocxRender({ doc, ...quoted }: DocxProps) {
   );
 }
 
-const DocxRenderError = ({ doc, message }: { doc: DocumentRecord; message?: string }) => (
-  <NoPreview title="Could not render this document" doc={doc}>
-    {message && (
-      <p className="mb-3 rounded-control border border-danger-line bg-danger-soft px-3 py-2 text-ui whitespace-pre-wrap text-danger">
-        {message}
-      </p>
-    )}
-    You can download the original to open it in Word.
-  </NoPreview>
-);
+function DocxRenderError({ doc, message }: { doc: DocumentRecord; message?: string }) {
+  const hasTextTab = useFullDebug();
+  return (
+    <NoPreview title="Could not render this document" doc={doc}>
+      {message && (
+        <p className="mb-3 rounded-control border border-danger-line bg-danger-soft px-3 py-2 text-ui whitespace-pre-wrap text-danger">
+          {message}
+        </p>
+      )}
+      {hasTextTab
+        ? "The extracted text is still available in the “Extracted text” tab. You can also download the original to open in Word."
+        : "You can download the original to open in Word."}
+    </NoPreview>
+  );
+}
