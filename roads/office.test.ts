@@ -77,6 +77,14 @@ test("the next letter goes out on the firm's letterhead", async () => {
     await lawyer.getByRole("button", { name: "Reply to notice to quit" }).last().click();
     await lawyer.getByText("Whitcombe Hale, Attorneys, for Thomas Corrigan, Esq.").first().waitFor();
     await screenshot(lawyer, "letter on letterhead");
+    await lawyer.getByText("Dear Mr. Corrigan:").click();
+    await lawyer.keyboard.press("End");
+    await lawyer.keyboard.type(" Good morning.");
+    await lawyer.getByRole("button", { name: "Save Doc" }).click();
+    await lawyer.getByRole("button", { name: "Save Doc" }).waitFor({ state: "detached" });
+    await lawyer.getByRole("button", { name: "Version history" }).click();
+    await lawyer.getByText("Edited by").waitFor();
+    await lawyer.keyboard.press("Escape");
   } finally {
     await owner.getByRole("button", { name: "Remove" }).click();
     await owner.getByRole("dialog").getByRole("button", { name: "Remove" }).click();

@@ -56,7 +56,7 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
   return { ...server, keys, objects };
 }
 
-type WorkRequest = Record<"storageKey" | "targetKey" | "password" | "spec" | "title", string> & {
+type WorkRequest = Record<"storageKey" | "targetKey" | "earlierKey" | "password" | "spec" | "title", string> & {
   fileType: FileType;
   pages: number[];
   second: number;
@@ -90,6 +90,7 @@ async function readRequest(exchange: Exchange): Promise<WorkRequest> {
   return {
     storageKey: text("storageKey"),
     targetKey: text("targetKey"),
+    earlierKey: text("earlierKey"),
     password: text("password"),
     spec: text("spec"),
     title: text("title"),
