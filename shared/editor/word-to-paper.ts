@@ -10,7 +10,7 @@ import { bodyOf, hasCourtHead, obstacles, plainText, readPages } from "./word-ob
 import { type KnownPaper, type Records, readRecords } from "./word-records";
 import { hasOwnEdge, readStationery } from "./word-stationery";
 import { readStyles } from "./word-styles";
-import { partsOf, readParagraph, readTable, type Source, UNKNOWN } from "./word-text";
+import { type Paragraph, partsOf, readParagraph, readTable, type Source, UNKNOWN } from "./word-text";
 
 type Read = { ok: true; paper: PaperSpec } | { ok: false; reasons: string[] };
 
@@ -92,7 +92,7 @@ function readBody(source: Source, body: XmlElement, sections: readonly XmlElemen
       continue;
     }
     const read = readParagraph(source, element);
-    const paragraph = { ...read, breaksBefore: read.breaksBefore || beginsPage };
+    const paragraph: Paragraph = { ...read, breaksBefore: read.breaksBefore || beginsPage };
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
     if (place && head[place] === undefined) head[place] = textOf(content);
