@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
@@ -12,7 +13,6 @@ import { openMatter, recordConflictCheck } from "./lib/matters";
 import { checkRelationshipAttorney, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
-import { groupBy } from "./lib/usage";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
 export const list = query({

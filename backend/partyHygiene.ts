@@ -1,11 +1,11 @@
 import { v } from "convex/values";
+import { groupBy } from "../shared/group-by";
 import { normalizeName } from "../shared/party-names";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { OTHER_SIDE, standings } from "./lib/conflicts/conflicts";
-import { groupBy } from "./lib/usage";
 
 const MAX_ENTRIES = 200;
 type Report = Omit<Doc<"partyHygieneReports">, "_id" | "_creationTime">;

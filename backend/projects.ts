@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -37,7 +38,6 @@ import { requireLivingParty, takeOpposingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
-import { groupBy } from "./lib/usage";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 

@@ -1,12 +1,13 @@
 import { v } from "convex/values";
 import { periodBounds } from "../shared/billing-period";
+import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, mutation, type QueryCtx } from "./_generated/server";
 import { forbid, requireOrg } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
-import { deepAnalysisCents, findBilledOrg, groupBy, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/usage";
+import { deepAnalysisCents, findBilledOrg, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/usage";
 
 type FirmLevel = { sellingCents: number } | null;
 type MatterCosts = {

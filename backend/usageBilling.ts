@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
 import { monthOf } from "./lib/days";
 import { personName } from "./lib/people";
-import { addCosts, findBilledOrg, groupBy, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
+import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {
