@@ -60,7 +60,8 @@ export const propose = mutation({
       !sourceTitle.trim() || sourceTitle.length > 200 ? "Name the paper in 1 to 200 characters." : faultOf(form);
     if (error) return { error };
     const older = await formsIn(ctx, matterId, "pending");
-    if (older) await ctx.db.delete(older._id);
+    // It may be on somebody's screen, who can still decide on it.
+    if (older) await ctx.db.patch(older._id, { state: "declined" });
     const proposal = { matterId, sourceTitle: sourceTitle.trim(), proposedByUserId: user._id, form };
     await ctx.db.insert("filingForms", { ...proposal, state: "pending" });
     return { noted: true };
@@ -87,7 +88,7 @@ export const decide = mutation({
     await requireRecord(ctx, "filing", matterId);
     const form = await ctx.db.get(formId);
     if (form?.matterId !== matterId) return notFound("This form is no longer there.");
-    if (form.state !== "pending") return;
+    if (form.decidedAt !== undefined) return;
     const former = use ? await formsIn(ctx, matterId, "confirmed") : null;
     if (former) await ctx.db.patch(former._id, { state: "stopped" });
     await ctx.db.patch(formId, { state: use ? "confirmed" : "declined", decidedAt: Date.now() });

@@ -383,3 +383,23 @@ test("the lists of a large firm leave nobody out, and a client is found by whate
   expect(found?.byFingerprint).toMatchObject([{ matterId }]);
   expect(await as("stranger").query(api.clients.list, { organizationId })).toEqual([]);
 });
+
+test("a proposed filing form can still be decided on after the next one was proposed", async () => {
+  const { as, matterId } = await openFirm();
+  const propose = async (sourceTitle: string) => {
+    const rows = {
+      captionLeft: ["HARLOW,", "Plaintiff"],
+      captionRight: ["No. 7"],
+      signatureLines: ["/s/ A. Lead", "Lead"],
+    };
+    expect(await as("lead").mutation(api.filingForms.propose, { matterId, sourceTitle, ...rows })).toEqual({
+      noted: true,
+    });
+    return (await as("lead").query(api.filingForms.current, { matterId }))?.proposal?.formId ?? expect.fail();
+  };
+  const answer = await propose("Answer");
+  await propose("Motion");
+  await as("lead").mutation(api.filingForms.decide, { matterId, formId: answer, use: true });
+  const forms = await as("lead").query(api.filingForms.current, { matterId });
+  expect(forms).toMatchObject({ confirmed: { sourceTitle: "Answer" }, proposal: { sourceTitle: "Motion" } });
+});

@@ -10,9 +10,8 @@ const LOOK_AGAIN_MS = 1500;
 
 let lastKeyAt = 0;
 const noteWriting = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent) => {
-  // Commands and the key that is held to talk put nothing into a text.
-  if (key.length > 1 && key !== "Enter" && key !== "Backspace") return;
-  if (!ctrlKey && !altKey && !metaKey) lastKeyAt = Date.now();
+  // Commands and the key that is held to talk put nothing into a text. Whoever goes about by key has not come to rest.
+  if (!ctrlKey && !altKey && !metaKey && !/^F\d+$/.test(key)) lastKeyAt = Date.now();
 };
 // Before any screen's own listener, which may stop the event.
 globalThis.window?.addEventListener("keydown", noteWriting, { capture: true, passive: true });
