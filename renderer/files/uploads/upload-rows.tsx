@@ -32,11 +32,16 @@ export function UploadRows({ matterId, intake }: { matterId: Id<"projects">; int
         <Strip glyph={null}>
           <div className="grid gap-2">
             {settled.length > 1 && <AllAtOnce rows={settled} />}
-            {settled.slice(0, MAX_SETTLED).map((row) => (
-              <SettledRow key={row.id} row={row} />
-            ))}
-            {settled.length > MAX_SETTLED && (
-              <p className="text-small text-muted">…and {settled.length - MAX_SETTLED} more</p>
+            {settled.length > 0 && (
+              // A folder can bring dozens, and the case file begins below them.
+              <div className="grid max-h-52 gap-2 overflow-y-auto py-1">
+                {settled.slice(0, MAX_SETTLED).map((row) => (
+                  <SettledRow key={row.id} row={row} />
+                ))}
+                {settled.length > MAX_SETTLED && (
+                  <p className="text-small text-muted">…and {settled.length - MAX_SETTLED} more</p>
+                )}
+              </div>
             )}
             {!intake && moving.length > 0 && <Moving rows={moving} />}
           </div>
