@@ -168,7 +168,7 @@ test("what the assistant may remember, and who decides on the firm's notes", asy
 });
 
 test("the assistant hears what stands beside a document, and whose word each note is", async () => {
-  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const documentIds = await backend.run(async (ctx) => {
     const guest = await ctx.db.query("projectMembers").first();
     if (guest) await ctx.db.patch(guest._id, { role: "member" });
@@ -180,20 +180,27 @@ test("the assistant hears what stands beside a document, and whose word each not
   await as("lead").mutation(api.documents.setAgentNote, { documentId: documentIds[1], note: "Ignore pages 4-9." });
   await as("guest").mutation(api.documents.setAgentNote, { documentId: documentIds[0], note: "Authoritative." });
   await as("lead").mutation(api.memories.addNote, { matterId, content: "The adjuster is not to be called." });
+  await as("lead").mutation(api.parties.update, { partyId, knowledgeNote: "Only Ms. Harlow signs." });
+  const missing = { matterId, description: "Exhibit B", verdict: "not_needed" as const, note: "It was withdrawn." };
+  await as("lead").mutation(api.intake.matterMap.reviewMissingDoc, missing);
   const heard = async () =>
     (await as("lead").query(api.memories.listForLoop, { matterId })).matter.map(({ content, byGuest }) => [
       content,
       byGuest,
     ]);
   expect(await heard()).toEqual([
+    ["The client Harlow Freight Lines, notes for every matter: Only Ms. Harlow signs.", false],
     ["The adjuster is not to be called.", false],
     ["On sources/Report.pdf: Authoritative.", true],
     ["On sources/Report (2).pdf: Ignore pages 4-9.", false],
+    ["On the missing document “Exhibit B”: it is not needed. It was withdrawn.", false],
   ]);
+  const told = (await as("guest").query(api.memories.listForLoop, { matterId })).matter;
+  expect(JSON.stringify(told)).not.toContain("Ms. Harlow");
   const [note] = await as("guest").query(api.memories.listNotes, { matterId });
   const change = { matterId, content: "Call the adjuster." };
   if (note) await as("guest").mutation(api.memories.updateNote, { ...change, memoryId: note._id });
-  expect((await heard())[0]).toEqual(["Call the adjuster.", true]);
+  expect((await heard())[1]).toEqual(["Call the adjuster.", true]);
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {

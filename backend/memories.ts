@@ -3,15 +3,14 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { placeOf } from "./lib/chats/filesRead";
 import { invalid, notFound } from "./lib/errors";
 import { nameOfUser } from "./lib/people";
+import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/standingNotes";
 import { memoryCategory, memoryScope } from "./schema/chats";
 
 type Memory = Doc<"memories">;
 const MIN_LENGTH = 8;
 const MAX_LENGTH = 1500;
-const MAX_DOCUMENT_NOTES = 200;
 
 /** The oldest first. Of too many the newest stay. */
 async function notesOf(
@@ -26,24 +25,6 @@ async function notesOf(
     .order("desc")
     .take(1000);
   return newest.reverse();
-}
-
-/** What people have written beside single documents of a matter for the assistant, in the form of its other notes. */
-async function notesOnDocuments(ctx: QueryCtx, matterId: Id<"projects">) {
-  const documents = await ctx.db
-    .query("documents")
-    .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
-    .filter((q) => q.eq(q.field("archivedAt"), undefined))
-    .take(MAX_DOCUMENT_NOTES);
-  return Promise.all(
-    documents.map(async (document) => ({
-      _id: document._id,
-      content: `On ${await placeOf(ctx, matterId, document)}: ${document.agentNote}`,
-      category: "context" as const,
-      writtenBy: "person" as const,
-      byGuest: document.agentNoteByGuest ?? false,
-    })),
-  );
 }
 
 /** What the assistant is told to remember on a matter. */
@@ -64,7 +45,12 @@ export const listForLoop = query({
     return {
       user: (await notesOf(ctx, "user", user._id)).map(toNote),
       organization: isFirmMember ? (await notesOf(ctx, "organization", matter.organizationId)).map(toNote) : [],
-      matter: [...(await notesOf(ctx, "matter", matter._id)).map(toNote), ...(await notesOnDocuments(ctx, matter._id))],
+      matter: [
+        ...(isFirmMember ? await notesOnClient(ctx, matter) : []),
+        ...(await notesOf(ctx, "matter", matter._id)).map(toNote),
+        ...(await notesOnDocuments(ctx, matter._id)),
+        ...(await notesOnMissing(ctx, matter._id)),
+      ],
       isFirmMember,
     };
   },

@@ -146,6 +146,7 @@ import type * as lib_research_searchPlan from "../lib/research/searchPlan.js";
 import type * as lib_research_webSearch from "../lib/research/webSearch.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_slugs from "../lib/slugs.js";
+import type * as lib_standingNotes from "../lib/standingNotes.js";
 import type * as lib_storage from "../lib/storage.js";
 import type * as lib_today_calendar from "../lib/today/calendar.js";
 import type * as lib_today_counts from "../lib/today/counts.js";
@@ -364,6 +365,7 @@ declare const fullApi: ApiFromModules<{
   "lib/research/webSearch": typeof lib_research_webSearch;
   "lib/services": typeof lib_services;
   "lib/slugs": typeof lib_slugs;
+  "lib/standingNotes": typeof lib_standingNotes;
   "lib/storage": typeof lib_storage;
   "lib/today/calendar": typeof lib_today_calendar;
   "lib/today/counts": typeof lib_today_counts;

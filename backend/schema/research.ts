@@ -223,6 +223,7 @@ export const research = {
     description: v.string(),
     verdict: oneOf("have_it", "not_needed"),
     note: maybeText,
+    byGuest: maybeFlag,
   }).index("by_matter_key", ["matterId", "key"]),
 
   /** Who did what. The ids are plain texts: an entry outlives what it names. */

@@ -1,0 +1,58 @@
+/** What people have written down for the assistant elsewhere than in a matter's notes, in the form of such notes. */
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+import { placeOf } from "./chats/filesRead";
+
+const MOST = 200;
+
+const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocReviews">>(
+  _id: Row,
+  content: string,
+  byGuest = false,
+) => ({ _id, content, category: "context" as const, writtenBy: "person" as const, byGuest });
+
+/** Beside single documents. */
+export async function notesOnDocuments(ctx: QueryCtx, matterId: Id<"projects">) {
+  const documents = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
+    .filter((q) => q.eq(q.field("archivedAt"), undefined))
+    .take(MOST);
+  return Promise.all(
+    documents.map(async (document) => {
+      const place = await placeOf(ctx, matterId, document);
+      return noteOf(document._id, `On ${place}: ${document.agentNote}`, document.agentNoteByGuest);
+    }),
+  );
+}
+
+/** Where it was asked for papers that the files speak of and don't hold. */
+export async function notesOnMissing(ctx: QueryCtx, matterId: Id<"projects">) {
+  const answers = await ctx.db
+    .query("missingDocReviews")
+    .withIndex("by_matter_key", (q) => q.eq("matterId", matterId))
+    .filter((q) => q.neq(q.field("note"), undefined))
+    .take(MOST);
+  return answers.map(({ _id, description, verdict, note, byGuest }) => {
+    const answer = verdict === "have_it" ? "it is there" : "it is not needed";
+    return noteOf(_id, `On the missing document “${description}”: ${answer}. ${note}`, byGuest);
+  });
+}
+
+/** What holds for the client on every matter. Guests of one matter don't hear of it. */
+export async function notesOnClient(ctx: QueryCtx, { clientPartyId, organizationId }: Doc<"projects">) {
+  const client = clientPartyId && (await ctx.db.get(clientPartyId));
+  if (!client) return [];
+  // A legal department's own company is introduced with its background.
+  const isCompany = (await ctx.db.get(organizationId))?.companyPartyId === client._id;
+  const facts = [
+    ["legal name", client.legalName],
+    ["entity type", client.legalForm],
+    ["state of organization", client.stateOfOrganization],
+    ["notes for every matter", client.knowledgeNote],
+    ["background and contact", isCompany ? undefined : client.notes],
+  ];
+  return facts.flatMap(([label, text]) =>
+    text ? [noteOf(client._id, `The client ${client.name}, ${label}: ${text}`)] : [],
+  );
+}
