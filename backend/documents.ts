@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
 import { cleanRelPath } from "../shared/workspace-paths";
+import { internal } from "./_generated/api";
 import type { DataModel, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -467,6 +468,11 @@ export const createGenerated = mutation({
     await saveStructure(ctx, registeredId, draftStructure);
     await receiveExternal(ctx, registeredId);
     if (!revision) await removeTombstone(ctx, id, sourcePath);
+    else if (revision.oldTextExcerpt) {
+      const edit = { documentId: registeredId, storageKey, before: revision.oldTextExcerpt };
+      const who = { userId: user._id, byGuest: await isGuest(ctx, matter) };
+      await ctx.scheduler.runAfter(0, internal.editLessons.learn, { ...edit, ...who });
+    }
     const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
     await audit(ctx, {
       action: known ? "doc.generated.revised" : "doc.generated",

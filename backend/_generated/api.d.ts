@@ -36,6 +36,7 @@ import type * as deskNode from "../deskNode.js";
 import type * as docQuality from "../docQuality.js";
 import type * as documentSets from "../documentSets.js";
 import type * as documents from "../documents.js";
+import type * as editLessons from "../editLessons.js";
 import type * as engagementLetters from "../engagementLetters.js";
 import type * as engagementLettersNode from "../engagementLettersNode.js";
 import type * as extraction from "../extraction.js";
@@ -255,6 +256,7 @@ declare const fullApi: ApiFromModules<{
   docQuality: typeof docQuality;
   documentSets: typeof documentSets;
   documents: typeof documents;
+  editLessons: typeof editLessons;
   engagementLetters: typeof engagementLetters;
   engagementLettersNode: typeof engagementLettersNode;
   extraction: typeof extraction;
