@@ -109,8 +109,11 @@ async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promis
 
 async function referralLink(ctx: QueryCtx, userId: Id<"users">): Promise<Letter | null> {
   const user = await ctx.db.get(userId);
-  const text = `Open this page on your phone to refer a colleague:\n${services().web}/refer`;
-  return user && { to: user.email, subject: "Refer a colleague to Tolvo Law", text };
+  const text = [
+    `Open this page on your phone and sign in:\n${services().web}/refer`,
+    "To keep it on your home screen, choose Share, then Add to Home Screen (on Android: the browser's menu, then Add to Home screen).",
+  ].join("\n\n");
+  return user && { to: user.email, subject: "Tolvo Referrals on your phone", text };
 }
 
 const PEOPLE_AT_ONCE = 200;

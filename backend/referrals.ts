@@ -272,11 +272,12 @@ export const noteCard = internalMutation({
 function toVcard(card: NonNullable<Account["card"]>, email: string): string {
   const safe = (text: string) => text.replace(/([\\,;])/g, "\\$1").replace(/\r?\n/g, "\\n");
   const { name, mobile, title, company, office, web } = card;
+  const familyAt = name.lastIndexOf(" ") + 1;
   const lines = [
     "BEGIN:VCARD",
     "VERSION:3.0",
     `FN:${safe(name)}`,
-    `N:${safe(name)};;;;`,
+    `N:${safe(name.slice(familyAt))};${safe(name.slice(0, familyAt).trim())};;;`,
     ...(title ? [`TITLE:${safe(title)}`] : []),
     ...(company ? [`ORG:${safe(company)}`] : []),
     `TEL;TYPE=CELL:${safe(mobile)}`,
