@@ -18,15 +18,15 @@ test.each(files)("%s", (name) => {
   const bytes = readFileSync(join(SEED, name));
   const read = wordToPaper(new Uint8Array(bytes).buffer);
   if (!read.ok) return expect(read.reasons).not.toEqual([]);
-  buildAgain(read.paper);
+  buildAgain(read.paper, join(SEED, name));
   expect(lettersOf(readFileSync(`${OUT}/built.docx`))).toBe(lettersOf(bytes));
 });
 
-function buildAgain(paper: PaperSpec): void {
+function buildAgain(paper: PaperSpec, earlier: string): void {
   const doc = paperToDoc(paper);
   const built = spawnSync(
     "/usr/bin/python3",
-    ["-I", "local/services/texts/build-paper.py", "resources/skills/docx", OUT, `${OUT}/built.docx`],
+    ["-I", "local/services/texts/build-paper.py", "resources/skills/docx", OUT, `${OUT}/built.docx`, earlier],
     { input: JSON.stringify(doc && docToPaper(doc, paper)), encoding: "utf8" },
   );
   expect(built.stderr).toBe("");
@@ -98,7 +98,7 @@ test("the numbers that Word draws are printed as before", () => {
   writeFileSync(`${OUT}/numbered.docx`, bytes);
   const read = wordToPaper(bytes.slice().buffer);
   if (!read.ok) throw new Error(read.reasons.join(" "));
-  buildAgain(read.paper);
+  buildAgain(read.paper, `${OUT}/numbered.docx`);
   expect(printed("built")).toEqual(printed("numbered"));
 });
 

@@ -12,6 +12,8 @@ export function SplitButton(props: {
   /** `RowMenuItem`s; each calls `close` when it is chosen. */
   menu: (close: () => void) => ReactNode;
   disabled?: boolean;
+  /** Says more of the action than its words do. */
+  label?: string | undefined;
 }) {
   const [isOpen, setIsOpen] = useState(false);
   const close = () => setIsOpen(false);
@@ -19,7 +21,13 @@ export function SplitButton(props: {
     "inline-flex h-full items-center justify-center gap-1.5 text-[0.75rem] font-semibold text-ink transition-colors duration-(--fast) not-disabled:hover:bg-action not-disabled:hover:text-on-action focus-visible:-outline-offset-2 disabled:cursor-not-allowed disabled:opacity-50";
   return (
     <span className="inline-flex h-7 flex-none items-stretch overflow-clip rounded-control border border-line-strong bg-surface whitespace-nowrap">
-      <button type="button" disabled={props.disabled} onClick={props.onClick} className={`${half} px-2.5`}>
+      <button
+        type="button"
+        aria-label={props.label}
+        disabled={props.disabled}
+        onClick={props.onClick}
+        className={`${half} px-2.5`}
+      >
         {props.children}
       </button>
       <button

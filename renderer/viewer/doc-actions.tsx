@@ -155,7 +155,7 @@ export function DocActionsSplit(props: {
           onClose={leave}
         />
       )}
-      {note && (
+      {note && !isWarning && (
         <span
           role={note.tone === "error" ? "alert" : "status"}
           className={`absolute top-full right-0 z-(--z-sticky) mt-1 w-64 rounded-control border bg-surface px-2.5 py-1.5 text-small shadow-menu ${

@@ -1,25 +1,61 @@
-/** The address, subject and closing of a letter that our builder made: it has a paragraph for each of their lines. */
+/** The address, subject and closing of a letter: a Word file has a paragraph for each of their lines. */
 import { attributeOf, childOf, type XmlElement } from "../xml";
 import type { Piece } from "./word-blocks";
-import type { Paragraph } from "./word-text";
+import type { Paragraph, Source } from "./word-text";
 
-export const LETTER_LINE = "LetterLine";
+/** The style that our own builder gives them. */
+const LETTER_LINE = "LetterLine";
+/** In letters that others have written they are known by this, and by the room between them: there is none. */
+const SHORT_CHARS = 60;
 
-/** Puts lines that stand together into one paragraph, so that they stay together when the paper is set again. */
-export function letterLines(xml: string) {
+/**
+ * Puts lines that stand together into one paragraph, so that they stay together when the paper is set again. `ofOthers`:
+ * also where they have no style of their own.
+ */
+export function letterLines({ xml, styles }: Source, ofOthers: boolean) {
   let open: Paragraph | undefined;
+  let blanks = 0;
+  let isLetter = false;
+
   /** True when the line has gone into the paragraph before it, or is only there for its height. */
-  return (element: XmlElement, paragraph: Paragraph, last: Piece | undefined): boolean => {
-    const { style, content, textAlign, breaksBefore } = paragraph;
-    const isLine = style === LETTER_LINE && !textAlign && !breaksBefore;
-    const space = childOf(childOf(element, "w:pPr"), "w:spacing");
-    const has = (side: string) => Number(attributeOf(xml, space, `w:${side}`) ?? 0) > 0;
-    const before = last === open ? open : undefined;
+  function take(element: XmlElement, paragraph: Paragraph, last: Piece | undefined): boolean {
+    const { style, content } = paragraph;
+    const isOurs = style === LETTER_LINE;
+    const properties = childOf(element, "w:pPr");
+    const isClose = (side: "before" | "after") => {
+      const own = attributeOf(xml, childOf(properties, "w:spacing"), `w:${side}`);
+      const styleId = attributeOf(xml, childOf(properties, "w:pStyle"), "w:val") ?? "";
+      // Only who says that there is no room below a line means it: most files say nothing.
+      const usual = isOurs || side === "before" ? "0" : "";
+      return (own ?? styles.roomOf(styleId, side) ?? usual) === "0";
+    };
+    const above = last === open ? open : undefined;
+    const room = blanks;
     open = undefined;
-    if (isLine && content.length === 0) return true;
-    const isJoined = isLine && before !== undefined && !has("before");
-    if (isJoined) before.content.push({ type: "hardBreak" }, ...content);
-    if (isLine && !has("after")) open = isJoined ? before : paragraph;
+    blanks = 0;
+    if (!isPlain(paragraph) || !(isOurs || (ofOthers && isShort(content)))) return false;
+    isLetter ||= isOurs;
+    if (content.length === 0) {
+      if (isOurs) return true;
+      if (!above || !isClose("before") || !isClose("after")) return false;
+      open = above;
+      blanks = room + 1;
+      return true;
+    }
+    // One empty line parts two blocks; several are the room to sign in.
+    const isJoined = above !== undefined && room !== 1 && isClose("before");
+    if (isJoined) {
+      above.content.push(...Array.from({ length: room + 1 }, () => ({ type: "hardBreak" })), ...content);
+      isLetter = true;
+    }
+    if (isClose("after")) open = isJoined ? above : paragraph;
     return isJoined;
-  };
+  }
+  return { take, isLetter: () => isLetter };
 }
+
+const isPlain = ({ heading, mark, textAlign, breaksBefore, content }: Paragraph) =>
+  !heading && !mark && !textAlign && !breaksBefore && content.every(({ type }) => type !== "pageBreak");
+
+const isShort = (content: Paragraph["content"]) =>
+  content.reduce((length, { text = "" }) => length + text.length, 0) < SHORT_CHARS;

@@ -6,6 +6,8 @@ export type WordStyles = {
   headingLevel: (styleId: string) => number | undefined;
   /** The first value that the style, or one it is based on, gives for an element of its paragraph or text. */
   valueOf: (styleId: string, group: "w:pPr" | "w:rPr", ...path: string[]) => string | undefined;
+  /** The room that a paragraph of the style has above or below, in twentieths of a point. */
+  roomOf: (styleId: string, side: "before" | "after") => string | undefined;
 };
 
 /** A style that is based on itself would never end. */
@@ -14,9 +16,13 @@ const MAX_DEPTH = 20;
 export function readStyles(xml: string): WordStyles {
   const root = childOf(parseXml(xml), "w:styles");
   const byId = new Map<string, XmlElement>();
+  let usual = "";
   for (const style of root?.children ?? []) {
     const id = attributeOf(xml, style, "w:styleId");
-    if (style.name === "w:style" && id) byId.set(id, style);
+    if (style.name !== "w:style" || !id) continue;
+    byId.set(id, style);
+    const isUsual = attributeOf(xml, style, "w:default") === "1" && attributeOf(xml, style, "w:type") === "paragraph";
+    if (isUsual) usual = id;
   }
   const valOf = (element: XmlElement | undefined, name: string) => attributeOf(xml, childOf(element, name), "w:val");
 
@@ -29,7 +35,14 @@ export function readStyles(xml: string): WordStyles {
     return found;
   }
 
+  const defaults = childOf(childOf(root, "w:docDefaults"), "w:pPrDefault");
   return {
+    roomOf(styleId, side) {
+      const given = [...ancestry(styleId || usual), defaults].map((from) =>
+        attributeOf(xml, childOf(childOf(from, "w:pPr"), "w:spacing"), `w:${side}`),
+      );
+      return given.find((value) => value !== undefined);
+    },
     headingLevel(styleId) {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
       const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);

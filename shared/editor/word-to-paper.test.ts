@@ -177,3 +177,33 @@ test("a letter opens with its address in one piece, and keeps what stands at the
   });
   expect(read(letter, head("Privileged"))).toMatchObject({ ok: true, paper: { stationery: {}, letter: true } });
 });
+
+test("a letter that somebody else has written keeps its address in one piece, and the room to sign in", () => {
+  const line = (text: string) => p(text, '<w:spacing w:after="0"/>');
+  const blank = '<w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>';
+  const letter = [
+    "March 3, 2027",
+    "",
+    "Peter Vance",
+    "Vance &amp; Loomis LLP",
+    "",
+    "Dear Mr. Vance:",
+    "",
+    `We write about the lease. ${"It ends in May. ".repeat(5)}`,
+    "",
+    "Sincerely,",
+    "",
+    "",
+    "",
+    "Ada Marlow",
+  ];
+  const answer = read(letter.map((text) => (text ? line(text) : blank)).join(""));
+  expect(answer.ok && answer.paper).toMatchObject({ letter: true });
+  expect(answer.ok && answer.paper.sections[0]?.content.filter(Boolean)).toEqual([
+    "March 3, 2027",
+    "Peter Vance\nVance & Loomis LLP",
+    "Dear Mr. Vance:",
+    expect.stringContaining("We write"),
+    "Sincerely,\n\n\n\nAda Marlow",
+  ]);
+});

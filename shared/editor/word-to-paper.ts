@@ -4,7 +4,7 @@ import { attributeOf, childOf, contentOf, descendantsOf, type XmlElement } from 
 import type { PaperSpec } from "./paper";
 import { docToSections, type EditorNode } from "./to-sections";
 import { type Piece, toBlocks } from "./word-blocks";
-import { LETTER_LINE, letterLines } from "./word-letters";
+import { letterLines } from "./word-letters";
 import { readNumbering } from "./word-numbering";
 import { bodyOf, hasCourtHead, obstacles, plainText, readPages } from "./word-obstacles";
 import { type KnownPaper, type Records, readRecords } from "./word-records";
@@ -37,7 +37,8 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const source: Source = { xml, styles, numbering, taken: 0, problems: new Set() };
   const sections = descendantsOf(body, "w:sectPr");
   const records = known && readRecords(xml, body, known);
-  const { head, pieces } = readBody(source, body, sections, records);
+  const lines = letterLines(source, !known || known.spec.letter === true);
+  const { head, pieces } = readBody(source, body, sections, lines, records);
   const reasons = obstacles(xml, body);
   const edges = Object.keys(parts).filter((name) => /header|footer/.test(name));
   const texts = edges.map((name) => parts[name] ?? "");
@@ -61,7 +62,7 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const more = {
     ...(head.title && { title_block: head }),
     ...(isKept && { stationery: readStationery((name) => parts[name]) }),
-    ...(pieces.some((piece) => "style" in piece && piece.style === LETTER_LINE) && { letter: true }),
+    ...(lines.isLetter() && { letter: true }),
   };
   return { ok: true, paper: { ...settings, ...pages, ...more, sections: docToSections({ type: "doc", content }) } };
 }
@@ -76,10 +77,15 @@ const HEAD_STYLES: Record<string, "banner" | "title" | "byline"> = {
 /** Lines without words that our builder sets for their height only. */
 const SPACERS = ["TableText", "CourtFirstPageSpace"];
 
-function readBody(source: Source, body: XmlElement, sections: readonly XmlElement[], records?: Records) {
+function readBody(
+  source: Source,
+  body: XmlElement,
+  sections: readonly XmlElement[],
+  lines: ReturnType<typeof letterLines>,
+  records?: Records,
+) {
   const head: NonNullable<PaperSpec["title_block"]> = {};
   const pieces: Piece[] = [];
-  const goesIntoLast = letterLines(source.xml);
   let beginsPage = false;
   for (const element of partsOf(body)) {
     if (element.name !== "w:tbl" && element.name !== "w:p") continue;
@@ -96,7 +102,7 @@ function readBody(source: Source, body: XmlElement, sections: readonly XmlElemen
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
     if (place && head[place] === undefined) head[place] = textOf(content);
-    else if (!goesIntoLast(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
+    else if (!lines.take(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
       pieces.push(paragraph);
     }
     const end = childOf(childOf(element, "w:pPr"), "w:sectPr");

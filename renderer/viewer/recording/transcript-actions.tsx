@@ -31,6 +31,7 @@ export function TranscriptActionsButton({ doc }: { doc: Recording }) {
       <SplitButton
         disabled={busy !== undefined}
         onClick={() => void run("pdf")}
+        label={busy ? label : "Download transcript PDF"}
         menuLabel="More transcript actions"
         menu={(close) => {
           const choose = (action: Action) => () => {
