@@ -41,6 +41,8 @@ export type SeatPromptInputs = {
 export type PromptParty = { role: string; name: string; designation?: string };
 
 type MatterRowInputs = {
+  /** What the assistant should hold on every turn. Only matter admins write it. */
+  standingNote?: string;
   providedAuthorities?: string;
   incidentDate?: string;
   forum?: Forum;
@@ -100,6 +102,7 @@ export function matterRowPromptInputs(
   courts?: readonly CourtIndexEntry[],
 ): MatterRowInputs {
   return {
+    standingNote: textOf(matter?.description),
     providedAuthorities: textOf(matter?.providedAuthorities),
     incidentDate: textOf(matter?.incidentDate),
     forum: matterForum(matter, courts),

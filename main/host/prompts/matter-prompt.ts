@@ -114,6 +114,7 @@ function contextPart(options: MatterPromptOptions): string {
     forum: forumLines(forum),
     hasCourt: Boolean(forum?.court),
     filingForm: filingForm && filingFormPromptBlock(filingForm),
+    standingNote: options.standingNote?.trim(),
     memory: options.memoryContext,
     providedAuthorities: options.providedAuthorities?.trim(),
     corpusOverview: options.corpusOverview,

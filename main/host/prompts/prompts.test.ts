@@ -5,7 +5,13 @@ import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/work-product";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/law-tools";
-import { emptyPromptContext, type PartyBrief, type UserContact } from "../context/prompt-context";
+import {
+  emptyPromptContext,
+  type MatterRecord,
+  matterRowPromptInputs,
+  type PartyBrief,
+  type UserContact,
+} from "../context/prompt-context";
 import { barAdmissionPrompt, normalizeBarState } from "./bar-admissions";
 import { fillText } from "./fill-text";
 import { buildMatterSystemPrompt, type MatterPromptOptions } from "./matter-prompt";
@@ -93,7 +99,9 @@ test("sections follow what is known", () => {
     acceptableFallbacks: [],
     neverAccept: ["none"],
   };
+  const matter = { description: "Never call the adjuster." } as MatterRecord;
   const prompt = matterPrompt({
+    ...matterRowPromptInputs(matter),
     firmRole: "observer",
     observedFor: ["Smith"],
     setupConfirmed: true,
@@ -107,6 +115,7 @@ test("sections follow what is known", () => {
     firmContext: { hasOfficeAddress: false, userIsFirmAdmin: false },
   });
   expect(prompt).toContain('bears on the firm\'s own matter "Smith".');
+  expect(prompt).toMatch(/^## STANDING NOTE ON THIS MATTER\n.*\n\nNever call the adjuster\.$/m);
   expect(prompt).toContain("- c59 (Cap): 12 months | never accept: none\n\n");
   expect(prompt).toContain("- Smith — OUR CLIENT\n- Doe — judge (Referee)\nA title in parentheses");
   expect(prompt).toMatch(/- Case number: 24-1$/);
