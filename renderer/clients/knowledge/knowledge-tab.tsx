@@ -91,7 +91,7 @@ type NoteCardProps = {
 const NoteCard = ({ id, title, hint, emptyText, value, canEdit, onSave }: NoteCardProps) => (
   <div id={id} className="min-w-0">
     <Door label={title} fills>
-      <div className="grid grid-cols-[minmax(0,1fr)] gap-2 p-4">
+      <div className="grid grid-cols-[minmax(0,1fr)] gap-3 p-4">
         <p className="text-small text-muted">{hint}</p>
         {canEdit || value ? (
           <EditableField

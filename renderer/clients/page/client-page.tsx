@@ -1,5 +1,6 @@
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Navigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { DAY_MS } from "../../../shared/day-ms";
@@ -59,6 +60,8 @@ export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
   const [place, setPlace] = useState<{ documentId: string; page?: number; quote?: string; quoteAt: number }>();
   const openDocument: OpenDocument = (documentId, page, quote) =>
     setPlace({ documentId, page, quote, quoteAt: Date.now() });
+  // Also for old links: whatever were written on a merged record, nobody would read.
+  if (client?.mergedInto) return <Navigate to={`/clients/${client.mergedInto}`} replace />;
   return (
     <div className="flex h-full">
       <WithViewer
@@ -205,7 +208,6 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
           selfId={partyId}
           selfName={client.name}
           onClose={() => setIsMerging(false)}
-          onMerged={(keptId) => navigate(`/clients/${keptId}`)}
         />
       )}
       {changing && (
