@@ -101,6 +101,12 @@ test.each([
     { candidate: "Tomás A. Herrera", witness: ["Lucía Herrera"], insurer: ["Keystone Mutual"] },
   ],
   [
+    "a letter of the firm to nobody in particular",
+    [ENGAGEMENT.replace("Dear Mr. Herrera:", "To whom it may concern:")],
+    { client: "Tomás Herrera" },
+  ],
+  ["a record in one line", ["Patient: Rosa Quint DOB: 02/14/1979 Home phone: none"], { candidate: "Rosa Quint" }],
+  [
     "a caption signed by somebody else",
     [COMPLAINT.replace("WHITCOMBE HALE LLP", "OTHER & SONS LLP")],
     { opposing_counsel: ["Other & Sons LLP"], other: ["Tomás Herrera", "Capital Couriers, Inc."] },
@@ -114,12 +120,17 @@ test.each([
   ],
   [
     "two clients, of whom neither is the one",
-    [COMPLAINT.replace("TOMÁS HERRERA,", "TOMÁS HERRERA and LUCÍA HERRERA,")],
+    [COMPLAINT.replace("TOMÁS HERRERA,", "TOMÁS HERRERA and LUCÍA HERRERA, et al.,")],
     { adverse: ["Capital Couriers, Inc."], clients: ["Tomás Herrera", "Lucía Herrera"] },
   ],
   [
     "an opponent's letter that speaks of our client",
-    [OPPONENT.replace("Call me", "Your client, Tomás Herrera, was not hurt. Call me")],
+    [
+      OPPONENT.replace("Re: Claim", "Re: Your client Tomás Herrera; Claim").replace(
+        "Call me",
+        "Your client, Tomás Herrera, was not hurt. Call me",
+      ),
+    ],
     {
       client: "Tomás Herrera",
       adverse: ["Capital Couriers, Inc."],

@@ -33,5 +33,8 @@ export function readLabels(lines: readonly string[], letter: Letter | undefined,
   }
 }
 
+const NEXT_FIELD =
+  /\s{2,}|\s*[(;]|\s+(?=(?:date of \w+|(?:home|work|cell|mobile|mailing|account|policy|claim|record) \w+\.?|[a-z][\w.-]*)\s*:)/i;
+
 /** A form may hold the next field in the same line. */
-export const valueIn = (text: string) => text.split(/\s{2,}|\s*[(;]|\s+(?=[A-Z][\w ]{1,20}:)/)[0] ?? "";
+export const valueIn = (text: string) => text.split(NEXT_FIELD)[0] ?? "";

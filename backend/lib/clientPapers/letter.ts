@@ -21,9 +21,11 @@ export type Letter = {
 
 const DATE_LINE = /^\s*(?:date:\s*)?(?:\p{L}+ \d{1,2}, \d{4}|\d{1,2}\/\d{1,2}\/\d{2,4}|\d{4}-\d\d-\d\d)\s*$/iu;
 
+const GREETING = /^\s*(?:dear\b|to whom it may concern|ladies and gentlemen|counsel\s*[:,])/i;
+
 /** Above its date stands who wrote a letter, under it to whom. */
 export function letterOf(lines: readonly string[], firmName: string, own: readonly string[]): Letter | undefined {
-  const dear = lines.findIndex((line) => /^\s*Dear\b/.test(line));
+  const dear = lines.findIndex((line) => GREETING.test(line));
   const date = lines.findIndex((line) => DATE_LINE.test(line));
   if (dear < 0 || date < 0 || date > dear) return undefined;
   const head = lines.slice(0, date).filter((line) => line.trim());
@@ -45,14 +47,19 @@ export function letterOf(lines: readonly string[], firmName: string, own: readon
 
 const ENGAGED =
   /\b(?:(?:engage|retain)(?:d|ment|er)?\b[^.]{0,80}\b(?:firm|us|agreement|letter)|engagement (?:letter|agreement|of)|(?:will|to) represent you\b|agree(?:s|d)? to represent you\b)/i;
-const REPRESENTS =
-  /\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\s+(?:(?:now|will)\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
+const NAMED = /(\p{Lu}[\p{L}.'’&-]*(?:,?\s+(?:(?:of|and|the|de|van)\s+)?\p{Lu}[\p{L}.'’&-]*){0,6})/u.source;
+const REPRESENTS = new RegExp(
+  `\\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\\s+(?:(?:now|will)\\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\\s+${NAMED}`,
+  "iu",
+);
 /** "Thank you for asking Whitcombe Hale LLP to represent Northgate Dental Group, P.C." */
-const ASKED =
-  /\b(?:ask|choos|engag|hir|retain|select)(?:ing|ed)\s+([^.]{2,80}?)\s+to (?:represent|act for)\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/iu;
+const ASKED = new RegExp(
+  `\\b(?:ask|choos|engag|hir|retain|select)(?:ing|ed)\\s+([^.]{2,80}?)\\s+to (?:represent|act for)\\s+${NAMED}`,
+  "iu",
+);
 
 /** "Your client, Tomás Herrera, claims" */
-const CLIENT_NAMED = /\b([Yy]our|[Oo]ur) client,?\s+((?:\p{Lu}[\p{L}.'’&-]*,?\s+(?:(?:of|and|the|de|van)\s+)?){1,7})/gu;
+const CLIENT_NAMED = new RegExp(`\\b([Yy]our|[Oo]ur) client,?\\s+${NAMED}`, "gu");
 
 /** A letter of the firm shows for whom it acts; another lawyer's letter to the firm, whom the other side is. */
 export function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
@@ -65,11 +72,11 @@ export function readLetter(text: string, lines: readonly string[], letter: Lette
   const sentence = sentenceWith(pattern, text);
   if (represented && sentence && isFromUs) note(represented, sentence, { isProven: true });
   if (represented && sentence && isToUs) note(represented, sentence, { role: "adverse" });
-  for (const [, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
+  for (const [words, whose, named = ""] of text.matchAll(CLIENT_NAMED)) {
     const client = beginningName(named);
     const isOurs = whose?.toLowerCase() === "our" ? isFromUs : isToUs;
     if (client && (isFromUs || isToUs)) {
-      note(client, `${whose} client, ${client}`, isOurs ? { isProven: true } : { role: "adverse" });
+      note(client, words, isOurs ? { isProven: true } : { role: "adverse" });
     }
   }
   const [name = ""] = addressee;

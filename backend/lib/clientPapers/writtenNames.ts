@@ -30,7 +30,7 @@ export function toName(text: string): string | undefined {
       .replace(/\s+/g, " ")
       .trim()
       .replace(/^(?:(?:in re|in the matter of)[: ]+|(?:mr|ms|mrs|dr|hon)\.? )/i, "")
-      .replace(/,? (?:et al\b\.?|individually\b.*|by and through\b.*|esq\b\.?)$/i, "")
+      .replace(/,? (?:et al\b\.?|individually\b.*|by and through\b.*|esq\b\.?)[\s,;:]*$/i, "")
       .replace(/,\s+an?\s.+$/i, "")
       .replace(/[\s,;:]+$/, ""),
   );
