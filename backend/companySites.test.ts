@@ -184,6 +184,12 @@ test("two sites on one host keep their pages apart", async () => {
   const retail = ["hours", "index"].map((name) => `Website/harlow.example/retail/${name}.txt`);
   expect(await paths()).toEqual(["Website/harlow.example/index.txt", ...retail]);
   expect(await read("harlow.example/retail")).toMatchObject({ pageCount: 2 });
+  const websites = ["harlow.example", "harlow.example/retail"].map((url) => ({
+    url: `https://${url}`,
+    keepUpdated: false,
+  }));
+  await lead.mutation(api.parties.update, { partyId: place.partyId, websites });
+  expect(await paths()).toEqual(["Website/harlow.example/index.txt", ...retail]);
   await lead.mutation(api.companySites.removeSiteForMatter, { ...place, url: "https://harlow.example" });
   expect(await paths()).toEqual(retail);
 });

@@ -29,7 +29,7 @@ export const forCompany = query({
     const sites = (await sitesOfParty(ctx, party._id)).map(({ brief, held, ...site }) => {
       const place = site.url.replace(/^https:\/\//, "");
       // The texts are long, and only one of them is open at a time.
-      const texts = chosen && place.startsWith(chosen) ? { brief, held } : {};
+      const texts = chosen && place.toLowerCase().startsWith(chosen) ? { brief, held } : {};
       return { ...toCompanySite(site), ...texts };
     });
     return { sites, canDecide };

@@ -51,6 +51,7 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
         rows={props.rows}
         placeholder={props.placeholder}
         value={text}
+        readOnly={isBusy}
         onChange={({ target }) => setText(target.value)}
         onKeyDown={(event) => event.key === "Escape" && onEditingChange(false)}
         className={`resize-y py-2 ${INPUT}`}

@@ -12,6 +12,9 @@ export const chatDraftKey = (chatId: string): string => `${PREFIX}chat.${chatId}
 /** What was typed while the matter had no chat, or an empty one. */
 export const blankDraftKey = (matterId: string): string => `${PREFIX}blank.${matterId}`;
 
+/** The files that were attached to it, as JSON. */
+export const attachedDraftKey = (matterId: string): string => `${PREFIX}attached.${matterId}`;
+
 /** The age of the chat's newest message, and the question that was sent after it and isn't known to have arrived. */
 export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${chatId}`;
 /** A sent question while it is being changed. */

@@ -47,15 +47,16 @@ export function isPublicHost(hostname: string): boolean {
  * a new one waits to be read.
  */
 export async function replaceSites(ctx: MutationCtx, party: Doc<"parties">, websites: Website[]): Promise<Website[]> {
+  const known = await sitesOfParty(ctx, party._id);
+  const readUrls = new Set(known.map((site) => siteUrl(site.url)));
   const wanted = new Map<string, Website>();
   for (const site of websites) {
     const url = siteUrl(site.url);
-    const isRepeated = [...wanted.keys()].some((known) => hostOf(known) === hostOf(url));
-    if (!isRepeated) wanted.set(url, { ...site, url });
+    const isRepeated = [...wanted.keys()].some((other) => hostOf(other) === hostOf(url));
+    // Two sites of one host may come from a matter, and what was read of the second isn't thrown away.
+    if (!isRepeated || readUrls.has(url)) wanted.set(url, { ...site, url });
   }
-  const known = await sitesOfParty(ctx, party._id);
   for (const site of known) if (!wanted.has(siteUrl(site.url))) await removeSite(ctx, site);
-  const readUrls = new Set(known.map((site) => siteUrl(site.url)));
   for (const url of wanted.keys()) if (!readUrls.has(url)) await queueSite(ctx, party, url);
   return [...wanted.values()];
 }

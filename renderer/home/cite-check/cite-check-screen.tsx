@@ -48,6 +48,8 @@ export function CiteCheckScreen() {
 function CiteCheckForm() {
   const { text, work, note, error, results, write, check, read } = useCiteCheck();
   const chooser = useRef<HTMLInputElement>(null);
+  /** Of the text that is being pasted; the box itself cuts it without a word. */
+  const cutChars = useRef(0);
   const { isOver, handlers } = useFileDrop(({ files }) => files[0] && void read(files[0]));
   return (
     <>
@@ -72,7 +74,14 @@ function CiteCheckForm() {
             placeholder={PLACEHOLDER}
             maxLength={MAX_CHARS}
             value={text}
-            onChange={({ target }) => write(target.value)}
+            onPaste={({ currentTarget: { selectionStart, selectionEnd }, clipboardData }) => {
+              const pasted = clipboardData.getData("text").replaceAll("\r\n", "\n");
+              cutChars.current = text.length - (selectionEnd - selectionStart) + pasted.length - MAX_CHARS;
+            }}
+            onChange={({ target }) => {
+              write(target.value, cutChars.current);
+              cutChars.current = 0;
+            }}
             rows={results ? 6 : 11}
             className={`${WRITING} resize-y!`}
           />

@@ -46,9 +46,10 @@ export function useCiteCheck() {
     text,
     work,
     ...outcome,
-    write(typed: string) {
+    /** `cutChars`: how many characters of a pasted text found no room any more. */
+    write(typed: string, cutChars = 0) {
       setText(typed);
-      setOutcome(({ note: _, ...rest }) => rest);
+      setOutcome(({ note: _, ...rest }) => ({ ...rest, ...(cutChars > 0 && { note: cutNote(cutChars) }) }));
     },
     async check() {
       const { end } = begin("checking");
@@ -78,6 +79,9 @@ export function useCiteCheck() {
     },
   };
 }
+
+const cutNote = (chars: number): string =>
+  `The pasted text goes ${chars.toLocaleString()} characters over the ${MAX_CHARS.toLocaleString()} limit. Its end was left out; check the rest separately.`;
 
 async function verify(text: string): Promise<Pick<Outcome, "error" | "results">> {
   try {

@@ -11,7 +11,9 @@ import {
   ConfirmModal,
   ContextMenu,
   EmptyState,
+  FieldNote,
   GroupLabel,
+  guardAction,
   ListRow,
   LongList,
   MenuSeparator,
@@ -20,7 +22,6 @@ import {
   RailMenuItem,
   RenameField,
   RowActions,
-  reportOnly,
   SecondaryButton,
   ToolSearch,
 } from "../../kit";
@@ -69,6 +70,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
           </>
         }
       />
+      {actions.problem && <FieldNote error={actions.problem} />}
       <BandCard title="Chats" caption={found && counted(found.length, "chat")}>
         {!found && <Bones widths={[52, 38, 60]} className="gap-8! border-t border-line px-4 py-6" />}
         {found?.length === 0 && (
@@ -190,12 +192,19 @@ function useChatActions() {
   const rename = useMutation(backend.chats.renameChat);
   const setArchived = useMutation(backend.chats.setChatArchived);
   const remove = useMutation(backend.chats.deleteChat);
+  const [problem, setProblem] = useState<string>();
   type ChatId = DeskChat["_id"];
+  const change = (area: string, chatId: ChatId, request: () => Promise<unknown>) =>
+    void guardAction(request, {
+      area,
+      ids: { chatId },
+      onStart: () => setProblem(undefined),
+      onError: setProblem,
+    });
   return {
-    rename: (chatId: ChatId, title: string) =>
-      void rename({ chatId, title }).catch(reportOnly("desk-session-rename", { chatId })),
-    archive: (chatId: ChatId) =>
-      void setArchived({ chatId, archived: true }).catch(reportOnly("desk-session-archive", { chatId })),
+    problem,
+    rename: (chatId: ChatId, title: string) => change("desk-session-rename", chatId, () => rename({ chatId, title })),
+    archive: (chatId: ChatId) => change("desk-session-archive", chatId, () => setArchived({ chatId, archived: true })),
     remove: (chatId: ChatId) => remove({ chatId }),
   };
 }

@@ -1,16 +1,21 @@
 /** The files of the next question, saved on this computer one after the other. */
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { isJunkName } from "../../../shared/file-names";
 import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
+import { personalRoutingKey } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
+import { attachedDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
 import type { DeskAttachment } from "./texts";
 
 export type Attachments = ReturnType<typeof useAttachments>;
 
 export function useAttachments(organizationId: string, onRefused: (why: string) => void) {
   const { personalAttachments } = usePlatform();
-  const [files, setFiles] = useState<DeskAttachment[]>([]);
+  const key = attachedDraftKey(personalRoutingKey(organizationId));
+  // They belong to the words in the composer, which outlive a look at another screen too.
+  const [files, setFiles] = useState(() => readAttachments(key));
+  useEffect(() => storeDraft(key, files.length > 0 ? JSON.stringify(files) : ""), [key, files]);
   const [saving, setSaving] = useState(0);
 
   const save = async (file: File) => {
@@ -41,6 +46,14 @@ export function useAttachments(organizationId: string, onRefused: (why: string) 
     clear: () => setFiles([]),
     putBack: (sent: DeskAttachment[]) => setFiles((known) => [...sent, ...known]),
   };
+}
+
+function readAttachments(key: string): DeskAttachment[] {
+  try {
+    return JSON.parse(readDraft(key) || "[]");
+  } catch {
+    return [];
+  }
 }
 
 function refusalOf({ name, size }: File): string | undefined {

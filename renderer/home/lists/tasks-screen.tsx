@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { SquareCheckBig } from "lucide-react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { GroupHead, ListPage, Page, Paper } from "../../kit";
+import { FieldNote, GroupHead, ListPage, Page, Paper } from "../../kit";
 import { groupTasks, TGROUPS } from "../today/task-groups";
 import { TaskRows } from "../today/task-row";
 import { useLocalDay } from "../today/use-local-day";
@@ -29,6 +29,7 @@ export function TasksScreen() {
   const groups = groupTasks(open);
   return (
     <Page {...HEAD} mark={`${open.length} open`}>
+      {marks.problem && <FieldNote error={marks.problem} />}
       {TGROUPS.filter(({ id }) => groups[id].length > 0).map(({ id, name }) => (
         <section key={id} className="mb-2 grid grid-cols-[minmax(0,1fr)] gap-2">
           <GroupHead

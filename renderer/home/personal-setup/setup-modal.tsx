@@ -11,11 +11,12 @@ import {
   ConfirmModal,
   errName,
   extractError,
+  FieldNote,
+  guardAction,
   ModalCancelButton,
   ModalError,
   PrimaryButton,
   reportCaught,
-  reportOnly,
   useModalExit,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
@@ -33,7 +34,7 @@ const NO_DOCUMENTS = new Map();
 export function PersonalSetupModal({ organizationId, initialMessage, onClose }: PersonalSetupModalProps) {
   const { navigate } = usePlatform();
   const { isExiting, beginExit } = useModalExit(onClose);
-  const { chatId, error, send, stop } = useInterview(organizationId, initialMessage);
+  const { chatId, error, unsent, send, stop } = useInterview(organizationId, initialMessage);
   const { question, respond } = usePendingQuestion(`personal:${organizationId}`, chatId);
   const messages = useQuery(backend.chats.tail, chatId ? { chatId, limit: 40 } : "skip") ?? [];
   const newest = messages.at(-1);
@@ -59,6 +60,11 @@ export function PersonalSetupModal({ organizationId, initialMessage, onClose }: 
         onRequestClose={close}
         footer={
           <>
+            {unsent && (
+              <span className="mr-auto min-w-0 text-left">
+                <FieldNote error={unsent} />
+              </span>
+            )}
             <ModalCancelButton onClick={close}>Close</ModalCancelButton>
             {isWriting && <ModalCancelButton onClick={stop}>Stop</ModalCancelButton>}
             {!isWriting && hasAnswered && <PrimaryButton onClick={openProfile}>View your profile</PrimaryButton>}
@@ -105,6 +111,7 @@ function useInterview(organizationId: Id<"organizations">, initialMessage: strin
   const turns = useTurns();
   const [chatId, setChatId] = useState<Id<"chats">>();
   const [error, setError] = useState<string>();
+  const [unsent, setUnsent] = useState<string>();
   const isBegun = useRef(false);
   useEffect(() => {
     if (isBegun.current) return;
@@ -122,9 +129,15 @@ function useInterview(organizationId: Id<"organizations">, initialMessage: strin
   return {
     chatId,
     error,
+    /** Why a later message didn't go out. */
+    unsent,
     send(message: string) {
       if (!chatId) return;
-      turns.start({ chatId, organizationId, message, effort: "normal" }).catch(reportOnly("onboarding"));
+      void guardAction(() => turns.start({ chatId, organizationId, message, effort: "normal" }), {
+        area: "onboarding",
+        onStart: () => setUnsent(undefined),
+        onError: setUnsent,
+      });
     },
     stop() {
       if (chatId) turns.stop(chatId);

@@ -2,12 +2,13 @@ import { useMutation } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { reportError } from "../../kit";
+import { isUserFacingBackendError, reportError } from "../../kit";
 
-/** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back. */
+/** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back and says why. */
 export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined) {
   const setStatus = useMutation(backend.tasks.setStatus);
   const [marks, setMarks] = useState<ReadonlyMap<Id<"tasks">, boolean>>(new Map());
+  const [problem, setProblem] = useState<string>();
   // Once a task has left the list its tick has done its work: somebody may open the task again.
   useEffect(() => {
     const ids = new Set(listed?.map(({ id }) => id));
@@ -20,10 +21,12 @@ export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined)
   const toggle = async (id: Id<"tasks">) => {
     const done = !isDone(id);
     setMarks((now) => new Map(now).set(id, done));
+    setProblem(undefined);
     try {
       await setStatus({ id, status: done ? "done" : "open" });
     } catch (error) {
       reportError("tasks-status", error, undefined, { message: true });
+      setProblem(taskProblem(error, "The task wasn’t changed. Check your connection and try again."));
       setMarks((now) => {
         const rest = new Map(now);
         rest.delete(id);
@@ -31,5 +34,9 @@ export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined)
       });
     }
   };
-  return { isDone, toggle };
+  return { isDone, toggle, problem };
 }
+
+/** A refusal has a sentence of its own; what a broken connection says is no sentence for anybody. */
+export const taskProblem = (error: unknown, fallback: string): string =>
+  isUserFacingBackendError(error) ? error.data.message : fallback;

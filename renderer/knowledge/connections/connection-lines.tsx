@@ -3,7 +3,8 @@ import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { PrimaryButton, reportOnly, SecondaryButton, Stamp } from "../../kit";
+import { counted } from "../../../shared/counted";
+import { guardAction, PrimaryButton, SecondaryButton, Stamp } from "../../kit";
 import type { MatterPool, RelatedRow } from "./related-rows";
 
 type MatterId = Id<"projects">;
@@ -29,7 +30,8 @@ export function PoolLine({ pool, children }: { pool: MatterPool; children: React
         </span>
       )}
       <span className="text-muted">
-        {members.length + 1} matters{crossClient && conflictReviewed && " · conflicts reviewed"}
+        {counted(members.length + 1, "matter")}
+        {crossClient && conflictReviewed && " · conflicts reviewed"}
       </span>
       <span className="ml-auto flex flex-wrap items-center gap-2 text-muted">
         {corpusActive
@@ -41,12 +43,24 @@ export function PoolLine({ pool, children }: { pool: MatterPool; children: React
   );
 }
 
-export function RowActions(props: { matterId: MatterId; connection: RelatedRow["connection"]; onPool: () => void }) {
+export function RowActions(props: {
+  matterId: MatterId;
+  connection: RelatedRow["connection"];
+  onPool: () => void;
+  /** Why the last change didn't go through; nothing when another one begins. */
+  onProblem: (problem?: string) => void;
+}) {
   const { matterId, connection } = props;
   const leave = useMutation(backend.matterPools.removeMatter);
   const review = useMutation(backend.matterAssociations.acknowledgeConflict);
   const unlink = useMutation(backend.matterAssociations.unlink);
-  const failed = (action: string) => reportOnly("related-matters", { action, matterId });
+  const change = (action: string, request: () => Promise<unknown>) => () =>
+    void guardAction(request, {
+      area: "related-matters",
+      ids: { action, matterId },
+      onStart: props.onProblem,
+      onError: props.onProblem,
+    });
   if (connection.kind === "apart") {
     return (
       <PrimaryButton size="xs" onClick={props.onPool}>
@@ -57,7 +71,7 @@ export function RowActions(props: { matterId: MatterId; connection: RelatedRow["
   if (connection.kind === "pool") {
     const { poolId } = connection;
     return (
-      <SecondaryButton size="xs" onClick={() => void leave({ poolId, matterId }).catch(failed("removeFromPool"))}>
+      <SecondaryButton size="xs" onClick={change("removeFromPool", () => leave({ poolId, matterId }))}>
         Leave
       </SecondaryButton>
     );
@@ -66,11 +80,11 @@ export function RowActions(props: { matterId: MatterId; connection: RelatedRow["
   return (
     <>
       {needsReview && (
-        <PrimaryButton size="xs" onClick={() => void review({ associationId }).catch(failed("ackConflict"))}>
+        <PrimaryButton size="xs" onClick={change("ackConflict", () => review({ associationId }))}>
           Mark reviewed
         </PrimaryButton>
       )}
-      <SecondaryButton size="xs" onClick={() => void unlink({ associationId }).catch(failed("unlink"))}>
+      <SecondaryButton size="xs" onClick={change("unlink", () => unlink({ associationId }))}>
         Unlink
       </SecondaryButton>
     </>

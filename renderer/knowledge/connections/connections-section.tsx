@@ -4,7 +4,15 @@ import { FolderOpen } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { KnowledgeSection, LinkButton, SecondaryButton, Stamp, type StampTone, SteadyLabel } from "../../kit";
+import {
+  FieldNote,
+  KnowledgeSection,
+  LinkButton,
+  SecondaryButton,
+  Stamp,
+  type StampTone,
+  SteadyLabel,
+} from "../../kit";
 import { isGuest, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
@@ -28,9 +36,10 @@ const TONE: Record<RelatedRow["tone"], StampTone> = { accent: "gold", warning: "
 
 export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
   const platform = usePlatform();
-  const { matter, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
+  const { matter, isOfFirm, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
   const [opened, setOpened] = useState<Opened>();
   const [openings, setOpenings] = useState(0);
+  const [problem, setProblem] = useState<string>();
   const open = (next: Opened) => {
     setOpened(next);
     if (next.what === "link") setOpenings(openings + 1);
@@ -88,7 +97,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               </>
             }
           >
-            {mayConnect && (
+            {isOfFirm && (
               <LinkButton
                 onClick={() =>
                   library.enabled
@@ -134,6 +143,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
                 </LinkButton>
               )}
             </Line>
+            {problem && <FieldNote error={problem} className="py-2 pr-4 pl-10.5" />}
             <MattersLedger
               navigate={platform.navigate}
               look={mayConnect ? "managed" : "connected"}
@@ -152,6 +162,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
                     matterId={row.matterId}
                     connection={row.connection}
                     onPool={() => open({ what: "join", mode: "existing", preselect: [row.matterId] })}
+                    onProblem={setProblem}
                   />
                 ),
               }))}
@@ -190,7 +201,8 @@ function useConnections(matterId: MatterId) {
   const library = useQuery(backend.clientLibrary.forMatter, { matterId });
   const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
   const rows = relatedRows({ pools, links, sameClient, firmMatters });
-  return { matter, mayConnect: mayWork(access) && !isGuest(access), links, pools, sameClient, library, rows };
+  const isOfFirm = Boolean(access) && !isGuest(access);
+  return { matter, isOfFirm, mayConnect: isOfFirm && mayWork(access), links, pools, sameClient, library, rows };
 }
 
 function OpenedDialog(props: { matter: MatterRecord; opened?: Opened; onClose: () => void }) {

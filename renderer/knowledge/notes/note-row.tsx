@@ -95,7 +95,7 @@ function NoteEditor({ matterId, note, isGone, onDone }: NoteEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(note.content);
   const [problem, setProblem] = useState<string>();
-  const { run } = useOneAtATime();
+  const { isBusy, run } = useOneAtATime();
   useEffect(() => focusAtEnd(field.current), []);
   const save = () =>
     run(async () => {
@@ -124,7 +124,8 @@ function NoteEditor({ matterId, note, isGone, onDone }: NoteEditorProps) {
         onChange={setText}
         onSave={save}
         onCancel={onDone}
-        canSave
+        canSave={!isBusy}
+        isBusy={isBusy}
         saveLabel={isGone ? "Save as new note" : "Save"}
         problem={problem}
       />

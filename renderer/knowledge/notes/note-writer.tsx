@@ -12,6 +12,8 @@ export function NoteWriter(props: {
   onSave: () => void;
   onCancel: () => void;
   canSave: boolean;
+  /** What is typed while the text is on its way would be lost when the writer closes. */
+  isBusy: boolean;
   saveLabel?: string;
   problem?: string;
 }) {
@@ -24,6 +26,7 @@ export function NoteWriter(props: {
         aria-label={props.label}
         placeholder={props.placeholder}
         value={props.value}
+        readOnly={props.isBusy}
         onChange={({ target }) => props.onChange(target.value)}
         onKeyDown={(event) => {
           if (event.key === "Escape") props.onCancel();

@@ -134,6 +134,7 @@ function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<Not
           onSave={save}
           onCancel={close}
           canSave={!isBusy && text.trim() !== ""}
+          isBusy={isBusy}
           problem={problem}
         />
       </div>

@@ -3,7 +3,7 @@ import { ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
 import { counted } from "../../../../shared/counted";
-import { CAPS, Paper, reportOnly, Spinner } from "../../../kit";
+import { CAPS, FieldNote, guardAction, Paper, Spinner } from "../../../kit";
 import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../search-words";
 import { MonitoringControl } from "./monitoring-control";
 import { RefineAndAdd } from "./refine-and-add";
@@ -72,9 +72,17 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
 
 function QueryRowView({ query, canEdit }: { query: InvestigationQuery; canEdit: boolean }) {
   const hide = useMutation(backend.investigations.hideQuery);
+  const [problem, setProblem] = useState<string>();
   const { id: queryId, text, source, place, status, reason } = query;
   const isOwn = query.by === "attorney";
   const hasFailed = status === "refused" || status === "failed";
+  const remove = () =>
+    void guardAction(() => hide({ queryId, hidden: true }), {
+      area: "web-search-hide-query",
+      ids: { queryId },
+      onStart: () => setProblem(undefined),
+      onError: setProblem,
+    });
   return (
     <li
       data-tip={reason || (isOwn ? "Added by you" : "Planned from your request")}
@@ -97,13 +105,14 @@ function QueryRowView({ query, canEdit }: { query: InvestigationQuery; canEdit: 
           {isOwn && <span>· added by you</span>}
         </p>
         {hasFailed && reason && <p className="text-small text-danger">{reason}</p>}
+        {problem && <FieldNote error={problem} />}
       </div>
       {canEdit && (
         <button
           type="button"
           aria-label={`Remove the search "${text}"`}
           data-tip="Remove this search"
-          onClick={() => void hide({ queryId, hidden: true }).catch(reportOnly("web-search-hide-query", { queryId }))}
+          onClick={remove}
           className="grid size-6 flex-none place-items-center rounded-control text-muted opacity-0 group-hover/query:opacity-100 hover:bg-sunken hover:text-ink focus-visible:opacity-100"
         >
           <X aria-hidden="true" className="icon icon-sm" />
