@@ -4,6 +4,7 @@ import type { ReactNode } from "react";
 import { MemoryRouter } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
+import { ASK_CLOSED_EVENT } from "../../platform/ask-button";
 import { PlatformProvider, type WorkspacePlatform } from "../../platform/platform";
 import { PlayedGateway, playedSound, SPEECH } from "../testing";
 import { useVoiceControl } from "./use-voice-control";
@@ -21,7 +22,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the panel stays until a question is taken up, and shows that the connection was lost", async () => {
+test("the panel stays until a question is answered, and shows that the connection was lost", async () => {
   const { microphone, ...sound } = playedSound();
   const gateways: PlayedGateway[] = [];
   const webSocketFactory = (address: string, protocols: string[]) => {
@@ -64,4 +65,12 @@ test("the panel stays until a question is taken up, and shows that the connectio
   await wait();
   await accept();
   expect([gateways.length, result.current.isPanelUp]).toEqual([3, true]);
+
+  // The palette that took the words closes shortly before the answer, or shortly after.
+  const closeAsk = () => act(() => void window.dispatchEvent(new Event(ASK_CLOSED_EVENT)));
+  closeAsk();
+  expect(result.current.isPanelUp).toBe(false);
+  act(() => gateways.at(-1)?.answers("It's open."));
+  closeAsk();
+  expect(result.current.isPanelUp).toBe(true);
 });

@@ -14,7 +14,7 @@ import { useVoiceShortcut } from "../shortcut";
 import { matterAddress, readScreen } from "../tools/screen";
 import { useVoiceTools } from "../tools/use-voice-tools";
 import type { SaidWords } from "../tools/world";
-import { setVoiceLive } from "../voice-switches";
+import { setVoiceLive, squelched } from "../voice-switches";
 import { setWakeListening } from "../wake/microphone-tap";
 import { setWakeWordEnabled, useWakeWordEnabled, wakeWordEnabled } from "../wake-switch";
 import { createFieldDictation } from "./field-dictation";
@@ -103,6 +103,9 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
     if (isConnected) keys.connected();
   }, [isConnected, keys]);
 
+  useEffect(() => {
+    if (state === "speaking" && !squelched()) routing.isPanelUp.set(true);
+  }, [state, routing]);
   const isResting = state === "listening" || state === "idle";
   const isIdle = !isHolding && wakeState === "off" && toolsRunning === 0 && isResting;
   const isPanelUp = routing.isPanelUp.use();
@@ -122,7 +125,9 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
     };
     const closeAsk = () => {
       wake.leave();
-      routing.isPanelUp.set(false);
+      // What closed it may be the page that was asked for, and the answer that comes with it has to be readable.
+      const isAnswering = talk.current?.state === "speaking" && !squelched();
+      if (!isAnswering) routing.isPanelUp.set(false);
     };
     const endOnEscape = (press: KeyboardEvent) => {
       if (press.key !== "Escape" || !talk.current?.live) return;

@@ -6,6 +6,7 @@ test.each([
   ["Rents:\n| a | b |\n|---|---|\n| 1 | 2 |", "Rents:\n(See the table on screen.)"],
   ["# Rent\n\nIt is **due** [Lease, p. 4] .\n- *first*\n- [second](x)", "Rent\n\nIt is due.\nfirst\nsecond"],
   ["I saved `Motion_to_Dismiss.docx`.", "I saved the Word document Motion to Dismiss."],
+  ["Rent is due [Lease p. 4](Lease.pdf).", "Rent is due."],
   ["It costs $1.5 million.", "It costs $1.5 million."],
 ])("%j is heard as %j", (markdown, heard) => expect(speakable(markdown)).toBe(heard));
 

@@ -13,7 +13,7 @@ export function speakable(markdown: string): string {
       .replace(/```[\s\S]*?```/g, `\n${CODE_NOTE}\n`)
       .replace(/(?:^|\n)\|[^\n]*\|[^\S\n]*(?:\n\|[^\n]*\|[^\S\n]*)*(?=\n|$)/g, `\n${TABLE_NOTE}\n`)
       // Where a document was cited stands on the screen.
-      .replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\]/g, ""),
+      .replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, ""),
   )
     .replace(/!\[[^\]]*\]\([^)]*\)/g, "")
     .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
