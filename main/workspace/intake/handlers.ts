@@ -20,7 +20,7 @@ import { createSteadyUploads } from "./steady-uploads";
 
 const MAX_HASH_BYTES = 256 * 1024 ** 2;
 const HASH_BATCH = 100;
-/** Most files are up before anybody could see them move: telling of every piece would only keep the window busy. */
+/** Nobody sees a file move more often than this: telling of every piece would only keep the window busy. */
 const PROGRESS_MS = 100;
 
 export function registerClipboardFilesHandler(): void {
@@ -102,15 +102,17 @@ export function registerNativeIntakeHandlers(): void {
   handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end }) => {
     if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
     const file = picked.requirePickedFor(absPath, url);
+    const fileSize = picked.sizeOf(file);
+    const isRange = typeof start === "number" && typeof end === "number";
+    const total = isRange ? end - start + 1 : fileSize;
     let toldAt = Date.now();
     const onProgress = (sent: number) => {
-      if (Date.now() - toldAt < PROGRESS_MS) return;
+      if (sent < total && Date.now() - toldAt < PROGRESS_MS) return;
       toldAt = Date.now();
       send(window, innerChannels.intakeProgress, { token, sent });
     };
     const options = typeof token === "string" ? { onProgress } : {};
-    const fileSize = picked.sizeOf(file);
-    if (typeof start === "number" && typeof end === "number") {
+    if (isRange) {
       return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
     }
     const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
