@@ -135,8 +135,9 @@ export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: 
         ) : (
           <input
             ref={field}
-            // biome-ignore lint/a11y/noAutofocus: there is nothing else to do here than to type
-            autoFocus={isFreeform(current)}
+            // Beside one option alone, which is to leave it blank, there is also nothing to do but to type.
+            // biome-ignore lint/a11y/noAutofocus: the question has just been asked
+            autoFocus={current.options.length <= 1}
             data-draft-field=""
             aria-label={isFreeform(current) ? current.question : `Other answer: ${current.question}`}
             placeholder={isFreeform(current) ? "Type your answer…" : "Other: type your own answer…"}
