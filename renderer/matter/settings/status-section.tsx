@@ -1,7 +1,7 @@
 import { useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, extractError, Paper, reportCaught } from "../../kit";
+import { errName, extractError, notify, Paper, reportCaught } from "../../kit";
 import { type MatterRecord, statusWord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
@@ -41,7 +41,11 @@ export function StatusSection({ matter, footer }: { matter: MatterRecord; footer
     open: {
       label: "Close file",
       tip: "Close the file — it moves to the Closed shelf in Matters, kept and fully reversible.",
-      act: () => archive({ matterId }).then(() => navigate("/matters")),
+      act: async () => {
+        await archive({ matterId });
+        navigate("/matters");
+        notify(`“${matter.name}” moved to Closed.`, { undo: () => unarchive({ matterId }) });
+      },
     },
   };
   const { status } = matter;
