@@ -53,7 +53,7 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
 
   await page.getByRole("button", { name: "Close file" }).click();
   await page.waitForURL(/#\/matters$/);
-  expect(await page.getByText(name).count()).toBe(0);
+  expect(await page.locator("main").getByText(name).count()).toBe(0);
   await goTo(page, `${matter}?section=settings`);
   await page.getByRole("button", { name: "Reopen file" }).click();
   await page.getByRole("button", { name: "Close file" }).waitFor();
@@ -66,5 +66,5 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
   await page.waitForURL(/#\/matters$/);
   await owner.getByText("Deleted", { exact: true }).click();
   await owner.getByRole("button", { name: "Restore" }).first().click();
-  await page.getByText(name).waitFor();
+  await page.locator("main").getByText(name).waitFor();
 });

@@ -14,6 +14,7 @@ import {
   SteadyLabel,
   Subject,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import type { UserOrganization } from "../../platform/session/user";
 import { openWeb, SUPPORT_EMAIL } from "../../platform/web";
 import { PRACTICE_AREAS, TIME_ZONES } from "../firm-details";
@@ -180,6 +181,9 @@ export function GeneralSection({ firm }: { firm: UserOrganization }) {
           </PrimaryButton>
         </div>
       </form>
+      <LeaveGuard on={changes !== undefined}>
+        What you changed in the firm’s profile is not saved and would be lost.
+      </LeaveGuard>
     </Subject>
   );
 }
