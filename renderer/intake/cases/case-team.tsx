@@ -1,11 +1,13 @@
 /** Who works on the matters that an import opens. */
 import { X } from "lucide-react";
 import { GroupHead } from "../../kit";
-import { ROLES, type TeamRole } from "../../people/team-roles";
+import { TEAM_ROLES } from "../../people/new-matter/rules";
+import { TEAM_ROLE_LABEL, type TeamRole } from "../../people/team-roles";
 import { TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
 
 const MAX_LISTED = 8;
+const ROLES: readonly TeamRole[] = ["lead_attorney", ...TEAM_ROLES];
 
 export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
   const { members, team, includesSelf, userId, removeMember, setRole } = wizard;
@@ -25,6 +27,7 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
               key={id}
               name={name || email}
               role={role}
+              roles={wizard.inHouse ? ROLES.filter((id) => id !== "billing_partner") : ROLES}
               onRole={(next) => setRole(id, next)}
               onRemove={() => removeMember(id)}
             />
@@ -52,7 +55,13 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
   );
 }
 
-function PersonChip(props: { name: string; role?: TeamRole; onRole?: (role: TeamRole) => void; onRemove: () => void }) {
+function PersonChip(props: {
+  name: string;
+  role?: TeamRole;
+  roles?: readonly TeamRole[];
+  onRole?: (role: TeamRole) => void;
+  onRemove: () => void;
+}) {
   return (
     <span className="inline-flex h-8 max-w-full items-center gap-2 rounded-control border border-line-strong bg-surface pl-2.5 text-ui">
       <span className="truncate font-medium">{props.name}</span>
@@ -63,9 +72,9 @@ function PersonChip(props: { name: string; role?: TeamRole; onRole?: (role: Team
           onChange={(event) => props.onRole?.(event.target.value as TeamRole)}
           className="field-sizing-content cursor-pointer border-b border-dotted border-line-strong bg-transparent text-muted hover:text-ink"
         >
-          {ROLES.map(({ id, label }) => (
+          {props.roles?.map((id) => (
             <option key={id} value={id}>
-              {label}
+              {TEAM_ROLE_LABEL[id]}
             </option>
           ))}
         </select>
