@@ -23,6 +23,8 @@ export function useFreeCorner(button: RefObject<HTMLElement | null>, isHeld: boo
     let waitsSince = 0;
     const look = () => {
       timer = undefined;
+      // While one page fades into the next, nothing is found anywhere.
+      if (document.elementFromPoint(innerWidth / 2, innerHeight / 2) === document.documentElement) return lookSoon();
       const next = roomInCorner(button.current);
       setRoom((now) => (now.size === next.size && now.tabRight === next.tabRight ? now : next));
     };

@@ -71,7 +71,8 @@ export function PlaybookEditor(props: {
       about={
         <>
           {props.description}
-          {props.updatedAt !== undefined && ` ·\u00a0Last\u00a0updated ${new Date(props.updatedAt).toLocaleDateString()}`}
+          {props.updatedAt !== undefined &&
+            ` ·\u00a0Last\u00a0updated ${new Date(props.updatedAt).toLocaleDateString()}`}
         </>
       }
       actions={props.headerAction}
