@@ -80,7 +80,7 @@ export const confirm = mutation({
     });
     if (unseen.length > 0) return { conflicts: true, parties: unseen };
 
-    const clientPartyId = await takeClient(ctx, organizationId, client, user._id);
+    const clientPartyId = await takeClient(ctx, organizationId, client, user._id, leadUserId ?? user._id);
     const isSet = { matterType: details.matterType };
     await ctx.db.patch(matterId, {
       ...changes(details),
@@ -139,6 +139,7 @@ async function takeClient(
     dateOfBirth?: string;
   },
   userId: Id<"users">,
+  leadId: Id<"users">,
 ): Promise<Id<"parties">> {
   const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
   let partyId = existingPartyId;
@@ -149,6 +150,7 @@ async function takeClient(
       ...changes(facts),
       name: facts.name,
       entityType: entityType === "organization" ? "corporation" : "individual",
+      relationshipAttorneyId: leadId,
       ...(phone && { phones: [{ kind: "cell", number: phone, preferred: true }] }),
       ...(address && { addresses: [{ kind: "mailing", value: address, preferred: true }] }),
     });
