@@ -69,10 +69,10 @@ export const WaitingBand = (props: {
   <section className="border-t border-line py-1.5">
     <div className="flex min-h-9 flex-wrap items-center gap-x-3 px-4">
       <span className="grid size-6 flex-none place-items-center text-muted">{props.glyph}</span>
-      <h3 className={`min-w-0 flex-1 truncate ${CAPS}`}>
+      <h2 className={`min-w-0 flex-1 truncate ${CAPS}`}>
         {props.label}
         {props.count !== undefined && <> · {props.count}</>}
-      </h3>
+      </h2>
       {props.actions && <div className="flex flex-none items-center gap-1">{props.actions}</div>}
     </div>
     <div className="[&_.group\/row]:border-t-0 [&_.group\/row]:pl-13">{props.children}</div>
