@@ -105,6 +105,11 @@ test.each([
     [ENGAGEMENT.replace("Dear Mr. Herrera:", "To whom it may concern:")],
     { client: "Tomás Herrera" },
   ],
+  [
+    "the firm's own form",
+    ["Client: Rosa Quint\nOpposing party: Harbor Holdings LLC\nOpposing counsel: Dan Pike"],
+    { candidate: "Rosa Quint", adverse: ["Harbor Holdings LLC"], opposing_counsel: ["Dan Pike"] },
+  ],
   ["a record in one line", ["Patient: Rosa Quint DOB: 02/14/1979 Home phone: none"], { candidate: "Rosa Quint" }],
   [
     "a caption signed by somebody else",

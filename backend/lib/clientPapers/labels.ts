@@ -14,6 +14,8 @@ const LABELS: readonly [label: string, meaning: (letter?: Letter) => Labelled][]
   ],
   ["our insured|your insured", (letter) => ({ role: letter ? "adverse" : "other" })],
   ["patient(?: name)?|client(?: name)?|injured (?:party|person)", () => ({ role: "other", isSubject: true })],
+  ["(?:opposing|adverse|other) part(?:y|ies)|other side", (letter) => ({ role: letter?.isToUs ? "other" : "adverse" })],
+  ["(?:opposing|their) (?:counsel|attorney)", () => ({ role: "opposing_counsel" })],
   ["witness(?: \\d+)?", () => ({ role: "witness" })],
   ["(?:claims? )?adjuster|claims? representative", () => ({ role: "adjuster" })],
   ["insurer|insurance(?: company| carrier)?|carrier", () => ({ role: "insurer" })],
