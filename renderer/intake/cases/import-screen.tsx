@@ -13,6 +13,7 @@ import {
   Spinner,
   StatusLine,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
@@ -43,6 +44,9 @@ function ImportCasesWizard({ organizationId }: { organizationId: Id<"organizatio
       ) : (
         <PickStage wizard={wizard} />
       )}
+      <LeaveGuard on={step === "map" && wizard.rows.some(({ include }) => include)}>
+        The cases you selected are not imported yet, and what you changed in them would be lost.
+      </LeaveGuard>
     </Page>
   );
 }

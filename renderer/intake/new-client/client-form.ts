@@ -47,6 +47,9 @@ export const changeClient = (form: ClientForm, changed: Partial<ClientForm>): Cl
 export const isComplete = ({ name, opensMatter, matterName }: ClientForm): boolean =>
   name.trim() !== "" && (!opensMatter || matterName.trim() !== "");
 
+export const isBegun = ({ name, primaryContact, email, phone, matterName }: ClientForm): boolean =>
+  [name, primaryContact, email, phone, matterName].some((text) => text.trim() !== "");
+
 /** Fields that are hidden keep what was typed into them, but aren't sent. */
 export function toClientArgs(form: ClientForm): Omit<FunctionArgs<Create>, "organizationId"> {
   const email = form.email.trim();

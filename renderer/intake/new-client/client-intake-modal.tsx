@@ -12,10 +12,11 @@ import {
   SteadyLabel,
   useModalExit,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import type { IntakeStart } from "../papers/drop-start";
 import { useClientIntakeFlow } from "../papers/use-client-intake-flow";
 import { ClientConflicts } from "./client-conflicts";
-import type { FirmMember } from "./client-form";
+import { type FirmMember, isBegun } from "./client-form";
 import { NEW_CLIENT_NOTICE, NewClientFromFilesNotice } from "./files-notice";
 import { TypedClient } from "./typed-client";
 import { useNewClient } from "./use-new-client";
@@ -49,24 +50,32 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
   const flow = useNewClient({ organizationId, members, onCreated: finish });
   const intake = useClientIntakeFlow({ organizationId, members, start, onDone: finish, onCancelled: beginExit });
   useSeenNotice(intro);
+  const guard = (
+    <LeaveGuard on={!isExiting && (start !== undefined || isBegun(flow.form))}>
+      The client is not created yet, and what you entered or dropped here would be lost.
+    </LeaveGuard>
+  );
 
   if (intake) {
     return (
-      <BaseModal
-        eyebrow={intake.eyebrow}
-        title={intake.title}
-        description={intake.description}
-        top={intake.header}
-        maxWidth={intake.maxWidth}
-        height={intake.maxWidth === "max-w-5xl" ? WIDE_HEIGHT : HEIGHT}
-        step={intake.page}
-        isExiting={isExiting}
-        onRequestClose={intake.requestClose}
-        onSubmit={intake.onSubmit}
-        footer={intake.footer}
-      >
-        <SectionErrorBoundary section="client-intake">{intake.body}</SectionErrorBoundary>
-      </BaseModal>
+      <>
+        <BaseModal
+          eyebrow={intake.eyebrow}
+          title={intake.title}
+          description={intake.description}
+          top={intake.header}
+          maxWidth={intake.maxWidth}
+          height={intake.maxWidth === "max-w-5xl" ? WIDE_HEIGHT : HEIGHT}
+          step={intake.page}
+          isExiting={isExiting}
+          onRequestClose={intake.requestClose}
+          onSubmit={intake.onSubmit}
+          footer={intake.footer}
+        >
+          <SectionErrorBoundary section="client-intake">{intake.body}</SectionErrorBoundary>
+        </BaseModal>
+        {guard}
+      </>
     );
   }
 
@@ -114,22 +123,25 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
   };
   const { body, ...shown } = steps[step];
   return (
-    <BaseModal
-      {...shown}
-      eyebrow="Client"
-      maxWidth="max-w-xl"
-      height={HEIGHT}
-      step={step}
-      isExiting={isExiting}
-      onRequestClose={beginExit}
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault();
-        if (isNotice) setIsNotice(false);
-        else if (flow.canSubmit) void flow.submit();
-      }}
-    >
-      <SectionErrorBoundary section="new-client">{body}</SectionErrorBoundary>
-    </BaseModal>
+    <>
+      <BaseModal
+        {...shown}
+        eyebrow="Client"
+        maxWidth="max-w-xl"
+        height={HEIGHT}
+        step={step}
+        isExiting={isExiting}
+        onRequestClose={beginExit}
+        onSubmit={(event: FormEvent) => {
+          event.preventDefault();
+          if (isNotice) setIsNotice(false);
+          else if (flow.canSubmit) void flow.submit();
+        }}
+      >
+        <SectionErrorBoundary section="new-client">{body}</SectionErrorBoundary>
+      </BaseModal>
+      {guard}
+    </>
   );
 }
 

@@ -10,6 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import { RoleConflictNotice } from "../conflicts/role-conflict";
 import { DesignationField, SideChoices } from "../side-field";
 import { CreateStep } from "./create-step";
@@ -59,41 +60,46 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
     else flow.submitNew();
   };
   return (
-    <BaseModal
-      {...frame}
-      key="add-party"
-      step={step.id}
-      headerStart={
-        <SquareButton label="Back to search" onClick={back}>
-          <ArrowLeft aria-hidden="true" className="icon icon-sm" />
-        </SquareButton>
-      }
-      eyebrow={isNew ? "New person" : "On this matter"}
-      title={step.id === "role" ? step.party.name : "New party"}
-      description={
-        isNew
-          ? "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards."
-          : "Role on this matter"
-      }
-      maxWidth={isNew ? "max-w-2xl" : "max-w-lg"}
-      onSubmit={submit}
-      footer={
-        <>
-          <ModalCancelButton onClick={back} disabled={isBusy}>
-            Back
-          </ModalCancelButton>
-          <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
-            Add to matter
-          </ModalSubmitButton>
-        </>
-      }
-    >
-      {isNew ? <CreateStep flow={flow} /> : <RoleStep flow={flow} />}
-      {flow.conflict && (
-        <RoleConflictNotice conflict={flow.conflict} reason={flow.reason} onReasonChange={flow.setReason} />
-      )}
-      {flow.error && <ModalError>{flow.error}</ModalError>}
-    </BaseModal>
+    <>
+      <BaseModal
+        {...frame}
+        key="add-party"
+        step={step.id}
+        headerStart={
+          <SquareButton label="Back to search" onClick={back}>
+            <ArrowLeft aria-hidden="true" className="icon icon-sm" />
+          </SquareButton>
+        }
+        eyebrow={isNew ? "New person" : "On this matter"}
+        title={step.id === "role" ? step.party.name : "New party"}
+        description={
+          isNew
+            ? "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards."
+            : "Role on this matter"
+        }
+        maxWidth={isNew ? "max-w-2xl" : "max-w-lg"}
+        onSubmit={submit}
+        footer={
+          <>
+            <ModalCancelButton onClick={back} disabled={isBusy}>
+              Back
+            </ModalCancelButton>
+            <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
+              Add to matter
+            </ModalSubmitButton>
+          </>
+        }
+      >
+        {isNew ? <CreateStep flow={flow} /> : <RoleStep flow={flow} />}
+        {flow.conflict && (
+          <RoleConflictNotice conflict={flow.conflict} reason={flow.reason} onReasonChange={flow.setReason} />
+        )}
+        {flow.error && <ModalError>{flow.error}</ModalError>}
+      </BaseModal>
+      <LeaveGuard on={!isExiting && [flow.form.name, flow.form.notes].some((text) => text.trim() !== "")}>
+        Nobody was added to the matter yet, and what you entered would be lost.
+      </LeaveGuard>
+    </>
   );
 }
 

@@ -8,6 +8,7 @@ import {
   SectionErrorBoundary,
   useModalExit,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import { NameConflicts } from "../conflicts/name-conflicts";
 import { ConfirmStep } from "./confirm-step";
 import { DetailsForm } from "./details-form";
@@ -108,21 +109,28 @@ export function NewMatterModal(props: NewMatterProps) {
     },
   };
   const { submit, children, ...shown } = views[view];
+  const { name, opposing, notes, businessUnit } = flow.form;
+  const isUnmade = flow.matterId === undefined && !isExiting;
   return (
-    <BaseModal
-      {...shown}
-      step={view}
-      isExiting={isExiting}
-      onRequestClose={beginExit}
-      onSubmit={(event: FormEvent) => {
-        event.preventDefault();
-        void submit();
-      }}
-    >
-      <SectionErrorBoundary section="new-matter">
-        {children}
-        {flow.error && <ModalError>{flow.error}</ModalError>}
-      </SectionErrorBoundary>
-    </BaseModal>
+    <>
+      <BaseModal
+        {...shown}
+        step={view}
+        isExiting={isExiting}
+        onRequestClose={beginExit}
+        onSubmit={(event: FormEvent) => {
+          event.preventDefault();
+          void submit();
+        }}
+      >
+        <SectionErrorBoundary section="new-matter">
+          {children}
+          {flow.error && <ModalError>{flow.error}</ModalError>}
+        </SectionErrorBoundary>
+      </BaseModal>
+      <LeaveGuard on={isUnmade && [name, opposing, notes, businessUnit].some((text) => text.trim() !== "")}>
+        The matter is not created yet, and what you entered would be lost.
+      </LeaveGuard>
+    </>
   );
 }
