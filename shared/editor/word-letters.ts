@@ -7,6 +7,7 @@ import type { Paragraph, Source } from "./word-text";
 const LETTER_LINE = "LetterLine";
 /** In letters that others have written they are known by this, and by the room between them: there is none. */
 const SHORT_CHARS = 60;
+const SALUTATION = /^\s*(?:Dear\s.+|To whom it may concern\s*)[:,]\s*$/i;
 
 /**
  * Puts lines that stand together into one paragraph, so that they stay together when the paper is set again. `ofOthers`:
@@ -34,7 +35,7 @@ export function letterLines({ xml, styles }: Source, ofOthers: boolean) {
     open = undefined;
     blanks = 0;
     if (!isPlain(paragraph) || !(isOurs || (ofOthers && isShort(content)))) return false;
-    isLetter ||= isOurs;
+    isLetter ||= isOurs || SALUTATION.test(content.map(({ text = " " }) => text).join(""));
     if (content.length === 0) {
       if (isOurs) return true;
       if (!above || !isClose("before") || !isClose("after")) return false;

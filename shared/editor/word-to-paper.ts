@@ -42,9 +42,10 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const reasons = obstacles(xml, body);
   const edges = Object.keys(parts).filter((name) => /header|footer/.test(name));
   const texts = edges.map((name) => parts[name] ?? "");
-  const isKept = known?.spec.stationery !== undefined || hasOwnEdge(texts, head.title ?? known?.spec.footer_title);
+  const hasEdge = known?.spec.stationery !== undefined || hasOwnEdge(texts, head.title ?? known?.spec.footer_title);
   // Only one page is kept, and a court's page is set by its rules.
-  if (isKept && (sections.length > 1 || known?.spec.court_record)) reasons.push("It has several headers or footers.");
+  const isOnePage = sections.length <= 1 && !known?.spec.court_record;
+  if (hasEdge && !isOnePage) reasons.push("It has several headers or footers.");
   const pages = readPages(xml, sections);
   if (typeof pages === "string") reasons.push(pages);
   if (records?.isChanged()) reasons.push("Its caption, signature or certificate was changed in Word.");
@@ -61,7 +62,8 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const { title_block: _, ...settings } = known?.spec ?? {};
   const more = {
     ...(head.title && { title_block: head }),
-    ...(isKept && { stationery: readStationery((name) => parts[name]) }),
+    // A letter gets no page number that it didn't have.
+    ...((hasEdge || (lines.isLetter() && isOnePage)) && { stationery: readStationery((name) => parts[name]) }),
     ...(lines.isLetter() && { letter: true }),
   };
   return { ok: true, paper: { ...settings, ...pages, ...more, sections: docToSections({ type: "doc", content }) } };
