@@ -108,7 +108,7 @@ export const helpPage = html`
   <h2>Draft a paper</h2>
   <p>Say what you need and for whom. The draft opens beside the chat; you edit it there, and Tolvo checks its citations before you file it.</p>
   <h2>Work together</h2>
-  <p>A matter is open to its team. Add people under <b>People</b>; a guest sees that one matter only.</p>
+  <p>A matter is open to its team. Add people under <b>Details</b>; a guest sees that one matter only.</p>
 </section>`;
 
 function initials({ firstName, lastName }: Person): string {
