@@ -159,8 +159,14 @@ export function ReviewStage({ flow, form }: FormProps) {
 
       <SectionHead>Insurance claim</SectionHead>
       <Columns>
-        {text("claimNumber", "Claim number", "otherSide.claimNumber", { ...claim, className: "font-mono" })}
-        {text("policyNumber", "Policy number", "otherSide.policyNumber", { ...claim, className: "font-mono" })}
+        {text("claimNumber", "Claim number", "otherSide.claimNumber", {
+          ...claim,
+          className: "font-mono placeholder:font-sans",
+        })}
+        {text("policyNumber", "Policy number", "otherSide.policyNumber", {
+          ...claim,
+          className: "font-mono placeholder:font-sans",
+        })}
         {text("policyLimits", "Policy limits", "otherSide.policyLimits", claim)}
       </Columns>
 
