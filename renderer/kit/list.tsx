@@ -181,7 +181,14 @@ export function ListFolder(props: {
  * The names of a list's columns (a `SortHeader` each), in the columns of its rows. With `ticks` a box for all rows stands
  * in the first column; while rows are ticked, `actions` take the place of the names and stay in view.
  */
-export function ListHead(props: { className?: string; ticks?: Ticks; actions?: ReactNode; children?: ReactNode }) {
+export function ListHead(props: {
+  className?: string;
+  ticks?: Ticks;
+  /** What the box ticks, where that isn't simply all. */
+  allLabel?: string;
+  actions?: ReactNode;
+  children?: ReactNode;
+}) {
   const { ticks } = props;
   const count = ticks?.ticked.length ?? 0;
   const look = count
@@ -192,7 +199,7 @@ export function ListHead(props: { className?: string; ticks?: Ticks; actions?: R
       {ticks && (
         <span className={`grid size-6 flex-none place-items-center ${count ? "mt-0.5" : ""}`}>
           <CheckBox
-            label="Select all"
+            label={props.allLabel ?? "Select all"}
             checked={ticks.isAll}
             isPartly={count > 0 && !ticks.isAll}
             onChange={(isOn) => ticks.tickAll(isOn)}

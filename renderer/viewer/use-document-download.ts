@@ -8,7 +8,9 @@ import { SaveBlockedError, saveDocumentBytes } from "./save-document";
 
 export const ERR_CLEAR_MS = 8000;
 
-/** Saves documents and their versions on this computer, one at a time. Each call tells whether a file was saved. */
+export type DownloadEnd = "saved" | "canceled" | "failed";
+
+/** Saves documents and their versions on this computer, one at a time. Each call tells how it ended. */
 export function useDocumentDownload(area = "doc-download") {
   const platform = usePlatform();
   const requestDocument = useAction(api.storage.requestDownloadUrl);
@@ -17,14 +19,18 @@ export function useDocumentDownload(area = "doc-download") {
   const [busy, setBusy] = useState(false);
   const [error, setError] = usePassing<string>(ERR_CLEAR_MS);
 
-  const save = async (ids: Record<string, string>, filename: string, ask: () => Promise<{ downloadUrl: string }>) => {
-    if (isRunning.current) return false;
+  const save = async (
+    ids: Record<string, string>,
+    filename: string,
+    ask: () => Promise<{ downloadUrl: string }>,
+  ): Promise<DownloadEnd> => {
+    if (isRunning.current) return "canceled";
     isRunning.current = true;
     setBusy(true);
     setError(undefined);
     try {
       const { downloadUrl } = await ask();
-      return !(await saveDocumentBytes(platform, downloadUrl, filename)).canceled;
+      return (await saveDocumentBytes(platform, downloadUrl, filename)).canceled ? "canceled" : "saved";
     } catch (failure) {
       if (!(failure instanceof SaveBlockedError)) reportCaught(area, errKind(failure), ids);
       setError(
@@ -32,7 +38,7 @@ export function useDocumentDownload(area = "doc-download") {
           ? failure.message
           : "Download failed — try again, or tell us via the feedback bubble.",
       );
-      return false;
+      return "failed";
     } finally {
       isRunning.current = false;
       setBusy(false);

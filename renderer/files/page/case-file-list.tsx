@@ -31,7 +31,12 @@ export function CaseFileList(props: {
   const sought = file.query.trim();
   return (
     <Paper>
-      <ListHead ticks={context.selection} actions={props.bar} className={COLUMNS}>
+      <ListHead
+        ticks={context.selection}
+        allLabel={file.isWhole ? undefined : "Select all loaded documents"}
+        actions={props.bar}
+        className={COLUMNS}
+      >
         <span className="text-ui text-soft">
           {found ? `${counted(found.length, "result")} for “${sought}”` : "Name"}
         </span>
@@ -58,8 +63,14 @@ export function CaseFileList(props: {
       </LongList>
       {found?.length === 0 && (
         <div className="border-t border-line px-3.5 py-8 text-center">
-          <p className="font-semibold wrap-anywhere">No documents match “{sought}”</p>
-          <p className="text-ui text-muted">Try a document type, party, or date — e.g. “motion” or “deposition”.</p>
+          <p className="font-semibold wrap-anywhere">
+            No documents match “{sought}”{!file.isWhole && " in the loaded documents"}
+          </p>
+          <p className="text-ui text-muted">
+            {file.isWhole
+              ? "Try a document type, party, or date — e.g. “motion” or “deposition”."
+              : "The rest of the case file is searched as it comes in."}
+          </p>
         </div>
       )}
       {!file.isWhole && (
@@ -101,6 +112,7 @@ export function SelectionActions(props: {
         <PlainButton
           size="sm"
           disabled={ticked.isDownloading}
+          title="Save the selected documents that the list shows now"
           onClick={() => void ticked.download(file.found ?? file.listed)}
         >
           <SteadyLabel

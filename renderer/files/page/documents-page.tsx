@@ -40,7 +40,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   const access = useQuery(backend.projects.myAccess, { matterId });
   const canWrite = !access || mayWork(access);
   const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
-  const known = useMemo(() => [...file.listed, ...file.archived], [file.listed, file.archived]);
+  const { whole, archived } = file;
+  const known = useMemo(() => [...(whole ?? []), ...archived], [whole, archived]);
   const selection = useSelection({ known, listed: file.found ?? file.listed, shown: file.shown });
   const actions = useDocumentActions(matterId, selection);
   const [previewId, setPreviewId] = useState<DocumentId>();
@@ -57,7 +58,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     openDoc: onOpenDocument,
     openMenu: (press: MouseEvent, id) => setMenu({ ...menuPoint(press), id }),
   };
-  const isEmpty = file.isWhole && known.length === 0 && file.designation === "all" && !file.activeSet;
+  const isEmpty = file.isWhole && known.length === 0;
   const strips = (
     <>
       <ReadingStrip matterId={matterId} file={file} progress={progress} />
@@ -96,7 +97,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
             <CaseFileList
               file={file}
               context={context}
-              onDeleteFolder={canWrite ? (path) => setOpen({ kind: "delete-folder", path }) : undefined}
+              // Its question says how many documents the folder holds, which half a list doesn't know.
+              onDeleteFolder={canWrite && file.isWhole ? (path) => setOpen({ kind: "delete-folder", path }) : undefined}
               bar={
                 <SelectionActions
                   file={file}
@@ -169,7 +171,12 @@ function CaseFilePage(props: {
       actions={
         <>
           {props.onRequest && (
-            <SecondaryButton size="sm" className="h-8!" onClick={props.onRequest}>
+            <SecondaryButton
+              size="sm"
+              className="h-8!"
+              data-tip="Email a secure upload link to a client or outside party — what they send waits for your review"
+              onClick={props.onRequest}
+            >
               Request files
             </SecondaryButton>
           )}
@@ -187,11 +194,11 @@ function CaseFilePage(props: {
   );
 }
 
-function countLine({ rows, listed, tree }: CaseFileView): string {
+function countLine({ rows, isWhole, listed, tree }: CaseFileView): string {
   if (!rows) return "Loading…";
   const folders = tree.subfolders.length;
   return [
-    counted(listed.length, "document"),
+    `${counted(listed.length, "document")}${isWhole ? "" : " so far"}`,
     ...(folders > 0 ? [counted(folders, "folder")] : []),
     "shared with your team",
   ].join(" · ");

@@ -41,7 +41,7 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
 
   const sets = useQuery(backend.documentSets.listForMatter, { matterId });
   const activeSet = sets?.find(({ id }) => id === activeSetId);
-  const members = useMembers(matterId, activeSet?.id);
+  const { members, hasAll } = useMembers(matterId, activeSet?.id);
   const file = useMemo(() => openCaseFile(rows ?? [], { designation, members }), [rows, designation, members]);
 
   const sought = query.trim();
@@ -61,7 +61,8 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
     rows,
     /** The case file whatever the filters. */
     whole: useMemo(() => rows?.filter(isInCaseFile), [rows]),
-    isWhole,
+    /** Nothing that belongs in the list is still on its way. */
+    isWhole: isWhole && hasAll,
     shown,
     found,
     query,
@@ -102,7 +103,10 @@ function useCalm(corpus: Corpus): Corpus {
 }
 
 /** Absent without a set; while they are still arriving, those that have come. */
-function useMembers(matterId: MatterId, setId: SetId | undefined): ReadonlySet<Id<"documents">> | undefined {
+function useMembers(
+  matterId: MatterId,
+  setId: SetId | undefined,
+): { members?: ReadonlySet<Id<"documents">>; hasAll: boolean } {
   const { results, status, loadMore } = usePaginatedQuery(
     backend.documentSets.membershipForMatter,
     setId ? { matterId, setId } : "skip",
@@ -111,7 +115,11 @@ function useMembers(matterId: MatterId, setId: SetId | undefined): ReadonlySet<I
   useEffect(() => {
     if (status === "CanLoadMore") loadMore(MEMBERS_PAGE);
   }, [status, loadMore]);
-  return useMemo(() => (setId ? new Set(results.map(({ documentId }) => documentId)) : undefined), [setId, results]);
+  const members = useMemo(
+    () => (setId ? new Set(results.map(({ documentId }) => documentId)) : undefined),
+    [setId, results],
+  );
+  return { members, hasAll: !setId || status === "Exhausted" };
 }
 
 function useOpenFolders(matterId: MatterId) {

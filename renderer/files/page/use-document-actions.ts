@@ -13,6 +13,7 @@ type EvidenceStatus = "evidence" | "not_usable";
 /** A call takes so many documents: one for all of a large selection would be refused. */
 const SLICE = 200;
 const DOWNLOAD_PAUSE_MS = 350;
+const MAX_NAMED = 3;
 
 export type DocumentActions = ReturnType<typeof useDocumentActions>;
 
@@ -27,6 +28,8 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   const removeMember = useMutation(backend.documentSets.removeMember);
   const createSet = useMutation(backend.documentSets.createSet);
   const downloads = useDocumentDownload("documents-download");
+  // Apart: while one download runs, another of the same kind is passed over, and none of the ticked may be.
+  const tickedDownloads = useDocumentDownload("documents-download");
   const [error, setError] = useState<string>();
   const [isBusy, setIsBusy] = useState(false);
   const [isDownloading, setIsDownloading] = useState(false);
@@ -63,7 +66,7 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     inSlices(ticked, (documentIds) => addMembers({ setId, documentIds }));
 
   return {
-    error: error ?? downloads.error,
+    error: error ?? downloads.error ?? tickedDownloads.error,
     isBusy,
     one: {
       archive: (documentId: DocumentId, archived: boolean) =>
@@ -95,10 +98,17 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
       async download(listed: readonly { _id: DocumentId; filename: string }[]) {
         if (isDownloading) return;
         setIsDownloading(true);
-        for (const { _id, filename } of listed.filter((row) => selection.has(row._id))) {
-          await downloads.downloadDocument(_id, filename);
+        setError(undefined);
+        const wanted = listed.filter((row) => selection.has(row._id));
+        const failed: string[] = [];
+        for (const { _id, filename } of wanted) {
+          const end = await tickedDownloads.downloadDocument(_id, filename);
+          if (end === "failed") failed.push(filename);
+          // Each file asks for its place: whoever cancels one question wants no forty more.
+          if (end === "canceled") break;
           await new Promise((done) => setTimeout(done, DOWNLOAD_PAUSE_MS));
         }
+        if (wanted.length > 1 && failed.length > 0) setError(notDownloaded(failed));
         setIsDownloading(false);
       },
     },
@@ -111,6 +121,12 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
       while (cursor);
     },
   };
+}
+
+function notDownloaded(names: readonly string[]): string {
+  const rest = names.length - MAX_NAMED;
+  const more = rest > 0 ? ` and ${rest} more` : "";
+  return `Not downloaded: ${names.slice(0, MAX_NAMED).join(", ")}${more}. Try these again.`;
 }
 
 async function inSlices<T>(items: readonly T[], call: (slice: T[]) => Promise<unknown>): Promise<void> {

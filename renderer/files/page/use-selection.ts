@@ -3,11 +3,11 @@ import { keysBetween, type Ticks } from "../../kit";
 import type { CaseFileRow } from "./case-file";
 
 /**
- * The ticked documents. They stay ticked while a search or a folder hides them, so that papers from many places can be
- * gathered; the bar says how many there are.
+ * The ticked documents. They stay ticked while a filter, a search or a folder hides them, so that papers from many places
+ * can be gathered; the bar says how many there are.
  */
 export function useSelection(documents: {
-  /** All that can be ticked. */
+  /** All that can be ticked, whatever the filters. */
   known: readonly { _id: string }[];
   /** Those that the filters and the search leave, in folders that are open or not. */
   listed: readonly { _id: string }[];

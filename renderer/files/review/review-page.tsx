@@ -28,7 +28,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const tasks = useQuery(backend.tasks.listByMatter, { matterId, includeClosed: true });
   const workProduct = useQuery(backend.workProduct.list, { matterId });
   const answers = useQuery(backend.intake.matterMap.listMissingReviews, { matterId }) ?? [];
-  const documents = useCorpusLite(matterId).rows;
+  const { rows: documents, complete: hasAllDocuments } = useCorpusLite(matterId);
   const [acceptsAll, setAcceptsAll] = useState(false);
 
   const readyMap = map?.status === "ready" ? map : undefined;
@@ -63,7 +63,16 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
         title="Review Items"
         facts="What needs your decision, and what Tolvo found reading the file."
         actions={
-          readyMap && <MemoRequest key={matterId} matter={matter} memo={memo} added={added} onAsk={onAskTolvo} />
+          readyMap && (
+            <MemoRequest
+              key={matterId}
+              // Half a list may not hold the memo that is there.
+              matter={hasAllDocuments && workProduct ? matter : undefined}
+              memo={memo}
+              added={added}
+              onAsk={onAskTolvo}
+            />
+          )
         }
       >
         <div className="grid grid-cols-[minmax(0,1fr)] gap-7 pt-2">
