@@ -1,7 +1,6 @@
 /** The head of a court paper: who stands on which side. */
-import { isCompanyName } from "../conflicts/matchNames";
 import type { Side } from "./source";
-import { toName } from "./writtenNames";
+import { severalNames } from "./writtenNames";
 
 export const OURS = /\b(?:plaintiff|petitioner|claimant)s?\b/i;
 const SIDE = "(?:Plaintiff|Petitioner|Claimant|Defendant|Respondent)s?";
@@ -72,12 +71,6 @@ function namesAbove(lines: readonly string[], at: number): string[] {
     const last = name.findIndex((line) => line.trim().endsWith(","));
     return name.slice(0, last < 0 ? 1 : last + 1).join(" ");
   });
-}
-
-function severalNames(text: string): string[] {
-  const parts = text.split(/;\s*(?:and\s+)?|,?\s+and\s+/i).map((part) => part.trim());
-  const areAll = !isCompanyName(text) && parts.every((part) => toName(part)?.includes(" "));
-  return areAll ? parts : [text];
 }
 
 export const CASE_NUMBER =

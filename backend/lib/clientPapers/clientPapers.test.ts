@@ -74,7 +74,7 @@ Chief complaint: struck by a van
 Witness: Lucía Herrera`;
 
 test.each([
-  ["a letter of engagement", [ENGAGEMENT], { client: "Tomás Herrera" }],
+  ["a letter of engagement", [ENGAGEMENT], { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] }],
   [
     "a letter of engagement to somebody who speaks for a company",
     [
@@ -101,9 +101,14 @@ test.each([
     { candidate: "Tomás A. Herrera", witness: ["Lucía Herrera"], insurer: ["Keystone Mutual"] },
   ],
   [
+    "a letter that names the other side in passing",
+    [ENGAGEMENT.replace("Capital Couriers, Inc.", "Capital Couriers, Inc. and Alan Petty. Please call us.")],
+    { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc.", "Alan Petty"] },
+  ],
+  [
     "a letter of the firm to nobody in particular",
     [ENGAGEMENT.replace("Dear Mr. Herrera:", "To whom it may concern:")],
-    { client: "Tomás Herrera" },
+    { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] },
   ],
   [
     "the firm's own form",

@@ -1,6 +1,6 @@
 /** Letters show for whom the firm acts, and who is on the other side. */
 import type { Note } from "./source";
-import { nameKey, toName } from "./writtenNames";
+import { nameKey, severalNames, toName } from "./writtenNames";
 
 export const LAW_FIRM = /\b(?:LLP|PLLC|P\.\s?[CA]\.|PC|Law (?:Offices?|Firm|Group)|Attorneys at Law)(?:\s|,|$)/i;
 
@@ -47,9 +47,12 @@ export function letterOf(lines: readonly string[], firmName: string, own: readon
 
 const ENGAGED =
   /\b(?:(?:engage|retain)(?:d|ment|er)?\b[^.]{0,80}\b(?:firm|us|agreement|letter)|engagement (?:letter|agreement|of)|(?:will|to) represent you\b|agree(?:s|d)? to represent you\b)/i;
-const NAMED = /(\p{Lu}[\p{L}.'’&-]*(?:,?\s+(?:(?:of|and|the|de|van)\s+)?\p{Lu}[\p{L}.'’&-]*){0,6})/u.source;
+/** Words between names; a line may end there, but no paragraph. */
+const GAP = String.raw`(?:[^\S\n]+|[^\S\n]*\n[^\S\n]*(?=\S))`;
+const WORD = String.raw`\p{Lu}[\p{L}.'’&-]*`;
+const NAMED = `(${WORD}(?:,?${GAP}(?:(?:of|and|the|de|van)${GAP})?${WORD}){0,6})`;
 const REPRESENTS = new RegExp(
-  `\\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\\s+(?:(?:now|will)\\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent))\\s+${NAMED}`,
+  `\\b(?:this (?:firm|office)|our (?:firm|office)|we|the undersigned)\\s+(?:(?:now|will)\\s+)?(?:represents?|acts? for|(?:has|have) been retained (?:by|to represent)|(?:is|are) (?:pleased|happy|glad|delighted|honou?red) to (?:represent|act for))\\s+${NAMED}`,
   "iu",
 );
 /** "Thank you for asking Whitcombe Hale LLP to represent Northgate Dental Group, P.C." */
@@ -61,7 +64,13 @@ const ASKED = new RegExp(
 /** "Your client, Tomás Herrera, claims" */
 const CLIENT_NAMED = new RegExp(`\\b([Yy]our|[Oo]ur) client,?\\s+${NAMED}`, "gu");
 
-/** A letter of the firm shows for whom it acts; another lawyer's letter to the firm, whom the other side is. */
+/** "in her claim for damages against Capital Couriers, Inc.", "its dispute with Harlow Freight" */
+const AGAINST = new RegExp(
+  `\\b(?:(?:claims?|case|actions?|(?:law)?suits?|complaint|petition|proceedings?|litigation|arbitration|matter)\\s+(?:[a-z]+\\s+){0,3}against|(?:dispute|litigation|arbitration|negotiations)\\s+with|divorce\\s+from)\\s+${NAMED}`,
+  "gu",
+);
+
+/** A letter of the firm shows for whom it acts, and against whom; another lawyer's letter to the firm, whom the other side is. */
 export function readLetter(text: string, lines: readonly string[], letter: Letter | undefined, note: Note): void {
   if (!letter) return;
   const { firmName, isFromUs, isToUs, sender, addressee, greeting = "" } = letter;
@@ -78,6 +87,9 @@ export function readLetter(text: string, lines: readonly string[], letter: Lette
     if (client && (isFromUs || isToUs)) {
       note(client, words, isOurs ? { isProven: true } : { role: "adverse" });
     }
+  }
+  for (const [words, named = ""] of isFromUs ? text.matchAll(AGAINST) : []) {
+    for (const opponent of namesIn(named)) note(opponent, words, { role: "adverse" });
   }
   const [name = ""] = addressee;
   const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));
@@ -108,12 +120,27 @@ function sentenceWith(pattern: RegExp, text: string): string | undefined {
   return text.slice(start, match.index + match[0].length + end);
 }
 
+/** What ends a name though the next word is written large. */
+const LAST_OF_COMPANY = /^(?:inc|corp|ltd|llc|llp|pllc|p\.?c|l\.l\.[cp]|n\.a)\.?,?$/i;
+const LAST_OF_SENTENCE = /^(?!(?:jr|sr|co|dr|st|mrs?|ms|bros)\.$).*\p{L}{2}\.$/iu;
+
 /** The capitalised words up to where the sentence goes on. */
 function beginningName(text: string): string | undefined {
-  const words = text.trim().split(/\s+/);
+  const all = text.trim().split(/\s+/);
+  const last = all.findIndex((word) => LAST_OF_COMPANY.test(word) || LAST_OF_SENTENCE.test(word));
+  const words = last < 0 ? all : all.slice(0, last + 1);
   for (let count = words.length; count > 0; count--) {
     const name = toName(words.slice(0, count).join(" "));
     if (name) return name;
   }
   return undefined;
+}
+
+/** "Capital Couriers, Inc. and Alan Petty" are two; each may be somebody whom the firm knows. */
+function namesIn(text: string): string[] {
+  const name = beginningName(text);
+  if (!name) return [];
+  const last = name.split(" ").at(-1) ?? "";
+  const rest = /^[\s,.]*and\s+(.*)$/s.exec(text.slice(text.indexOf(last) + last.length))?.[1];
+  return [...severalNames(name), ...(rest ? namesIn(rest) : [])];
 }

@@ -20,7 +20,7 @@ const SMALL = new Set(
 );
 /** Words that stand in headings and sentences, never in a name. */
 const NO_NAME =
-  /^(?:plaintiffs?|defendants?|petitioners?|respondents?|claimants?|court|counsel|attorneys?|case|civil|complaint|dear|re|subject|date|telephone|phone|your|our|we|this|that|it|on|at|to|from|page|exhibit|unknown|none|n\/a|same|see)$/i;
+  /^(?:plaintiffs?|defendants?|petitioners?|respondents?|claimants?|court|counsel|attorneys?|case|civil|complaint|dear|re|subject|date|telephone|phone|you|your|our|we|this|that|it|on|at|to|from|page|exhibit|unknown|none|n\/a|same|see)$/i;
 const MOST_WORDS = 9;
 
 /** The name at the start of a piece of text; undefined when what stands there is none. */
@@ -44,6 +44,13 @@ export function toName(text: string): string | undefined {
     words.every((word) => !NO_NAME.test(word) && (/^["“(]?[\p{Lu}\d&]/u.test(word) || SMALL.has(word.toLowerCase())));
   const isWhole = [words[0], words.at(-1)].every((word = "") => !SMALL.has(word.toLowerCase()));
   return isName && isWhole ? tidy : undefined;
+}
+
+/** "Anna Veldt and Mara Low" are two; a company may have an "and" in its name. */
+export function severalNames(text: string): string[] {
+  const parts = text.split(/;\s*(?:and\s+)?|,?\s+and\s+/i).map((part) => part.trim());
+  const areAll = !isCompanyName(text) && parts.every((part) => toName(part)?.includes(" "));
+  return areAll ? parts : [text];
 }
 
 /** "HERRERA, Tomás" is Tomás Herrera; "Harlow Freight, Inc." stays. */
