@@ -79,14 +79,17 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
             onDelete={() => setOpen({ kind: "delete-set" })}
             onOrganize={() => setOpen({ kind: "map-folders" })}
           />
-          {canWrite ? (
-            <UploadDropzone matterId={matterId} isFirst={isEmpty}>
-              {strips}
-            </UploadDropzone>
-          ) : (
-            <Arrivals>{strips}</Arrivals>
-          )}
-          <ClientDocumentsBand matterId={matterId} onOpenDocument={onOpenDocument} />
+          {/* What was found would lie below the window's edge. Uploads go on. */}
+          <div className={file.found ? "hidden" : "contents"}>
+            {canWrite ? (
+              <UploadDropzone matterId={matterId} isFirst={isEmpty}>
+                {strips}
+              </UploadDropzone>
+            ) : (
+              <Arrivals>{strips}</Arrivals>
+            )}
+            <ClientDocumentsBand matterId={matterId} onOpenDocument={onOpenDocument} />
+          </div>
           {!file.rows ? (
             <Paper>
               <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
