@@ -12,6 +12,8 @@ const CLASSES: [string, RegExp][] = [
   ["transcript", /\b(?:transcript of|reporter's transcript)\b/i],
   ["deposition", /\bdeposition\b/i],
   ["discovery", /\b(?:interrogator(?:y|ies)|requests? for (?:production|admission)|subpoena)\b/i],
+  // A court's opinion tells early which motion it decides.
+  ["order", /\(slip opinion\)|\bdelivered the opinion of the court\b/i],
   ["motion", /\bmotion (?:to|for|in)\b/i],
   ["order", /\b(?:it is (?:hereby )?ordered|order (?:granting|denying|on))\b/i],
   ["pleading", /\b(?:complaint|answer and affirmative defenses|petition for)\b/i],
