@@ -4,12 +4,13 @@ import { paragraphsOf, readWordParts, writeOnLetterhead } from "./wordFile";
 
 const words = (...texts: string[]) => `<w:p>${texts.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join("")}</w:p>`;
 
-test("a letter takes the place of the letterhead's model letter, and fills its header", () => {
+test.each([
+  ["takes the place of the letterhead's model letter, and fills its header", words("Dear [Recipient Name]:")],
+  ["stands on a letterhead that has no model letter", ""],
+])("a letter %s", (_, model) => {
   const section = '<w:sectPr><w:headerReference w:type="default"/></w:sectPr>';
   const letterhead = zipSync({
-    "word/document.xml": strToU8(
-      `<w:document><w:body>${words("Dear [Recipient Name]:")}${section}</w:body></w:document>`,
-    ),
+    "word/document.xml": strToU8(`<w:document><w:body>${model}${section}</w:body></w:document>`),
     "word/header1.xml": strToU8(`<w:hdr>${words("Whitcombe &amp; Hale")}${words("Re: [Matter", " Name]")}</w:hdr>`),
   });
   const letter = writeOnLetterhead(letterhead.slice().buffer, [{ text: "Thank you." }], { "[Matter Name]": "A & B" });

@@ -91,7 +91,7 @@ export function writeOnLetterhead(
     const start = body ? body.index + body[0].length : 0;
     // The last section's settings name the header and footer; earlier ones go with the model letter.
     const settings = xml.lastIndexOf("<w:sectPr");
-    const end = settings > start ? settings : xml.lastIndexOf("</w:body>");
+    const end = settings >= start ? settings : xml.lastIndexOf("</w:body>");
     return xml.slice(0, start) + paragraphs.map(toXml).join("") + xml.slice(end);
   });
   return zipSync(files).slice().buffer;
@@ -135,7 +135,9 @@ function toXml(paragraph: Paragraph): string {
   const { text, mark, indent = 0 } = paragraph;
   const left = indent * INDENT;
   const place = left > 0 ? `<w:ind w:left="${left}"${mark ? ` w:hanging="${INDENT}"` : ""}/>` : "";
-  const look = (styleId ? `<w:pStyle w:val="${styleId}"/>` : "") + place;
+  // Lines that are set under each other, such as a signature with its date, stay on one page.
+  const isWhole = typeof text === "string" && text.includes("\n");
+  const look = (styleId ? `<w:pStyle w:val="${styleId}"/>` : "") + (isWhole ? "<w:keepLines/>" : "") + place;
   const runs = typeof text === "string" ? [{ text, isBold: paragraph.bold }] : text;
   const before = mark ? `<w:r><w:t>${escapeXml(mark)}</w:t><w:tab/></w:r>` : "";
   return `<w:p>${look && `<w:pPr>${look}</w:pPr>`}${before}${runs.map(runXml).join("")}</w:p>`;
