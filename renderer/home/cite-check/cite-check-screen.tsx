@@ -46,7 +46,7 @@ export function CiteCheckScreen() {
 }
 
 function CiteCheckForm() {
-  const { text, work, note, error, results, write, check, read } = useCiteCheck();
+  const { text, work, note, error, results, isChanged, write, check, read } = useCiteCheck();
   const chooser = useRef<HTMLInputElement>(null);
   /** Of the text that is being pasted; the box itself cuts it without a word. */
   const cutChars = useRef(0);
@@ -100,6 +100,9 @@ function CiteCheckForm() {
       </div>
       {note && <p className="-mt-2 px-1 text-small wrap-anywhere text-muted">{note}</p>}
       {error && <Notice tone="bad">{error}</Notice>}
+      {results && isChanged && (
+        <Notice tone="warn">The text was changed after this check. Check it again before you rely on it.</Notice>
+      )}
       {results && <Results verdicts={results} />}
     </>
   );

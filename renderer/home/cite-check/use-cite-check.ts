@@ -18,6 +18,8 @@ type Outcome = {
   note?: string;
   error?: string;
   results?: CitationVerdict[];
+  /** The text that the results are about. */
+  checked?: string;
 };
 
 /** The text under examination, and what came out. A newer check or file takes the place of one that still runs. */
@@ -46,6 +48,7 @@ export function useCiteCheck() {
     text,
     work,
     ...outcome,
+    isChanged: outcome.checked !== undefined && outcome.checked.trim() !== text.trim(),
     /** `cutChars`: how many characters of a pasted text found no room any more. */
     write(typed: string, cutChars = 0) {
       setText(typed);
@@ -83,9 +86,9 @@ export function useCiteCheck() {
 const cutNote = (chars: number): string =>
   `The pasted text goes ${chars.toLocaleString()} characters over the ${MAX_CHARS.toLocaleString()} limit. Its end was left out; check the rest separately.`;
 
-async function verify(text: string): Promise<Pick<Outcome, "error" | "results">> {
+async function verify(text: string): Promise<Outcome> {
   try {
-    return await api.citecheck.verify(text);
+    return { ...(await api.citecheck.verify(text)), checked: text };
   } catch (error) {
     reportError("citecheck-verify", error);
     return { error: "Something went wrong — try again." };

@@ -7,19 +7,29 @@ import { saveDocumentBytes } from "../../viewer/save-document";
 import { CAPTURE_FILES, type CaptureFile, type WebCapture } from "./capture-words";
 
 /** Saves the files of a capture; nothing of them is opened. */
-export function CaptureDownloads({ capture }: { capture: WebCapture }) {
+export function CaptureDownloads(props: {
+  capture: WebCapture;
+  /** Why the last download failed; nothing when another one begins. */
+  problem?: string;
+  onProblem: (problem?: string) => void;
+}) {
+  const { capture, problem, onProblem } = props;
   const { evidenceId, itemId, sha256 } = capture;
   const platform = usePlatform();
   const fileUrl = useAction(backend.webEvidenceNode.evidenceFileUrl);
   const [isOpen, setIsOpen] = useState(false);
-  const [problem, setProblem] = useState<string>();
   const download = async ({ key, name }: CaptureFile) => {
     setIsOpen(false);
     const save = async () => {
       const { url } = await fileUrl({ evidenceId, file: key, disposition: "attachment" });
       await saveDocumentBytes(platform, url, `${itemId}-${name}`);
     };
-    await guardAction(save, { area: "web-evidence-download", ids: { evidenceId }, onError: setProblem });
+    await guardAction(save, {
+      area: "web-evidence-download",
+      ids: { evidenceId },
+      onStart: onProblem,
+      onError: onProblem,
+    });
   };
   return (
     <span className="relative inline-flex">

@@ -5,6 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { plainText } from "../../../shared/web-text";
 import {
   describeMutationError,
+  FieldNote,
   SecondaryButton,
   Spinner,
   Surround,
@@ -33,16 +34,24 @@ export function WebCaptureViewer({ resultId, onClose, onOpenDocument }: WebCaptu
   const result = useQuery(backend.investigations.result, { resultId });
   const { attempt, capture } = useCapturing(resultId, result);
   const view = captureView(result, attempt);
+  const [unsaved, setUnsaved] = useState<string>();
   return (
     <ViewerPane label="Web page viewer" open={open}>
       <ViewerTitleBar
         title={result ? plainText(result.title) || result.host : "Loading…"}
         typeLabel="Web page"
         actionsInline
-        actions={result?.capture && <CaptureDownloads capture={result.capture} />}
+        actions={
+          result?.capture && <CaptureDownloads capture={result.capture} problem={unsaved} onProblem={setUnsaved} />
+        }
         onClose={beginClose}
       />
       {result && <DecisionBar result={result} onOpenDocument={onOpenDocument} />}
+      {unsaved && (
+        <div className="flex-none border-b border-line bg-surface px-5 py-2">
+          <FieldNote error={unsaved} />
+        </div>
+      )}
       <Surround>
         {view === "page" && result?.capture ? (
           <CapturedPdf key={result.capture.evidenceId} capture={result.capture} />
