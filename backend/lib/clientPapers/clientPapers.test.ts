@@ -106,6 +106,11 @@ test.each([
     { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc.", "Alan Petty"] },
   ],
   [
+    "a letter to somebody who is sued",
+    [ENGAGEMENT.replace(/This firm.*/, "We looked at the lawsuit against Tomás Herrera.")],
+    { other: ["Tomás Herrera"] },
+  ],
+  [
     "a letter of the firm to nobody in particular",
     [ENGAGEMENT.replace("Dear Mr. Herrera:", "To whom it may concern:")],
     { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] },

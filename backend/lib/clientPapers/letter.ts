@@ -89,7 +89,11 @@ export function readLetter(text: string, lines: readonly string[], letter: Lette
     }
   }
   for (const [words, named = ""] of isFromUs ? text.matchAll(AGAINST) : []) {
-    for (const opponent of namesIn(named)) note(opponent, words, { role: "adverse" });
+    for (const opponent of namesIn(named)) {
+      // "The lawsuit against Rosa Quint", in a letter to her, speaks of the one whom the firm defends.
+      const isDefended = (represented ? [represented] : addressee).some((line) => nameKey(line) === nameKey(opponent));
+      if (!isDefended) note(opponent, words, { role: "adverse" });
+    }
   }
   const [name = ""] = addressee;
   const isGreeted = greeting !== "" && nameKey(name).endsWith(nameKey(greeting));

@@ -54,6 +54,8 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
     );
   }
   const isNew = step.id === "create";
+  // A name that came with the dialog is not the user's work.
+  const isNamed = isNew && flow.form.name.trim() !== (props.initialName ?? "").trim();
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (step.id === "role") flow.submitRole(step.party);
@@ -96,7 +98,7 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
         )}
         {flow.error && <ModalError>{flow.error}</ModalError>}
       </BaseModal>
-      <LeaveGuard on={!isExiting && [flow.form.name, flow.form.notes].some((text) => text.trim() !== "")}>
+      <LeaveGuard on={!isExiting && (isNamed || flow.form.notes.trim() !== "")}>
         Nobody was added to the matter yet, and what you entered would be lost.
       </LeaveGuard>
     </>
