@@ -29,33 +29,42 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
   };
   const frame = { zIndex: 125, isExiting, onRequestClose: beginExit } as const;
 
-  if (step.id === "search") {
-    return (
-      <BaseModal
-        {...frame}
-        key="add-party"
-        step="search"
-        eyebrow="Who"
-        title={flow.matter ? `Add party to ${flow.matter.name}` : "Add party"}
-        description="Pick someone the firm already knows. You choose their role on this matter next."
-        maxWidth="max-w-lg"
-        footer={
-          <>
-            <PlainButton onClick={() => flow.go({ id: "create" }, typed)} className="mr-auto -ml-3.5">
-              <Plus aria-hidden="true" className="icon icon-sm text-accent" />
-              New party
-            </PlainButton>
-            <ModalCancelButton onClick={beginExit} />
-          </>
-        }
-      >
-        <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
-      </BaseModal>
-    );
-  }
   const isNew = step.id === "create";
   // A name that came with the dialog is not the user's work.
   const isNamed = isNew && flow.form.name.trim() !== (props.initialName ?? "").trim();
+  const guard = (
+    <LeaveGuard on={!isExiting && (isNamed || flow.form.notes.trim() !== "")}>
+      Nobody was added to the matter yet, and what you entered would be lost.
+    </LeaveGuard>
+  );
+
+  if (step.id === "search") {
+    return (
+      <>
+        <BaseModal
+          {...frame}
+          key="add-party"
+          step="search"
+          eyebrow="Who"
+          title={flow.matter ? `Add party to ${flow.matter.name}` : "Add party"}
+          description="Pick someone the firm already knows. You choose their role on this matter next."
+          maxWidth="max-w-lg"
+          footer={
+            <>
+              <PlainButton onClick={() => flow.go({ id: "create" }, typed)} className="mr-auto -ml-3.5">
+                <Plus aria-hidden="true" className="icon icon-sm text-accent" />
+                New party
+              </PlainButton>
+              <ModalCancelButton onClick={beginExit} />
+            </>
+          }
+        >
+          <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
+        </BaseModal>
+        {guard}
+      </>
+    );
+  }
   const submit = (event: FormEvent) => {
     event.preventDefault();
     if (step.id === "role") flow.submitRole(step.party);
@@ -98,9 +107,7 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
         )}
         {flow.error && <ModalError>{flow.error}</ModalError>}
       </BaseModal>
-      <LeaveGuard on={!isExiting && (isNamed || flow.form.notes.trim() !== "")}>
-        Nobody was added to the matter yet, and what you entered would be lost.
-      </LeaveGuard>
+      {guard}
     </>
   );
 }
