@@ -3,6 +3,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSy
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { fetchAbsentDrafts } from "./absent-drafts";
 import { collectExportFiles, writeArchive } from "./archive";
 import { archiveNameOf } from "./export-matter";
 
@@ -65,3 +66,20 @@ test.each([
   ["—", "matter.zip"],
   [undefined, "matter.zip"],
 ])("the matter %j is suggested as %s", (name, file) => expect(archiveNameOf(name)).toBe(file));
+
+test("a paper that was drafted on another computer is fetched for the archive, and no other", async () => {
+  const draft = (id: string, sourcePath: string) =>
+    ({ documentId: id, sourcePath, sizeBytes: 1, contentUpdatedAt: 1 }) as Parameters<
+      typeof fetchAbsentDrafts
+    >[2][number];
+  const drafts = [
+    draft("d1", "Generated Documents/Memo.docx"),
+    draft("d2", "Generated Documents/Letters/Fee letter.docx"),
+    draft("d3", ".tolvo/build/memo.json"),
+  ];
+  const fetched: string[] = [];
+  const downloadTo = async (_: string, document: { id: string }) => void fetched.push(document.id);
+  const found = await fetchAbsentDrafts({ downloadTo }, "m1", drafts, ["Generated Documents/MEMO.docx"]);
+  expect(fetched).toEqual(["d2"]);
+  expect([...found.keys()]).toEqual(["Generated Documents/Letters/Fee letter.docx"]);
+});

@@ -1,5 +1,6 @@
 /** Hands a matter's files to the client: the backend is told, what is missing is fetched, and the user says where to. */
 import { existsSync } from "node:fs";
+import { join, relative, sep } from "node:path";
 import { type BrowserWindow, dialog, shell } from "electron";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -10,6 +11,7 @@ import { pathWithExtension, sanitizeFilename } from "../../files/file-names";
 import { saveLocation } from "../../files/save-and-open";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";
+import { fetchAbsentDrafts } from "./absent-drafts";
 import { collectExportFiles, writeArchive } from "./archive";
 
 const MAX_NAME_CHARS = 120;
@@ -20,7 +22,7 @@ export async function exportMatter(
   matterId: string,
   matterName: string,
 ): Promise<ArchiveResult> {
-  const { roots, upkeep, budget, findOriginals } = workspaces();
+  const { roots, upkeep, budget, documents, findOriginals } = workspaces();
   const refusal = await beginExport(matterId);
   if (refusal) return { ok: false, error: refusal };
 
@@ -32,6 +34,21 @@ export async function exportMatter(
   }
   const root = roots.matterWorkspaceRoot(matterId);
   const files = await collectExportFiles(root, (code) => reportCaught("client-file-export", code));
+  const originals = new Map<string, string>();
+  try {
+    const names = files.map((file) => relative(root, file).replaceAll(sep, "/"));
+    const drafts = await fetchAbsentDrafts(documents, matterId, await listDrafts(matterId), names);
+    for (const [name, copy] of drafts) {
+      files.push(join(root, name));
+      originals.set(name, copy);
+    }
+  } catch (error) {
+    reportCaught("client-file-export", errorCode(error, "drafts"));
+    return {
+      ok: false,
+      error: "Some drafts could not be fetched for the export. Check your connection and try again.",
+    };
+  }
   if (files.length === 0) {
     return {
       ok: false,
@@ -39,9 +56,8 @@ export async function exportMatter(
     };
   }
 
-  let originals: Map<string, string>;
   try {
-    originals = await findOriginals(matterId, () => true);
+    for (const [name, copy] of await findOriginals(matterId, () => true)) originals.set(name, copy);
   } catch (error) {
     reportCaught("client-file-export", errorCode(error, "originals"));
     return {
@@ -66,6 +82,12 @@ export async function exportMatter(
   shell.showItemInFolder(target);
   void budget.enforce();
   return { ok: true, path: target, fileCount: files.length };
+}
+
+async function listDrafts(matterId: string) {
+  const listing = await withBackend((client) => client.query(api.documents.listGeneratedForReconcile, { matterId }));
+  if (!listing?.readable) throw new Error("The drafts can't be listed.");
+  return listing.live;
 }
 
 /** The sentence with which the export is refused, if it is. */
