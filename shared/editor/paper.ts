@@ -10,8 +10,14 @@ export type PaperSpec = {
   sections: SpecSection[];
   title_block?: { banner?: string; title?: string; byline?: string; lines?: [string, string][] };
   footer_title?: string;
-  /** Its file has a header or footer of its own, which it keeps: here only their words, for the editor. */
-  stationery?: { header?: string; footer?: string };
+  /** Its file has a page of its own, which it keeps. Here is only what the editor shows of it. */
+  stationery?: {
+    header?: string;
+    footer?: string;
+    font?: string;
+    sizePt?: number;
+    marginsIn?: { top: number; right: number; bottom: number; left: number };
+  };
   /** Its address and closing are set closer than its text. */
   letter?: boolean;
   paper?: "letter" | "legal" | "a4";

@@ -2,6 +2,7 @@
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 import type { PaperSpec } from "./paper";
 import { PICTURES, plainText } from "./word-obstacles";
+import { readStyles } from "./word-styles";
 
 /** The editor's own pages have a number and the title at their foot, and nothing at their head. */
 export const hasOwnEdge = (edges: readonly string[], title = ""): boolean =>
@@ -32,7 +33,17 @@ export function readStationery(textOf: (part: string) => string | undefined): No
     return target ? linesOf(textOf(`word/${target.replace(/^\/?word\//, "")}`) ?? "") : undefined;
   };
   const [header, footer] = [edge("header"), edge("footer")];
-  return { ...(header && { header }), ...(footer && { footer }) };
+  const margins = childOf(sections[0], "w:pgMar");
+  // The space that a long header pushes down has a minus sign.
+  const inches = (side: string) => Math.abs(Number(attributeOf(xml, margins, `w:${side}`) ?? 1440)) / 1440;
+  return {
+    ...(header && { header }),
+    ...(footer && { footer }),
+    ...readStyles(textOf("word/styles.xml") ?? "").face(),
+    ...(margins && {
+      marginsIn: { top: inches("top"), right: inches("right"), bottom: inches("bottom"), left: inches("left") },
+    }),
+  };
 }
 
 const PLACES: Record<string, string> = { center: "center", right: "right", end: "right" };

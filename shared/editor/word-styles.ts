@@ -1,5 +1,5 @@
 /** What the styles of a Word file say about the paragraphs that are set in them. */
-import { attributeOf, childOf, parseXml, type XmlElement } from "../xml";
+import { attributeOf, childOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
 
 export type WordStyles = {
   /** 1 to 6, also for a style that is made from a heading's. */
@@ -8,6 +8,8 @@ export type WordStyles = {
   valueOf: (styleId: string, group: "w:pPr" | "w:rPr", ...path: string[]) => string | undefined;
   /** The room that a paragraph of the style has above or below, in twentieths of a point. */
   roomOf: (styleId: string, side: "before" | "after") => string | undefined;
+  /** What ordinary text is set in. */
+  face: () => { font?: string; sizePt?: number };
 };
 
 /** A style that is based on itself would never end. */
@@ -35,10 +37,16 @@ export function readStyles(xml: string): WordStyles {
     return found;
   }
 
-  const defaults = childOf(childOf(root, "w:docDefaults"), "w:pPrDefault");
+  const defaults = childOf(root, "w:docDefaults");
   return {
+    face() {
+      const looks = [...ancestry(usual), childOf(defaults, "w:rPrDefault")].map((from) => childOf(from, "w:rPr"));
+      const font = looks.map((look) => attributeOf(xml, childOf(look, "w:rFonts"), "w:ascii")).find(Boolean);
+      const size = Number(looks.map((look) => valOf(look, "w:sz")).find(Boolean));
+      return { ...(font && { font: decodeXmlText(font) }), ...(size > 0 && { sizePt: size / 2 }) };
+    },
     roomOf(styleId, side) {
-      const given = [...ancestry(styleId || usual), defaults].map((from) =>
+      const given = [...ancestry(styleId || usual), childOf(defaults, "w:pPrDefault")].map((from) =>
         attributeOf(xml, childOf(childOf(from, "w:pPr"), "w:spacing"), `w:${side}`),
       );
       return given.find((value) => value !== undefined);

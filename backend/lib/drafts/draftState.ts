@@ -77,7 +77,9 @@ const isFiling = ({ source, docType }: DocumentRow) =>
 function housePage(spec: PaperSpec | undefined): HousePageSetup {
   const [width, height] = PAPER_IN[spec?.paper ?? "letter"];
   const isTurned = spec?.orientation === "landscape";
-  return { ...HOUSE_STYLE, paper: { widthIn: isTurned ? height : width, heightIn: isTurned ? width : height } };
+  const { font, sizePt, marginsIn } = spec?.stationery ?? {};
+  const own = { ...(font && { font }), ...(sizePt && { sizePt }), ...(marginsIn && { marginsIn }) };
+  return { ...HOUSE_STYLE, ...own, paper: { widthIn: isTurned ? height : width, heightIn: isTurned ? width : height } };
 }
 
 const HOUSE_STYLE: Omit<HousePageSetup, "paper"> = {

@@ -290,7 +290,7 @@ paper.save("letterhead.docx")`;
   const path = join(root, "Generated Documents/demand-letter.docx");
   const built = readFileSync(path);
   const paper = readPaper(docxEditorStructure(built)?.spec ?? "");
-  expect(paper?.stationery).toEqual(head ? { header: "E. A. at Whitfield & Lane" } : {});
+  expect(paper?.stationery?.header).toEqual(head && "E. A. at Whitfield & Lane");
   expect(paper?.sections[0]?.content).toContain(
     "Thomas Reyes, Esq.\nReyes & Kline, P.A.\n200 South Andrews Avenue\nFort Lauderdale, Florida 33301",
   );
