@@ -1,11 +1,14 @@
 /** The light list of a matter's documents: names, states and where each came from. Read once for all of its screens. */
 import { type ConvexReactClient, usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
-import { createContext, type ReactNode, useContext, useEffect, useMemo } from "react";
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 
 const DRAIN_PAGE = 150;
 const DRAIN_MAX_PAGES = 1334;
+/** Whoever shows the list goes through all of it each time: while it comes in, it is passed on in steps that grow with it. */
+const STEP = 1.1;
+const NONE: LiteDoc[] = [];
 
 export type LiteDoc = FunctionReturnType<typeof backend.documents.listLite>["page"][number];
 /** `rows` is absent until the first page has come; `complete` says that all have. */
@@ -21,10 +24,15 @@ function useDrain(query: ListQuery, matterId: string | undefined): LiteList {
   useEffect(() => {
     if (hasMore) loadMore(DRAIN_PAGE);
   }, [hasMore, loadMore]);
-  return useMemo(() => {
-    const isLoading = !matterId || status === "LoadingFirstPage";
-    return { rows: isLoading ? undefined : results, complete: matterId !== undefined && status === "Exhausted" };
-  }, [matterId, results, status]);
+  const isLoading = !matterId || status === "LoadingFirstPage";
+  const complete = matterId !== undefined && status === "Exhausted";
+  const latest = isLoading ? NONE : results;
+  const [passed, setPassed] = useState(latest);
+  const isComing = hasMore || status === "LoadingMore";
+  const isDue = !isComing || latest.length < passed.length || latest.length >= passed.length * STEP;
+  if (isDue && latest !== passed) setPassed(latest);
+  const rows = isLoading ? undefined : isDue ? latest : passed;
+  return useMemo(() => ({ rows, complete }), [rows, complete]);
 }
 
 export const useAllDocsLite = (matterId: string | undefined): LiteList =>
