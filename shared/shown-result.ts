@@ -1,5 +1,5 @@
 /** What a chat shows of a tool's result. The rest is for the model, and may be a whole document. */
-const SHOWN = ["answers", "proposed", "memoryId", "code", "stdout", "timedOut"];
+const SHOWN = ["answers", "proposed", "memoryId", "code", "stdout", "timedOut", "papers"];
 
 export function shownResult(result: unknown): Record<string, unknown> {
   if (typeof result !== "object" || result === null || Array.isArray(result)) return {};

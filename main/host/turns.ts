@@ -3,6 +3,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
+import { isRecord } from "../../shared/is-record";
 import type { ReportError } from "../../shared/reports";
 import { canReuseSession, type SessionOwner } from "../account/identity";
 import type { RunChanges } from "../tools/run-changes";
@@ -204,7 +205,7 @@ export function createTurnTable({
     try {
       for await (const update of session.engine.run(modelMessage)) {
         session.lastTurnAt = now();
-        onUpdate(update);
+        onUpdate(withPapers(update, session));
       }
     } finally {
       clearInterval(heartbeat);
@@ -288,6 +289,13 @@ export function createTurnTable({
       return () => clearInterval(sweeper);
     },
   };
+}
+
+/** A program may name papers that it never wrote. The chat shows those that lie there. */
+function withPapers(update: QueryUpdate, { matterId, changes }: AgentSession): QueryUpdate {
+  if (!matterId || update.type !== "tool-result" || update.toolName !== "run" || !isRecord(update.result))
+    return update;
+  return { ...update, result: { ...update.result, papers: changes.list().map(({ path }) => path) } };
 }
 
 export function shouldEvictIdleSession(

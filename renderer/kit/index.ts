@@ -67,6 +67,7 @@ export * from "./ticks";
 export * from "./tools";
 export * from "./tooltips";
 export * from "./type-to-confirm";
+export * from "./typed-year";
 export * from "./use-pane-width";
 export * from "./viewer-pane";
 export * from "./writing-frame";

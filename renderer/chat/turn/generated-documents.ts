@@ -1,4 +1,5 @@
 /** Which documents a finished step wrote, read from what the step said about them. */
+import { foldSegment } from "../../../shared/workspace-paths";
 
 const FOLDER = "Generated Documents";
 const NAMED_PATH = /Generated Documents[/\\]([^\r\n"`]+?\.(?:docx|doc|pdf|xlsx|md|csv|txt))(?=$|[\s"'`,;:\]])/gi;
@@ -18,7 +19,11 @@ export function detectGeneratedDocPaths(
   // The folder's own name holds "Generated", which says nothing about what this program did.
   if (!WRITING_VERB.test(output.replace(new RegExp(FOLDER, "gi"), ""))) return [];
   const fromOutput = unique(generatedPathsIn(output));
-  return fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+  const named = fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
+  const { papers } = result as { papers?: unknown };
+  if (!Array.isArray(papers)) return named;
+  const written = new Set(papers.map((path) => foldSegment(String(path))));
+  return named.filter((path) => written.has(foldSegment(path)));
 }
 
 /** Every generated document that a text names, as a path from the matter's folder. */

@@ -74,6 +74,12 @@ describe("folding a turn", () => {
       { stdout: "written" },
       ["B.pdf"],
     ],
+    [
+      "run",
+      {},
+      { stdout: "Writing Generated Documents/A.pdf, B.pdf", papers: ["Generated Documents/B.pdf"] },
+      [], // named, but never written
+    ],
     ["run", { command: "save Generated Documents\\C.pdf" }, { stdout: "saved" }, ["C.pdf"]],
     ["writeFile", { path: "Generated Documents/Letter.docx" }, {}, ["Letter.docx"]],
     ["writeFile", { path: "notes/summary.md" }, {}, []],

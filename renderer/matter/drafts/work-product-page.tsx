@@ -84,7 +84,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
       actions={
         hasAny && (
           <>
-            {types.length > 1 && (
+            {(types.length > 1 || type !== "all") && (
               <Choices
                 label="Type"
                 value={type}

@@ -1,16 +1,16 @@
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, GroupHead, Paper, reportCaught, SteadyLabel } from "../../kit";
+import { errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
+import { dayKey } from "../calendar/month";
 import { ActionButton, SettingsAction } from "./settings-action";
 
 /** What the archive with the client's file is called. */
 export function useArchiveName({ clientPartyId, name }: MatterRecord): string {
   const client = useQuery(backend.parties.get, clientPartyId ? { partyId: clientPartyId } : "skip");
-  const day = new Date().toISOString().slice(0, 10);
-  return [client?.name, name, day].filter(Boolean).join(" - ");
+  return [client?.name, name, dayKey(startOfTodayUtc())].filter(Boolean).join(" - ");
 }
 
 /** Zips everything of the matter into a file that the user chooses. */

@@ -1,5 +1,5 @@
-import { type ComponentProps, useState } from "react";
-import { TextField } from "../../kit";
+import { type ComponentProps, useEffect, useRef, useState } from "react";
+import { TextField, useLatest, withCentury } from "../../kit";
 
 type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange"> & {
   stored: string | undefined;
@@ -12,6 +12,16 @@ type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange
 /** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
 export function LeftField({ stored = "", onLeave, keepsRefused, ...field }: LeftFieldProps) {
   const [typed, setTyped] = useState<string>();
+  /** Until the field is left. "Back" takes the whole page away without leaving it. */
+  const unsaved = useRef<string>(undefined);
+  const saveRest = useLatest(() => {
+    const text = unsaved.current;
+    if (text === undefined) return;
+    const isDate = field.type === "date";
+    const whole = isDate ? withCentury(text) : text;
+    if (!isDate || whole > "1000") void onLeave(whole); // A year that is only half typed is none.
+  });
+  useEffect(() => () => saveRest.current(), [saveRest]);
   const leave = async (text: string) => {
     const isTaken = await onLeave(text);
     // Unless somebody has typed on meanwhile.
@@ -21,11 +31,16 @@ export function LeftField({ stored = "", onLeave, keepsRefused, ...field }: Left
     <TextField
       {...field}
       value={typed ?? stored}
-      onChange={setTyped}
+      onChange={(text) => {
+        unsaved.current = text;
+        setTyped(text);
+      }}
       onBlur={({ target }) => {
+        const text = unsaved.current ?? typed;
+        unsaved.current = undefined;
         // A date that is only half typed is no empty date.
-        if (target.validity.badInput) setTyped(undefined);
-        else if (typed !== undefined) void leave(typed);
+        if (!target.validity.valid) setTyped(undefined);
+        else if (text !== undefined) void leave(text);
       }}
     />
   );

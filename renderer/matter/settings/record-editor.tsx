@@ -1,8 +1,9 @@
 import type { ReactNode } from "react";
-import { Choices, Field, GroupHead, Paper, Select, Stamp } from "../../kit";
+import { Choices, Field, GroupHead, Paper, Select, Stamp, startOfTodayUtc } from "../../kit";
 import { matterTypesFor } from "../../platform/editions";
 import { useEdition } from "../../platform/firm";
 import { firmRoleOf, type MatterRecord } from "../../platform/matter-record";
+import { dayKey } from "../calendar/month";
 import { ClientField } from "./client-field";
 import { ForumFields } from "./forum-fields";
 import { LeftField } from "./left-field";
@@ -54,7 +55,7 @@ export function DetailsSection({ matter }: { matter: MatterRecord }) {
             onLeave={async (day) => day === (matter.incidentDate ?? "") || save({ incidentDate: day })}
           />
           <Field label="Opened" hint="Set when the matter was created.">
-            {(aria) => <ReadOnly {...aria}>{new Date(matter.createdAt).toISOString().slice(0, 10)}</ReadOnly>}
+            {(aria) => <ReadOnly {...aria}>{dayKey(startOfTodayUtc(matter.createdAt))}</ReadOnly>}
           </Field>
         </FieldGroup>
         <PeopleOnMatter matterId={matter._id} />
