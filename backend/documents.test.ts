@@ -144,6 +144,16 @@ test("papers that were sorted or put aside don't wait for a word on their privil
   expect(await waiting()).toEqual([filed]);
 });
 
+test("no more proposals are accepted together than somebody has agreed to", async () => {
+  const { as, matterId, settle, upload } = await openFiles();
+  text = { pages: ["In the Circuit Court of Palm Beach County. Case No. 12. Motion to compel."], pageCount: 1 };
+  for (const name of ["Motion.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
+  await settle();
+  const accept = () => as("lead").mutation(api.intake.privilege.acceptAllPrivilegeProposals, { matterId, most: 2 });
+  expect(await accept()).toEqual({ accepted: 2, remaining: 1 });
+  expect(await as("lead").query(api.intake.privilege.listNeedsReview, { matterId })).toHaveLength(1);
+});
+
 test("a large recording without sound doesn't wait for its words for ever", async () => {
   const { as, backend, settle, upload, list } = await openFiles();
   await upload("lead", "Lobby camera.mp4");

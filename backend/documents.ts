@@ -54,6 +54,8 @@ const MAX_HASHES = 100;
 const MAX_TEXT_PAGES = 400;
 const MAX_GATE_LIST = 50;
 const MAX_NOTE = 1500;
+/** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
+const MAX_DRAFTS = 4000;
 const FOLDER_STEP = 200;
 /** So many attempts to take the sound out of a recording have failed. */
 const SOUNDLESS_AFTER = 2;
@@ -96,20 +98,17 @@ const documentsOf = (ctx: QueryCtx, id: Id<"projects">) =>
 export const listGenerated = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const documents = await generatedOf(ctx, matterId);
-    return documents.filter((document) => !document.archivedAt).map(toDocumentRecord);
+    const matter = await findRecord(ctx, "read", "projects", matterId);
+    if (!matter) return [];
+    const documents = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_source", (q) => q.eq("matterId", matter._id).eq("source", "generated"))
+      .order("desc")
+      .filter(isInUse)
+      .take(MAX_DRAFTS);
+    return documents.map(toDocumentRecord);
   },
 });
-
-async function generatedOf(ctx: QueryCtx, id: string): Promise<DocumentRow[]> {
-  const matter = await findRecord(ctx, "read", "projects", id);
-  if (!matter) return [];
-  return ctx.db
-    .query("documents")
-    .withIndex("by_matter_source", (q) => q.eq("matterId", matter._id).eq("source", "generated"))
-    .order("desc")
-    .take(1000);
-}
 
 export const listFirmWorkProduct = query({
   args: { matterId: v.string() },
@@ -120,8 +119,9 @@ export const listFirmWorkProduct = query({
       .query("documents")
       .withIndex("by_matter_provenance", (q) => q.eq("matterId", matter._id).eq("provenance", "firm_work_product"))
       .order("desc")
-      .take(1000);
-    return documents.filter((document) => !document.archivedAt).map(toDocumentRecord);
+      .filter(isInUse)
+      .take(MAX_DRAFTS);
+    return documents.map(toDocumentRecord);
   },
 });
 

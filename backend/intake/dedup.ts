@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { MAX_ASKED } from "../../shared/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
@@ -20,7 +21,7 @@ export const listDuplicateCandidates = query({
     const open = await ctx.db
       .query("duplicateRelationships")
       .withIndex("by_matter_decision", (q) => q.eq("matterId", matter._id).eq("decision", undefined))
-      .take(1000);
+      .take(MAX_ASKED);
     const rows = await Promise.all(
       open.map(async ({ _id, documentId, targetId, type, confidence, confidenceBand, skipRecommended }) => {
         const [document, target] = await Promise.all([ctx.db.get(documentId), ctx.db.get(targetId)]);

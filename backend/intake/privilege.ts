@@ -1,16 +1,18 @@
 import { v } from "convex/values";
+import { MAX_ASKED } from "../../shared/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import { mutation, type QueryCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { audit } from "../lib/audit";
 import { privilegeFlag } from "../schema/documents";
+import { maybeNumber } from "../schema/fields";
 
 const AT_ONCE = 100;
 
 /**
  * What may be privileged comes first: a folder of pleadings would bury it. What was put aside waits for nobody.
  */
-export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = 1000): Promise<Doc<"documents">[]> {
+export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MAX_ASKED): Promise<Doc<"documents">[]> {
   const proposed = (isOpen: boolean) =>
     ctx.db
       .query("documents")
@@ -54,13 +56,16 @@ export const confirmPrivilege = mutation({
   },
 });
 
-/** Takes over what was proposed with certainty; a "maybe" is for a person to decide. */
+/**
+ * Takes over what was proposed with certainty; a "maybe" is for a person to decide. `most` keeps it to what the person
+ * was shown: further documents may have been read since.
+ */
 export const acceptAllPrivilegeProposals = mutation({
-  args: { matterId: v.id("projects") },
-  handler: async (ctx, { matterId }) => {
+  args: { matterId: v.id("projects"), most: maybeNumber },
+  handler: async (ctx, { matterId, most = AT_ONCE }) => {
     await requireRecord(ctx, "firm", matterId);
     const sure = (await needingReview(ctx, matterId)).filter((document) => document.privilegeFlag !== "maybe");
-    const accepted = sure.slice(0, AT_ONCE);
+    const accepted = sure.slice(0, Math.min(most, AT_ONCE));
     for (const { _id: documentId, filename, privilegeFlag: flag } of accepted) {
       await ctx.db.patch(documentId, { privilegeState: "confirmed", updatedAt: Date.now() });
       const metadata = { flag, filename, bulk: true };

@@ -3,6 +3,7 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
+import { MAX_ASKED } from "../../../shared/review-queue";
 import {
   BaseModal,
   errName,
@@ -22,7 +23,6 @@ import type { PrivilegeReviewItem } from "./privilege-row";
 import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-words";
 
 const WORD = "accept";
-const MOST_ROUNDS = 200;
 
 /** Takes every proposal that is no "maybe" as the answer, in one confirmed action. */
 export function AcceptAllPrivilegeModal(props: {
@@ -44,11 +44,14 @@ export function AcceptAllPrivilegeModal(props: {
     event.preventDefault();
     if (!isReady) return;
     setError(undefined);
-    setRun({ done: 0, total: sure.length });
+    const total = sure.length;
+    setRun({ done: 0, total });
     try {
-      for (let round = 0; round < MOST_ROUNDS; round++) {
-        const { accepted, remaining } = await accept({ matterId });
-        setRun((now) => now && { done: now.done + accepted, total: now.total });
+      // Never more than the number that was agreed to: others may follow in the queue.
+      for (let done = 0; done < total; ) {
+        const { accepted, remaining } = await accept({ matterId, most: total - done });
+        done += accepted;
+        setRun({ done, total });
         if (remaining === 0 || accepted === 0) break;
       }
       beginExit();
@@ -100,7 +103,9 @@ export function AcceptAllPrivilegeModal(props: {
           <Fact label="Left for you">
             {unsure > 0
               ? `${unsure} marked “maybe privileged” — those need a real call`
-              : "Nothing — the queue empties"}
+              : queue.length < MAX_ASKED
+                ? "Nothing — the queue empties"
+                : "The documents that follow these in the queue"}
           </Fact>
           <Fact label="Record">One audit entry per document, marked as a bulk confirmation by you</Fact>
         </Facts>

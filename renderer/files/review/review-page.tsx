@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { missingDocKey } from "../../../shared/missing-document";
+import { askedCount, MAX_ASKED } from "../../../shared/review-queue";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayWork } from "../../platform/matter-record";
@@ -41,6 +42,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const openDocs = readyMap?.missingDocs?.filter(({ description }) => !answered.has(missingDocKey(description))) ?? [];
   // The same as the tab's count.
   const waiting = (duplicates?.length ?? 0) + (privilege?.length ?? 0) + openDocs.length + (setupPending ? 1 : 0);
+  const isMore = [duplicates, privilege].some((list) => (list?.length ?? 0) >= MAX_ASKED);
   const nothingPending = Boolean(readyMap && duplicates && privilege && waiting === 0);
   const clientName = parties?.find(({ partyId }) => partyId === matter?.clientPartyId)?.party?.name;
   return (
@@ -53,7 +55,10 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
             {waiting > 0 ? (
               <>
                 {" · "}
-                <strong className="font-semibold text-accent-ink">{waiting} waiting on you</strong>
+                <strong className="font-semibold text-accent-ink">
+                  {waiting}
+                  {isMore && "+"} waiting on you
+                </strong>
               </>
             ) : (
               readyMap && " · nothing waiting"
@@ -84,7 +89,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
             </ReviewSection>
           )}
           {duplicates && duplicates.length > 0 && (
-            <ReviewSection label="Duplicates to review" count={duplicates.length}>
+            <ReviewSection label="Duplicates to review" count={askedCount(duplicates.length)}>
               <Paper className="divide-y divide-line">
                 <ManyRows
                   rows={duplicates.map((d) => (
@@ -97,7 +102,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
           {privilege && privilege.length > 0 && (
             <ReviewSection
               label="Privilege to confirm"
-              count={privilege.length}
+              count={askedCount(privilege.length)}
               action={
                 canDecide &&
                 sure >= 2 && (
