@@ -564,6 +564,7 @@ test("three papers make a map of the matter", async () => {
   expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
     status: "ready",
     docCountAtRun: 3,
+    docsCovered: 3,
     timeline: Array(3).fill({ date: "Mar 3, 2026" }),
     cast: [
       { name: "Mara Velt", role: "plaintiff" },

@@ -13,12 +13,14 @@ import { askModel } from "../lib/gateway";
 import {
   isExhibitName,
   MAP_PROMPT,
+  MAX_ROWS,
   type MapContent,
   type MappedFile,
   mapByRules,
   missingExhibits,
   parseMap,
 } from "../lib/matterMapping";
+import { maybeNumber } from "../schema/fields";
 import { findMap } from "./matterMap";
 
 /** The map is made again when the files have grown by a fifth. */
@@ -26,17 +28,16 @@ const GROWTH = 1.2;
 /** Files come in batches: the map waits for the last of them. */
 const QUIET_MS = 20_000;
 const PATIENCE_MS = 10 * 60_000;
-const MAX_FILES = 300;
+const MAX_FILES = MAX_ROWS;
 const MAX_PAGES = 40;
 const MAX_PAPER_PAGES = 200;
-const MAX_MISSING = 60;
 
 const matter = { matterId: v.id("projects") };
 
 /** Called when a document of a matter has been read. */
 export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): Promise<void> {
-  const { matterId, source } = document;
-  if (!matterId || !isOfFile(source) || document.status !== "ready") return;
+  const { matterId } = document;
+  if (!matterId || !isOfCase(document) || document.status !== "ready") return;
   if ((await ctx.db.get(matterId))?.status === "draft") return;
   const map = await findMap(ctx, matterId);
   const now = Date.now();
@@ -51,8 +52,12 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
   await ctx.scheduler.runAfter(QUIET_MS, internal.intake.mapMaker.make, { matterId });
 }
 
-/** What the firm drafted, and pages from the web, are no papers of the case: neither says who is in it or what happened. */
-const isOfFile = (source: Doc<"documents">["source"]) => source !== "generated" && source !== "web_capture";
+/**
+ * What the firm drafted, and pages from the web, are no papers of the case: neither says who is in it or what happened.
+ * What was put aside is out of Tolvo's work.
+ */
+const isOfCase = ({ source, provenance, archivedAt }: Doc<"documents">) =>
+  source !== "generated" && source !== "web_capture" && provenance !== "firm_work_product" && !archivedAt;
 
 const hasOutgrown = (docCountAtRun: number, readSince: number) => readSince >= docCountAtRun * (GROWTH - 1);
 
@@ -84,7 +89,13 @@ export const make = internalAction({
       ...mapByRules(files, pages, firmName),
       missingDocs: await findMissing(ctx, files, exhibits),
     };
-    await ctx.runMutation(internal.intake.mapMaker.store, { matterId, docCountAtRun: count, readBefore, content });
+    await ctx.runMutation(internal.intake.mapMaker.store, {
+      matterId,
+      docCountAtRun: count,
+      docsCovered: files.length,
+      readBefore,
+      content,
+    });
   },
 });
 
@@ -109,7 +120,7 @@ export const countSome = internalQuery({
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
       .paginate({ numItems: 1000, cursor });
-    const received = page.filter(({ source }) => isOfFile(source));
+    const received = page.filter(isOfCase);
     return {
       count: received.length,
       exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
@@ -125,7 +136,7 @@ async function findMissing(ctx: ActionCtx, files: Material["files"], exhibits: s
     const labels: string[] = await ctx.runQuery(internal.intake.mapMaker.exhibitsWanted, { documentId, exhibits });
     missing.push(...labels.map((label) => ({ description: `Exhibit ${label} to “${filename}”` })));
   }
-  return missing.slice(0, MAX_MISSING);
+  return missing.slice(0, MAX_ROWS);
 }
 
 export const exhibitsWanted = internalQuery({
@@ -157,6 +168,8 @@ export const gather = internalQuery({
         q.and(
           q.neq(q.field("source"), "generated"),
           q.neq(q.field("source"), "web_capture"),
+          q.neq(q.field("provenance"), "firm_work_product"),
+          q.eq(q.field("archivedAt"), undefined),
           q.neq(q.field("manifestLite"), undefined),
         ),
       )
@@ -184,12 +197,12 @@ export const gather = internalQuery({
 });
 
 export const store = internalMutation({
-  args: { ...matter, docCountAtRun: v.number(), readBefore: v.number(), content: v.any() },
-  handler: async (ctx, { matterId, docCountAtRun, readBefore, content }) => {
+  args: { ...matter, docCountAtRun: v.number(), docsCovered: maybeNumber, readBefore: v.number(), content: v.any() },
+  handler: async (ctx, { matterId, docCountAtRun, docsCovered, readBefore, content }) => {
     const map = await findMap(ctx, matterId);
     if (!map) return;
     const readSince = Math.max((map.readSince ?? 0) - readBefore, 0);
-    const made = { matterId, status: "ready" as const, docCountAtRun, readSince };
+    const made = { matterId, status: "ready" as const, docCountAtRun, docsCovered, readSince };
     await ctx.db.replace(map._id, { ...made, ...(content as MapContent) });
     // Files went on arriving while this map was made, and the last of them asked for none.
     if (readSince === 0 || !hasOutgrown(docCountAtRun, readSince)) return;

@@ -13,8 +13,8 @@ const PLURALS: Record<string, string> = {
   financial: "financial",
   other: "other",
 };
-const MAX_CAST = 40;
-const MAX_TIMELINE = 60;
+/** As many as the files that a map is made from: a chronology that ends before its last event would mislead. */
+export const MAX_ROWS = 300;
 
 export const MAP_PROMPT = `You are given the summaries of a legal matter's documents. Answer with JSON alone:
 {"matterType": "Breach of contract", "summary": "one paragraph", "cast": [{"name": "…", "role": "plaintiff, defendant, witness, …"}],
@@ -36,10 +36,10 @@ export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPag
   const timeline = files.flatMap(({ filename, dates }) => dates.slice(0, 1).map((date) => ({ date, label: filename })));
   return {
     summary: `${counted(files.length, "document was", "documents were")} read: ${kinds.join(", ")}.`,
-    cast: cast.slice(0, MAX_CAST),
+    cast: cast.slice(0, MAX_ROWS),
     timeline: timeline
       .sort((a, b) => a.date.localeCompare(b.date))
-      .slice(0, MAX_TIMELINE)
+      .slice(0, MAX_ROWS)
       .map(({ date, label }) => ({ date: asWritten(date), label })),
   };
 }
@@ -102,4 +102,4 @@ const asWritten = (date: string) => (isDay(date) ? DAY.format(Date.parse(date)) 
 const textOf = (value: unknown) =>
   typeof value === "string" && value.trim() ? value.trim().slice(0, 2000) : undefined;
 const rowsOf = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value) ? value.filter((row) => typeof row === "object" && row !== null).slice(0, MAX_TIMELINE) : [];
+  Array.isArray(value) ? value.filter((row) => typeof row === "object" && row !== null).slice(0, MAX_ROWS) : [];

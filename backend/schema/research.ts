@@ -209,6 +209,8 @@ export const research = {
     status: oneOf("pending", "ready", "error"),
     requestedAt: maybeNumber,
     docCountAtRun: maybeNumber,
+    /** How many of those it was made from: a large matter is not read whole, and a picture has no words. */
+    docsCovered: maybeNumber,
     /** How many documents have been read since the map's own reading. */
     readSince: maybeNumber,
     matterType: maybeText,

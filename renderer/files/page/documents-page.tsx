@@ -1,9 +1,9 @@
 import { useQuery } from "convex/react";
-import { type MouseEvent, memo, type ReactNode, useMemo, useState } from "react";
+import { type MouseEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { Bones, ModalError, menuPoint, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
+import { Bones, ModalError, menuPoint, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
@@ -72,7 +72,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
       {/* Room above the page, not above what sticks to the top while it scrolls. */}
       <div data-page-scroll className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6">
         <CaseFilePage matterId={matterId} file={file} onRequest={mayFileWork ? () => setIsRequesting(true) : undefined}>
-          {actions.error && <ModalError>{actions.error}</ModalError>}
+          {actions.error && <PageError text={actions.error} />}
           <FilterRow
             file={file}
             onRename={() => setOpen({ kind: "rename-set" })}
@@ -155,6 +155,22 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     </div>
   );
 });
+
+/** Above the list; whoever has scrolled away from it hears of the failure all the same. */
+function PageError({ text }: { text: string }) {
+  const line = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const scroller = line.current?.closest("[data-page-scroll]");
+    if (!line.current || !scroller) return;
+    const isHidden = line.current.getBoundingClientRect().bottom <= scroller.getBoundingClientRect().top;
+    if (isHidden) notify(text, { tone: "bad" });
+  }, [text]);
+  return (
+    <div ref={line}>
+      <ModalError>{text}</ModalError>
+    </div>
+  );
+}
 
 function CaseFilePage(props: {
   matterId: Id<"projects">;

@@ -4,14 +4,15 @@ import { PlainButton } from "../../kit";
 const STEP = 50;
 
 /** The beginning of a list that may be very long; whatever is settled makes room for the next. */
-export function ManyRows({ rows }: { rows: readonly ReactNode[] }) {
+export function ManyRows({ rows, isList }: { rows: readonly ReactNode[] /** They are `li`s. */; isList?: boolean }) {
   const [most, setMost] = useState(STEP);
   const rest = rows.length - most;
+  const shown = rows.slice(0, most);
   return (
     <>
-      {rows.slice(0, most)}
+      {isList ? <ul className="divide-y divide-line">{shown}</ul> : shown}
       {rest > 0 && (
-        <p className="px-4 py-2 text-center">
+        <p className={`px-4 py-2 text-center ${isList ? "border-t border-line" : ""}`}>
           <PlainButton size="sm" onClick={() => setMost(most + STEP)}>
             Show {Math.min(rest, STEP)} more of {rest.toLocaleString()}
           </PlainButton>

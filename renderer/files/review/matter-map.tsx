@@ -6,6 +6,7 @@ import { counted } from "../../../shared/counted";
 import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
 import type { MatterRecord } from "../../platform/matter-record";
+import { ManyRows } from "./many-rows";
 import { PEOPLE_MEMO_PROMPT, TIMELINE_MEMO_PROMPT } from "./memo-prompts";
 import { nameKey } from "./review-rules";
 
@@ -163,7 +164,7 @@ const Column = (props: {
     </div>
     <Paper>
       {props.children.length > 0 ? (
-        <ul className="divide-y divide-line">{props.children}</ul>
+        <ManyRows isList rows={props.children} />
       ) : (
         <p className="px-4 py-3 text-muted">{props.empty}</p>
       )}

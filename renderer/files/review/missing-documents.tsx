@@ -6,6 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { missingDocKey } from "../../../shared/missing-document";
 import { INPUT, Paper, PlainButton, reportOnly, SecondaryButton, SteadyLabel, tellFailure } from "../../kit";
+import { ManyRows } from "./many-rows";
 import type { MatterMap } from "./matter-map";
 import { percent } from "./review-rules";
 import { TaskQuickAdd } from "./task-quick-add";
@@ -58,45 +59,48 @@ export function MissingDocuments(props: {
             <span className="hidden @3xl:block">Likely missing</span>
             <span className="w-68">{canAnswer && "Your answer"}</span>
           </div>
-          <ul className="divide-y divide-line border-t border-line">
-            {open.map(({ description, confidence }) => {
-              const isAnswered = answered?.description === description;
-              return (
-                <li key={description} className={`grid items-center gap-x-6 gap-y-2 px-4 py-2 ${COLUMNS}`}>
-                  <span className="min-w-0 wrap-anywhere">{description}</span>
-                  <span className="hidden items-center gap-2 text-ui text-muted @3xl:flex">
-                    {confidence !== undefined && (
-                      <>
-                        <span aria-hidden="true" className="h-1 w-12 overflow-hidden rounded-full bg-sunken">
-                          <span className="block h-full bg-faint" style={{ width: percent(confidence) }} />
-                        </span>
-                        {percent(confidence)}
-                      </>
-                    )}
-                  </span>
-                  <span className="flex w-68 justify-end">
-                    {canAnswer && (
-                      <Answers
-                        description={description}
-                        isTodo={props.onTodoList.has(missingDocKey(description))}
-                        chosen={isAnswered ? answered.verdict : undefined}
-                        onTodo={() => setTask(description)}
-                        onVerdict={(verdict) => setAnswered({ description, verdict })}
+          <div className="border-t border-line">
+            <ManyRows
+              isList
+              rows={open.map(({ description, confidence }) => {
+                const isAnswered = answered?.description === description;
+                return (
+                  <li key={description} className={`grid items-center gap-x-6 gap-y-2 px-4 py-2 ${COLUMNS}`}>
+                    <span className="min-w-0 wrap-anywhere">{description}</span>
+                    <span className="hidden items-center gap-2 text-ui text-muted @3xl:flex">
+                      {confidence !== undefined && (
+                        <>
+                          <span aria-hidden="true" className="h-1 w-12 overflow-hidden rounded-full bg-sunken">
+                            <span className="block h-full bg-faint" style={{ width: percent(confidence) }} />
+                          </span>
+                          {percent(confidence)}
+                        </>
+                      )}
+                    </span>
+                    <span className="flex w-68 justify-end">
+                      {canAnswer && (
+                        <Answers
+                          description={description}
+                          isTodo={props.onTodoList.has(missingDocKey(description))}
+                          chosen={isAnswered ? answered.verdict : undefined}
+                          onTodo={() => setTask(description)}
+                          onVerdict={(verdict) => setAnswered({ description, verdict })}
+                        />
+                      )}
+                    </span>
+                    {isAnswered && (
+                      <AnswerLine
+                        key={answered.verdict}
+                        matterId={matterId}
+                        {...answered}
+                        onClose={() => setAnswered(undefined)}
                       />
                     )}
-                  </span>
-                  {isAnswered && (
-                    <AnswerLine
-                      key={answered.verdict}
-                      matterId={matterId}
-                      {...answered}
-                      onClose={() => setAnswered(undefined)}
-                    />
-                  )}
-                </li>
-              );
-            })}
-          </ul>
+                  </li>
+                );
+              })}
+            />
+          </div>
         </>
       )}
       {answers.length > 0 && <Answered matterId={matterId} answers={answers} canUndo={canAnswer} />}

@@ -12,7 +12,7 @@ import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
 import { DuplicateRow } from "./duplicate-row";
 import { ManyRows } from "./many-rows";
-import { CastAndTimeline, MapSummary } from "./matter-map";
+import { CastAndTimeline, MapSummary, type MatterMap } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
@@ -128,7 +128,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
               </p>
             </ReviewSection>
           )}
-          <ReviewSection label="What Tolvo read" count={documentCount(map?.docCountAtRun)}>
+          <ReviewSection label="What Tolvo read" count={documentCount(map)}>
             <MapSummary map={map} hasProvided={documents?.some(isProvided)} isUnread={!documents?.some(hasWords)} />
           </ReviewSection>
           {readyMap && (readyMap.cast?.length || readyMap.timeline?.length) ? (
@@ -166,7 +166,12 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   );
 }
 
-const documentCount = (count = 0): string | undefined => (count > 0 ? counted(count, "document") : undefined);
+function documentCount(map: MatterMap | undefined): string | undefined {
+  const count = map?.docCountAtRun ?? 0;
+  const covered = map?.docsCovered ?? count;
+  if (count === 0) return undefined;
+  return `${covered < count ? `${covered.toLocaleString("en-US")} of ` : ""}${counted(count, "document")}`;
+}
 
 const ReviewSection = (props: { label: string; count?: string | number; action?: ReactNode; children: ReactNode }) => (
   <section aria-label={props.label} className="grid grid-cols-[minmax(0,1fr)] gap-2">
