@@ -93,6 +93,12 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
       { text: "Shall I?" },
     ),
     heard("Yes."),
+    heard(
+      "Report a bug",
+      { tool: "open_support_form", input: { kind: "bug", details: "The calendar is empty." } },
+      { text: "Shall I send it?" },
+    ),
+    heard("Yes, send it", { tool: "send_support_form", input: {} }, { text: "It's gone." }),
     heard("Thanks", {
       text: "You are welcome, and there is a lot more to say about that. ".repeat(8),
     }),
@@ -120,6 +126,13 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   }
   await page.getByRole("heading", { name: "Harbor Light" }).waitFor();
   await panel.getByText("Harbor Light is a client now.").waitFor();
+
+  // The form's field has the focus, and is not what the answer is meant for.
+  await say("Report a bug");
+  const form = page.getByRole("textbox", { name: "Please provide details" });
+  await expect.poll(() => form.inputValue(), PATIENT).toBe("The calendar is empty.");
+  await say("Yes, send it");
+  await form.waitFor({ state: "detached" });
 
   await say("Thanks");
   await panel.getByText("Tolvo is speaking").waitFor();

@@ -20,14 +20,14 @@ type FeedbackFabProps = { host: FeedbackHost; route: string; matterId?: Id<"proj
 
 export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false);
-  const [opened, setOpened] = useState<FeedbackRequest & { screenshot?: Blob }>();
-  const pick = async (request: FeedbackRequest) => {
+  const [opened, setOpened] = useState<FeedbackRequest & { screenshot?: Blob; isAssisted: boolean }>();
+  const pick = async (request: FeedbackRequest, isAssisted = false) => {
     setIsMenuOpen(false);
-    setOpened({ ...request, screenshot: await pictureWindow(host) });
+    setOpened({ ...request, screenshot: await pictureWindow(host), isAssisted });
   };
   const latestPick = useLatest(pick);
   useEffect(() => {
-    registerFeedbackOpener((request) => latestPick.current(request));
+    registerFeedbackOpener((request) => latestPick.current(request, true));
     return () => registerFeedbackOpener(undefined);
   }, [latestPick]);
   useEscapeKey(() => setIsMenuOpen(false), isMenuOpen);
@@ -88,6 +88,7 @@ export function FeedbackFab({ host, route, matterId }: FeedbackFabProps) {
           screenshot={opened.screenshot}
           initialCategory={opened.category}
           initialDetails={opened.details}
+          isAssisted={opened.isAssisted}
           onClose={() => setOpened(undefined)}
         />
       )}

@@ -60,6 +60,8 @@ export type FeedbackModalProps = {
   screenshot?: Blob;
   initialCategory?: FeedbackCategory;
   initialDetails?: string;
+  /** Tolvo fills it in with the user, who says "yes, send it" to Tolvo and not into the field. */
+  isAssisted?: boolean;
 };
 
 /** The host as a reply knows it, which is never pictured: the words are at hand. */
@@ -143,6 +145,7 @@ export function FeedbackModal(props: FeedbackModalProps) {
         maxLength={MAX_DETAILS}
         autoFocus
         data-draft-field=""
+        data-voice-chat={props.isAssisted ? "" : undefined}
         placeholder={placeholderOf(variant, isAboutMessage)}
         value={details}
         onChange={setDetails}
