@@ -48,6 +48,7 @@ export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }:
     ));
   }
   const favorites = rows.filter((row) => row.favorite);
+  const others = rows.filter((row) => !row.favorite);
   return (
     <>
       {favorites.length > 0 && (
@@ -56,7 +57,7 @@ export function MatterList({ rows, isGrouped, empty, sort, onSort, ...actions }:
           {box(favorites)}
         </section>
       )}
-      {box(rows.filter((row) => !row.favorite))}
+      {others.length > 0 && box(others)}
     </>
   );
 }
