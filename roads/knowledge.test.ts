@@ -29,6 +29,18 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await colleague.getByRole("button", { name: "The roofer can testify in April, by video." }).waitFor();
   await page.bringToFront();
 
+  // What is being written is still there after a look at another page.
+  await page.getByRole("button", { name: "The roofer can testify" }).click();
+  await page.getByRole("textbox", { name: "Edit note" }).fill("The roofer can testify in May.");
+  await page.getByRole("button", { name: "New note" }).click();
+  await page.getByRole("textbox", { name: "New note" }).fill("Half a thought");
+  await page.getByRole("button", { name: /^Files/ }).click();
+  await page.getByRole("button", { name: "Knowledge", exact: true }).click();
+  expect(await page.getByRole("textbox", { name: "New note" }).inputValue()).toBe("Half a thought");
+  await page.getByRole("textbox", { name: "New note" }).press("Escape");
+  expect(await page.getByRole("textbox", { name: "Edit note" }).inputValue()).toBe("The roofer can testify in May.");
+  await page.getByRole("textbox", { name: "Edit note" }).press("Escape");
+
   await page.getByRole("button", { name: "New pool" }).click();
   await page.getByLabel("Name of the new pool").fill("1418 Lamont Street");
   await page.getByRole("button", { name: "All", exact: true }).click();

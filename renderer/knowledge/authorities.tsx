@@ -5,6 +5,7 @@ import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { KnowledgeSection, SecondaryButton } from "../kit";
 import { isMatterAdmin, type MatterRecord } from "../platform/matter-record";
+import { matterTextDraftKey, readDraft } from "../platform/stored-drafts";
 import { MatterText } from "./matter-text";
 
 const EXAMPLE = `One authority per line, e.g.
@@ -14,7 +15,9 @@ Hoffman v. Jones, 280 So. 2d 431 (Fla. 1973) — controls comparative negligence
 export function MatterKnowledgeAuthorities({ matterId }: { matterId: Id<"projects"> }) {
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
-  const [isEditing, setIsEditing] = useState(false);
+  const [isEditing, setIsEditing] = useState(
+    () => readDraft(matterTextDraftKey(matterId, "providedAuthorities")) !== "",
+  );
   const [openings, setOpenings] = useState(0);
   if (!matter) return null;
   const edit = () => {

@@ -1,10 +1,12 @@
 /** One text of the matter's record that its admins keep: read where it stands, and edited there. */
 import { useMutation, useQuery } from "convex/react";
-import { type ReactNode, useRef, useState } from "react";
+import { type ReactNode, useRef } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { VoiceFieldStatus } from "../chat/compose/voice-field";
 import { AdminGate, FieldNote, INPUT, PlainButton, PrimaryButton, SteadyLabel, useSaving } from "../kit";
 import { isMatterAdmin, type MatterRecord } from "../platform/matter-record";
+import { matterTextDraftKey, storeDraft } from "../platform/stored-drafts";
+import { useKeptText } from "../platform/use-kept-text";
 
 type TextField = "description" | "providedAuthorities";
 
@@ -30,15 +32,20 @@ export function MatterText({ matter, editing, children, ...props }: MatterTextPr
 }
 
 function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) {
-  const { matter, field, onEditingChange } = props;
+  const { matter, field } = props;
   const update = useMutation(backend.projects.update);
   const box = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(matter[field] ?? "");
+  const key = matterTextDraftKey(matter._id, field);
+  const [text, setText] = useKeptText(key, matter[field]);
   const { saving, save } = useSaving("matter-knowledge", { matterId: matter._id });
   const isBusy = saving.state === "saving";
+  const close = () => {
+    storeDraft(key, "");
+    props.onEditingChange(false);
+  };
   const submit = async () => {
     const isSaved = await save(() => update({ matterId: matter._id, [field]: text.trim() }));
-    if (isSaved) onEditingChange(false);
+    if (isSaved) close();
   };
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
@@ -53,12 +60,12 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
         value={text}
         readOnly={isBusy}
         onChange={({ target }) => setText(target.value)}
-        onKeyDown={(event) => event.key === "Escape" && onEditingChange(false)}
+        onKeyDown={(event) => event.key === "Escape" && close()}
         className={`resize-y py-2 ${INPUT}`}
       />
       {saving.state === "failed" && <FieldNote error={saving.problem} />}
       <div className="flex justify-end gap-2">
-        <PlainButton size="sm" disabled={isBusy} onClick={() => onEditingChange(false)}>
+        <PlainButton size="sm" disabled={isBusy} onClick={close}>
           Cancel
         </PlainButton>
         <PrimaryButton size="sm" disabled={isBusy} onClick={submit}>

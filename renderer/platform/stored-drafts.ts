@@ -21,6 +21,10 @@ export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${c
 export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;
 /** Answers that were filled in and not yet given. */
 export const questionDraftKey = (requestId: string): string => `${PREFIX}question.${requestId}`;
+/** A note that is being written for a matter, or one that is being changed. */
+export const noteDraftKey = (ownerId: string): string => `${PREFIX}note.${ownerId}`;
+/** A text of a matter's record that was changed and not saved. */
+export const matterTextDraftKey = (matterId: string, field: string): string => `${PREFIX}${field}.${matterId}`;
 /** A playbook that was changed and not saved, with the stored text that the change began with. */
 export const playbookDraftKey = (ownerId: string): string => `${PREFIX}playbook.${ownerId}`;
 

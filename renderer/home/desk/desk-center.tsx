@@ -20,7 +20,8 @@ import {
   WithViewer,
 } from "../../kit";
 import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
-import { blankDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { blankDraftKey } from "../../platform/stored-drafts";
+import { useKeptText } from "../../platform/use-kept-text";
 import { DeskCompose } from "./desk-compose";
 import { DeskHeader } from "./desk-header";
 import { DeskLanding } from "./desk-landing";
@@ -47,7 +48,7 @@ export function DeskCenter(props: DeskCenterProps) {
   const chats = useQuery(backend.chats.listDeskChats, { organizationId });
   const chat = chats?.find(({ _id }) => _id === chatId);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [draft, setDraft] = useKeptDraft(organizationId);
+  const [draft, setDraft] = useKeptText(blankDraftKey(personalRoutingKey(organizationId)));
   const [error, setError] = useState<string>();
   const [viewed, setViewed] = useState<string>();
   const attachments = useAttachments(organizationId, setError);
@@ -195,14 +196,6 @@ export function DeskCenter(props: DeskCenterProps) {
 
 /** Research without a matter has no documents but its own files. */
 const ignore = () => {};
-
-/** What is being written outlives a look at another screen. */
-function useKeptDraft(organizationId: string) {
-  const key = blankDraftKey(personalRoutingKey(organizationId));
-  const [draft, setDraft] = useState(() => readDraft(key));
-  useEffect(() => storeDraft(key, draft), [key, draft]);
-  return [draft, setDraft] as const;
-}
 
 function useHandedOverAsk(organizationId: string, ask: (question: string, forceNew: true) => void): void {
   useEffect(() => {

@@ -5,6 +5,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { shorten } from "../../../shared/cut-text";
 import { ConfirmModal, focusAtEnd, formatDate, guardAction, relativeTime } from "../../kit";
+import { noteDraftKey, storeDraft } from "../../platform/stored-drafts";
+import { useKeptText } from "../../platform/use-kept-text";
 import type { MatterNote } from "./note-rules";
 import { NoteWriter, useOneAtATime } from "./note-writer";
 
@@ -89,11 +91,16 @@ export function NoteRow({ matterId, note, canWrite, isGone, isEditing, onEditing
 
 type NoteEditorProps = Pick<NoteRowProps, "matterId" | "note" | "isGone"> & { onDone: () => void };
 
-function NoteEditor({ matterId, note, isGone, onDone }: NoteEditorProps) {
+function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps) {
   const update = useMutation(backend.memories.updateNote);
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(note.content);
+  const key = noteDraftKey(note._id);
+  const [text, setText] = useKeptText(key, note.content);
+  const onDone = () => {
+    storeDraft(key, "");
+    props.onDone();
+  };
   const [problem, setProblem] = useState<string>();
   const { isBusy, run } = useOneAtATime();
   useEffect(() => focusAtEnd(field.current), []);

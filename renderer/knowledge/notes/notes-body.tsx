@@ -3,6 +3,8 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
+import { noteDraftKey, readDraft } from "../../platform/stored-drafts";
+import { useKeptText } from "../../platform/use-kept-text";
 import { NoteRow } from "./note-row";
 import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";
 import { NoteWriter, useOneAtATime } from "./note-writer";
@@ -26,14 +28,16 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
   const notes = useQuery(backend.memories.listNotes, { matterId });
   const [query, setQuery] = useState("");
   /** As they were when their editors opened. */
-  const [edited, setEdited] = useState<readonly MatterNote[]>([]);
+  const [edited, setEdited] = useState<readonly MatterNote[]>();
+  // What was being changed when somebody looked at another page is still open.
+  if (notes && !edited) setEdited(notes.filter(({ _id }) => readDraft(noteDraftKey(_id)) !== ""));
   const hasSearch = (notes?.length ?? 0) >= FIND_FROM;
   // Without its field a search could not be taken back.
   const sought = hasSearch ? query : "";
   const found = findNotes(notes ?? [], sought);
-  const shown = withOpenEditors(found, edited);
+  const shown = withOpenEditors(found, edited ?? []);
   const edit = (note: MatterNote, isEdited: boolean) =>
-    setEdited((others) => [...others.filter(({ _id }) => _id !== note._id), ...(isEdited ? [note] : [])]);
+    setEdited((others = []) => [...others.filter(({ _id }) => _id !== note._id), ...(isEdited ? [note] : [])]);
   return (
     <>
       {pinned}
@@ -65,7 +69,7 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
                   note={note}
                   canWrite={canWrite}
                   isGone={notes?.every(({ _id }) => _id !== note._id) === true}
-                  isEditing={edited.some(({ _id }) => _id === note._id)}
+                  isEditing={edited?.some(({ _id }) => _id === note._id) === true}
                   onEditingChange={(isEdited) => edit(note, isEdited)}
                 />
               ))}
@@ -75,7 +79,7 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
           )}
         </div>
       )}
-      {notes?.length === 0 && edited.length === 0 && !composer.composing && (
+      {notes?.length === 0 && !edited?.length && !composer.composing && (
         <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
           No notes yet. Tolvo keeps what it learns about this matter here — deposition dates, who prefers email, what
           not to raise{canWrite ? " — and you can add one with New note." : "."}
@@ -88,7 +92,7 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
 function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<NotesBodyProps, "pinned" | "canWrite">) {
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState("");
+  const [text, setText] = useKeptText(noteDraftKey(matterId));
   const [seeded, setSeeded] = useState(0);
   const [problem, setProblem] = useState<string>();
   const { isBusy, run } = useOneAtATime();

@@ -6,6 +6,7 @@ import { counted } from "../../../shared/counted";
 import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../kit";
 import { isMatterAdmin, type MatterRecord, mayWork } from "../../platform/matter-record";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
+import { matterTextDraftKey, noteDraftKey, readDraft } from "../../platform/stored-drafts";
 import { MatterText } from "../matter-text";
 import { latestNote } from "./note-rules";
 import { type NoteSeed, NotesBody } from "./notes-body";
@@ -15,8 +16,9 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const notes = useQuery(backend.memories.listNotes, { matterId });
-  const [isEditing, setIsEditing] = useState(false);
-  const [isComposing, setIsComposing] = useState(false);
+  // What was being written when somebody looked at another page is still open.
+  const [isEditing, setIsEditing] = useState(() => readDraft(matterTextDraftKey(matterId, "description")) !== "");
+  const [isComposing, setIsComposing] = useState(() => readDraft(noteDraftKey(matterId)) !== "");
   const [openings, setOpenings] = useState(0);
   const [seed, setSeed] = useState<NoteSeed>();
   useEffect(() => {

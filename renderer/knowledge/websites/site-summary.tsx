@@ -1,6 +1,7 @@
 /** What was learnt from a web site: the summary in use, and a newer one that waits for somebody's word. */
 import { type ReactNode, useState } from "react";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
 import type { SiteActions } from "./use-site-actions";
 
@@ -101,6 +102,7 @@ function SummaryEditor(props: {
   onCancel: () => void;
 }) {
   const [text, setText] = useState(props.text);
+  const isChanged = text.trim() !== props.text.trim();
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
       <p className="text-ui text-pretty text-soft">
@@ -118,14 +120,11 @@ function SummaryEditor(props: {
         <PlainButton size="sm" onClick={props.onCancel}>
           Cancel
         </PlainButton>
-        <PrimaryButton
-          size="sm"
-          disabled={props.isBusy || text.trim() === props.text.trim()}
-          onClick={() => void props.onSave(text)}
-        >
+        <PrimaryButton size="sm" disabled={props.isBusy || !isChanged} onClick={() => void props.onSave(text)}>
           <SteadyLabel show={props.isSaving ? "Saving…" : "Save changes"} labels={["Save changes", "Saving…"]} />
         </PrimaryButton>
       </div>
+      <LeaveGuard on={isChanged}>What you changed in this summary is not saved and would be lost.</LeaveGuard>
     </div>
   );
 }
