@@ -42,8 +42,10 @@ async function cautionsFor(
 ): Promise<string[]> {
   const client = clientPartyId && (await ctx.db.get(clientPartyId));
   if (!client) return [];
+  const accepted = await acceptedConflicts(ctx, matter._id, client._id);
   const adverse = (await standings(ctx, client._id)).filter(
-    ({ link, matter: other }) => other._id !== matter._id && link.role === "opposing_party",
+    ({ link, matter: other }) =>
+      other._id !== matter._id && link.role === "opposing_party" && !accepted.includes(other._id),
   );
   const matters = await Promise.all(adverse.map(({ matter: other }) => nameForCheck(ctx, other)));
   return [
@@ -82,6 +84,20 @@ export const confirm = mutation({
     await audit(ctx, { action: "matter.setup_confirm", matterId, timestamp: at, metadata: { clientChanged } });
   },
 });
+
+/** The matters on whose other side the firm has knowingly taken this client. */
+async function acceptedConflicts(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  clientPartyId: Id<"parties">,
+): Promise<(Id<"projects"> | undefined)[]> {
+  const checks = ctx.db.query("conflictChecks").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  return (await checks.collect())
+    .filter(({ status }) => status === "waived")
+    .flatMap(({ hits }) => hits)
+    .filter(({ matchedPartyId }) => matchedPartyId === clientPartyId)
+    .map(({ matchedMatterId }) => matchedMatterId);
+}
 
 async function findUndoable(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"setupConfirmations"> | null> {
   const newest = await ctx.db

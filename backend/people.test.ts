@@ -101,6 +101,27 @@ test("'the same client' doesn't settle that the firm is against them elsewhere",
   expect(await lead.mutation(api.clients.createWithOptionalMatter, settled)).toEqual({ partyId });
 });
 
+test("a matter's setup is held back by a conflict, except one that the firm has accepted for it", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const opposeThem = async (name: string) => {
+    const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name });
+    const made = await lead.mutation(api.projects.create, { organizationId, clientPartyId, name: `${name} v. Harlow` });
+    if (!("matterId" in made)) throw new Error("Nobody is in the way of this matter.");
+    const place = { matterId: made.matterId, partyId, role: "opposing_party" as const };
+    await lead.mutation(api.matterParties.add, { ...place, roleConflictReason: "For this test." });
+  };
+  await opposeThem("Zenith");
+  const lease = { organizationId, clientPartyId: partyId, name: "Lease", conflictResolution: "Waived by both." };
+  const opened = await lead.mutation(api.projects.create, lease);
+  if (!("matterId" in opened)) throw new Error("The conflict was accepted.");
+  const confirm = () =>
+    codeOf(lead.mutation(api.matterSetup.confirm, { matterId: opened.matterId, clientPartyId: partyId }));
+  expect(await confirm()).toBe("done");
+  await opposeThem("Quorum");
+  expect(await confirm()).toBe("INVALID");
+});
+
 test("another client of a matter is checked as the first one was, under all their names", async () => {
   const { as, organizationId, partyId, matterId } = await openFirm();
   const lead = as("lead");

@@ -213,7 +213,9 @@ export const matters = {
     resolvedAt: maybeNumber,
     resolution: maybeText,
     byUserId: userId,
-  }).index("by_org", ["organizationId"]),
+  })
+    .index("by_org", ["organizationId"])
+    .index("by_matter", ["matterId"]),
 
   matterAssociations: defineTable({
     fromMatterId: matterId,
