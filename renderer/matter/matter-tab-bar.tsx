@@ -14,9 +14,11 @@ import { SECTION_PAGES } from "./sections";
 
 type Tab = "overview" | Section;
 
-const MATTER_TABS: { id: Tab; label: string }[] = [
+const MATTER_TABS: { id: Tab; label: string; isFirmOnly?: boolean }[] = [
   { id: "overview", label: "Overview" },
-  ...Object.entries(SECTION_PAGES).flatMap(([id, { tab }]) => (tab ? [{ id: id as Section, label: tab }] : [])),
+  ...Object.entries(SECTION_PAGES).flatMap(([id, { tab, firmOnly }]) =>
+    tab ? [{ id: id as Section, label: tab, isFirmOnly: firmOnly !== undefined }] : [],
+  ),
 ];
 
 export function tabForView(section: Section | undefined, isChatOpen: boolean): Tab {
@@ -34,7 +36,8 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
   useSupportOpenLog(isSupport && matter !== undefined, matter?.organizationId, matterId);
   // Research on the web stays with the firm; until it is known who looks, it is not offered.
   const maySearch = access !== undefined && !isGuest(access);
-  const isOffered = (id: Tab) => (id === "search" ? maySearch : id !== "settings" || !isGuest(access));
+  const isOffered = ({ id, isFirmOnly }: (typeof MATTER_TABS)[number]) =>
+    id === "search" ? maySearch : !isFirmOnly || !isGuest(access);
   const counts = useCounts(matterId, Boolean(access) && maySearch);
   const active = tabForView(section, chatOpen);
   return (
@@ -43,7 +46,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
       className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
       <div className="flex flex-wrap gap-x-[22px] px-6 @max-3xl:gap-x-4 @max-2xl:gap-x-3">
-        {MATTER_TABS.filter(({ id }) => isOffered(id)).map(({ id, label }) => (
+        {MATTER_TABS.filter(isOffered).map(({ id, label }) => (
           <button
             key={id}
             type="button"

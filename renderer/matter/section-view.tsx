@@ -8,29 +8,14 @@ import { SECTION_PAGES } from "./sections";
 
 const WIDTHS = { table: "max-w-400", list: "max-w-400", reading: "mx-auto max-w-200" };
 
-/** Pages that guests of the matter are told of, and no more. */
-const FIRM_ONLY: Partial<Record<Section, { eyebrow: string; title: string; note: string }>> = {
-  settings: {
-    eyebrow: "Setup",
-    title: "Matter Settings",
-    note: "Matter settings stay with the firm — you have shared access to this matter’s record and threads.",
-  },
-  search: {
-    eyebrow: "Research",
-    title: "Search",
-    note: "Web Search stays with the firm — you have shared access to this matter’s record and threads.",
-  },
-};
-
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {
   const access = useQuery(backend.projects.myAccess, { matterId: props.matterId });
-  const { Page, width, title } = SECTION_PAGES[section];
-  const refusal = FIRM_ONLY[section];
-  if (refusal && isGuest(access)) {
+  const { Page, width, title, firmOnly } = SECTION_PAGES[section];
+  if (firmOnly && isGuest(access)) {
     return (
-      <MatterPage eyebrow={refusal.eyebrow} title={refusal.title}>
-        <Notice>{refusal.note}</Notice>
+      <MatterPage eyebrow={firmOnly.eyebrow} title={firmOnly.title}>
+        <Notice>{firmOnly.note}</Notice>
       </MatterPage>
     );
   }

@@ -12,6 +12,8 @@ export type SectionPage = {
   width?: "table" | "list" | "reading";
   /** For pages that draw no head of their own. */
   title?: string;
+  /** Stays with the firm: guests of the matter get no tab, and whoever comes by its address reads this. */
+  firmOnly?: { eyebrow: string; title: string; note: string };
 };
 
 export const SECTION_PAGES: Readonly<Record<Section, SectionPage>> = {
@@ -28,6 +30,11 @@ export const SECTION_PAGES: Readonly<Record<Section, SectionPage>> = {
     tab: "Search",
     width: "table",
     Page: lazyPart(() => import("../knowledge/search/search-page"), "SearchPage"),
+    firmOnly: {
+      eyebrow: "Research",
+      title: "Search",
+      note: "Web Search stays with the firm — you have shared access to this matter’s record and threads.",
+    },
   },
   review: { tab: "Review", Page: lazyPart(() => import("../files/review/review-page"), "ReviewPage") },
   details: { tab: "Details", Page: lazyPart(() => import("./details/details-page"), "MatterDetailsPage") },
@@ -39,6 +46,11 @@ export const SECTION_PAGES: Readonly<Record<Section, SectionPage>> = {
   settings: {
     tab: "Settings",
     Page: lazyPart(() => import("./settings/settings-page"), "MatterSettingsPage"),
+    firmOnly: {
+      eyebrow: "Setup",
+      title: "Matter Settings",
+      note: "Matter settings stay with the firm — you have shared access to this matter’s record and threads.",
+    },
   },
   people: { Page: lazyPart(() => import("../people/page/people-page"), "PeoplePage") },
   tasks: { Page: lazyPart(() => import("./tasks/tasks-page"), "TasksPage") },

@@ -8,7 +8,12 @@ export type DeadlineLabel = {
   /** How far away it is. */
   count: string;
   isAllDay: boolean;
+  /** The colours of its row; a date that is further away has none. */
+  look?: { edge: "late" | "soon"; words: string };
 };
+
+const LATE = { edge: "late", words: "font-semibold text-danger" } as const;
+const SOON = { edge: "soon", words: "font-semibold text-accent-ink" } as const;
 
 const inUtc = (options: Intl.DateTimeFormatOptions) =>
   new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC", ...options });
@@ -24,15 +29,16 @@ export const EVENT_TYPE_LABEL: Record<string, string> = {
   other: "Event",
 };
 
-/** How a deadline reads on the user's own calendar. It has a date and a clock time, and no time zone. */
+/** How a deadline reads and looks on the user's own calendar. It has a date and a clock time, and no time zone. */
 export function deadlineDate(startAt: number, isOverdue: boolean, now = Date.now()): DeadlineLabel {
   const days = calendarDaysUntil(startAt, now);
   const start = new Date(startAt);
   const isAllDay = start.getUTCHours() === 0 && start.getUTCMinutes() === 0;
   const words = { day: (isAllDay ? DAY : MOMENT).format(startAt), isAllDay };
   const date = DAY.format(startAt).toUpperCase();
-  if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days, "day")} late` };
+  if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days, "day")} late`, look: LATE };
   if (days < 0) return { ...words, tag: date, count: `${counted(-days, "day")} ago` };
-  if (days === 0) return { ...words, tag: "TODAY", count: "today" };
-  return { ...words, tag: days === 1 ? "TOMORROW" : date, count: `in ${counted(days, "day")}` };
+  if (days === 0) return { ...words, tag: "TODAY", count: "today", look: SOON };
+  const count = `in ${counted(days, "day")}`;
+  return days === 1 ? { ...words, tag: "TOMORROW", count, look: SOON } : { ...words, tag: date, count };
 }

@@ -13,12 +13,6 @@ type HomeDeadline = FunctionReturnType<typeof backend.home.deadlinesAll>[number]
 /** Date, name and how far away; where there is room the type has a column of its own. */
 const COLUMNS = "grid grid-cols-[7rem_minmax(0,1fr)_auto] @3xl:grid-cols-[8rem_minmax(0,1fr)_6.5rem_6.5rem]";
 
-const TONE: Record<string, { edge: "late" | "soon"; words: string }> = {
-  OVERDUE: { edge: "late", words: "font-semibold text-danger" },
-  TODAY: { edge: "soon", words: "font-semibold text-accent-ink" },
-  TOMORROW: { edge: "soon", words: "font-semibold text-accent-ink" },
-};
-
 export function DeadlinesScreen() {
   const place = useHomeList("Deadlines");
   const today = startOfTodayUtc(useLocalDay());
@@ -46,15 +40,14 @@ export function DeadlinesScreen() {
 function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
   const { navigate } = usePlatform();
   const { title, matterId, matterName, eventType } = deadline;
-  const { tag, day, count, isAllDay } = deadlineDate(deadline.startAt, deadline.isOverdue);
-  const tone = TONE[tag];
+  const { tag, day, count, isAllDay, look } = deadlineDate(deadline.startAt, deadline.isOverdue);
   const type = EVENT_TYPE_LABEL[eventType] ?? "Event";
   // The date of a whole day would only stand there twice.
   const isRepeated = isAllDay && day.toUpperCase() === tag;
   return (
-    <ListRow lines={2} edge={tone?.edge} className={COLUMNS}>
+    <ListRow lines={2} edge={look?.edge} className={COLUMNS}>
       <span className="grid text-small">
-        <span className={tone?.words ?? "font-semibold text-soft"}>{tag}</span>
+        <span className={look?.words ?? "font-semibold text-soft"}>{tag}</span>
         {!isRepeated && <span className="text-muted">{day}</span>}
       </span>
       <RowName
@@ -70,7 +63,7 @@ function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
       <span className="hidden @3xl:block">
         <Stamp tone={eventType === "statute_of_limitations" ? "red" : "slate"}>{type}</Stamp>
       </span>
-      <span className={`text-right text-ui ${tone?.words ?? "text-muted"}`}>{count}</span>
+      <span className={`text-right text-ui ${look?.words ?? "text-muted"}`}>{count}</span>
     </ListRow>
   );
 }

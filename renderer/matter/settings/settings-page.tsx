@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { AdminGate, GroupHead, Page } from "../../kit";
-import { isGuest, isMatterAdmin } from "../../platform/matter-record";
+import { isMatterAdmin } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { FilingFormCard } from "../filing-form/filing-form-card";
 import { SetupCard } from "../setup/setup-card";
@@ -18,11 +18,6 @@ export function MatterSettingsPage({ matterId, onOpenDocument }: SectionPageProp
   const access = useQuery(backend.projects.myAccess, { matterId });
   const isLoaded = access !== undefined;
   const isAdmin = isMatterAdmin(access);
-  if (isGuest(access)) {
-    return (
-      <SettingsFrame facts="Matter settings stay with the firm — you have shared access to this matter’s record and threads." />
-    );
-  }
   if (!matter) return <SettingsFrame facts={matter === null ? "Matter not found." : "Loading…"} />;
   return (
     <SettingsFrame facts={isLoaded && !isAdmin && "Only matter admins can change these settings."}>
