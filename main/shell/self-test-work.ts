@@ -5,8 +5,8 @@ import { join } from "node:path";
 import { TOLVO_RENDER_DIR } from "../../shared/workspace-paths";
 import { EXTRACT_PY } from "../tools/documents/extract-script";
 import { RASTER_PY } from "../tools/documents/render-scripts";
-import { isolatedPythonArgs } from "../tools/jail/interpreters";
 import { runInSandbox } from "../tools/jail/run";
+import { isolatedPythonArgs } from "../tools/jail/shipped-programs";
 import type { SandboxResult } from "../tools/jail/types";
 
 const RUN_LIMIT_MS = 120_000;

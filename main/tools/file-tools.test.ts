@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test } from "vitest";
 import { createListFilesTool } from "./list-files";
 import { createReadFileTool } from "./read-file";
-import { createRunTool } from "./run";
+import { createRunTool } from "./run-program";
 import { createSearchTool } from "./search";
 import { makeWorkspace, runTool, toolContext } from "./testing";
 import { createWriteFileTool } from "./write-file";

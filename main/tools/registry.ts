@@ -46,8 +46,8 @@ import { createRenameChatTool, type RenameChatDeps } from "./records/rename-chat
 import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbook";
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
-import { createRunTool, type OriginalsOf } from "./run";
 import { changedByRun, changedByWrite, type RunChanges } from "./run-changes";
+import { createRunTool, type OriginalsOf } from "./run-program";
 import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";
 import { isShippedWith, type SkillRecord } from "./skills/load";

@@ -13,7 +13,7 @@ import {
   type HydrateText,
   resolveInRoot,
 } from "../../workspace/safe-paths";
-import { isolatedPythonArgs } from "../jail/interpreters";
+import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox } from "../jail/types";
 import { EXTRACT_PY } from "./extract-script";
 import { garbledRatio } from "./garbled-text";

@@ -4,7 +4,7 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { buildTool } from "../../agent/tool";
 import { ensureLocal, type Hydrate, type LocalResult, resolveInRoot } from "../../workspace/safe-paths";
-import { isolatedPythonArgs } from "../jail/interpreters";
+import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "../jail/types";
 import {
   closeRenderScratch,

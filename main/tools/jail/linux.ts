@@ -7,8 +7,8 @@ import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { callFilter } from "./call-filter";
 import type { Environment } from "./environment";
-import { bundledMediaReadRoots, interpreterReadRoots } from "./interpreters";
 import { unavailable } from "./result";
+import { bundledMediaReadRoots, interpreterReadRoots } from "./shipped-programs";
 import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 
 const PROBE_TIMEOUT_MS = 5000;

@@ -6,7 +6,7 @@ import { errorCode } from "../../../shared/reports";
 import { JAIL_READ_ONLY, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import type { Environment } from "./environment";
-import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./interpreters";
+import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./shipped-programs";
 import type { JailedSpawn, SandboxRunOptions } from "./types";
 
 const SANDBOX_EXEC = "/usr/bin/sandbox-exec";

@@ -7,8 +7,8 @@ import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
 import { WEB_URL } from "../../account/endpoints";
 import { reportCaught } from "../../shell/report";
 import { type Environment, scrubEnv, sealPythonEnv } from "./environment";
-import { bundledMediaReadRoots, interpreterReadRoots } from "./interpreters";
 import { abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
+import { bundledMediaReadRoots, interpreterReadRoots } from "./shipped-programs";
 import type { SandboxResult, SandboxRunOptions } from "./types";
 import type { Limits } from "./watch";
 

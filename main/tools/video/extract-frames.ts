@@ -3,7 +3,7 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { type RenderScratch, readRenderedFile, stageError } from "../documents/render-scratch";
 import { ENCODE_PY, VIEW_MAX_SIDE_PX } from "../documents/render-scripts";
-import { isolatedPythonArgs } from "../jail/interpreters";
+import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox, SandboxResult, SandboxRunOptions } from "../jail/types";
 import frames from "./frames.py?raw";
 import { formatVideoTime } from "./video-time";

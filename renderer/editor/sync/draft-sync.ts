@@ -5,7 +5,7 @@
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { putBack, swallowedWords } from "./rescue";
-import "./careful-steps";
+import "./undo-and-rebase";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
 
 export type StepBatch = { steps: string[]; clientIds: string[] };

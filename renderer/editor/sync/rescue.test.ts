@@ -5,7 +5,7 @@ import { collab, receiveTransaction } from "prosemirror-collab";
 import { expect, test } from "vitest";
 import { recordStep } from "../../../shared/editor/record-step";
 import { documentExtensions } from "../../../shared/editor/schema";
-import "./careful-steps";
+import "./undo-and-rebase";
 import { putBack, swallowedWords } from "./rescue";
 
 test("a name typed into a caption outlives its removal by a colleague, whoever comes first", () => {

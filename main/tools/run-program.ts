@@ -3,11 +3,10 @@ import { expectedToolFailure } from "../agent/failure-marks";
 import { TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
 import { runInSandbox } from "./jail/run";
+import { ALLOWED_BINARIES } from "./jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "./jail/types";
 import { toldToProgram } from "./papers";
 
-/** The application ships each of them; a bare name never reaches a program that the user installed. */
-const ALLOWED_BINARIES: ReadonlySet<string> = new Set(["python3", "python", "ffmpeg", "ffprobe"]);
 const ALLOWED_LIST = [...ALLOWED_BINARIES].sort().join(", ");
 const RUN_DEFAULT_TIMEOUT_MS = 60_000;
 const RUN_MAX_TIMEOUT_MS = 120_000;

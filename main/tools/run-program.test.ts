@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { SandboxResult, SandboxRunOptions } from "./jail/types";
-import { clampRunTimeout, createRunTool } from "./run";
+import { clampRunTimeout, createRunTool } from "./run-program";
 import { makeWorkspace, runTool, toolContext } from "./testing";
 
 const root = makeWorkspace({});

@@ -1,4 +1,4 @@
-/** Steps that are taken back, or moved over those of others, must not remove what somebody else has written. */
+/** Changes that are undone, or moved over those of others, must not remove what somebody else has written. */
 import { type Mappable, Mapping, ReplaceStep, type StepMap } from "@tiptap/pm/transform";
 import { RecordMap } from "../../../shared/editor/record-step";
 import { SwapMap } from "../../../shared/editor/swap-step";

@@ -5,6 +5,9 @@ import { dirname } from "node:path";
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
 
+/** What the assistant may run. A bare name never reaches a program that the user installed. */
+export const ALLOWED_BINARIES: ReadonlySet<string> = new Set(["python3", "python", "ffmpeg", "ffprobe"]);
+
 const PROBE_TIMEOUT_MS = 10_000;
 const PYTHON_NAMES: ReadonlySet<string> = new Set(["python3", "python", "python3.12"]);
 const MEDIA_VARIABLES: Record<string, string> = {
