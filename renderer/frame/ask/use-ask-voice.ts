@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../kit";
 import { type ChatInbox, chatSpeaker } from "../../voice/reading/chat-speaker";
 
@@ -17,20 +17,33 @@ export function useAskVoice(options: {
   const [voice, setVoice] = useState<AskVoice>({ state: "off" });
   const [toSend, setToSend] = useState<string>();
   const latest = useLatest(options);
+  /** Words come faster than the field is drawn. */
+  const field = useRef(options.text);
+  field.current = options.text;
   useEffect(() => {
+    /** The spoken words at the end of the field: the next take their place, and what was typed before them stays. */
+    let spoken = "";
+    const place = (words: string): string => {
+      const { current } = field;
+      const typed = current.endsWith(spoken) ? current.slice(0, current.length - spoken.length) : current;
+      spoken = words && (/\S$/.test(typed) ? ` ${words}` : words);
+      field.current = typed + spoken;
+      latest.current.setText(field.current);
+      return field.current;
+    };
     const inbox: ChatInbox = {
       send(text) {
-        latest.current.setText(text);
-        setToSend(text);
+        setToSend(place(text));
         return true;
       },
       keep(text) {
-        latest.current.setText(text);
+        place(text);
         return true;
       },
-      show: (text) => latest.current.setText(text),
+      takeBack: () => void place(""),
+      show: (text) => void place(text),
       clear() {
-        latest.current.setText("");
+        place("");
         if (latest.current.byVoice) latest.current.close();
       },
       setVoice: (state, _hint, label) => setVoice({ state, label }),
