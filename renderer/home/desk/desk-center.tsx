@@ -30,6 +30,7 @@ import { type DeskChat, ResearchHome } from "./research-home";
 import { ghostLabelFor, questionWithFiles, UNTITLED } from "./texts";
 import { useAttachments } from "./use-attachments";
 import { useDeskChat } from "./use-desk-chat";
+import { useUnsentQuestion } from "./use-unsent-question";
 
 type DeskCenterProps = {
   organizationId: Id<"organizations">;
@@ -68,7 +69,12 @@ export function DeskCenter(props: DeskCenterProps) {
   const { ghosts, handlers } = useDraggedFiles(attachments.attach);
 
   const isGone = chatId !== undefined && chats !== undefined && !chat;
-  const latest = useLatest({ onActiveChat, send, setDraft });
+  const keepUntilSent = useUnsentQuestion(organizationId, ({ words, files }) => {
+    setDraft((typed) => (typed.trim() ? `${words}\n\n${typed}` : words));
+    attachments.putBack(files);
+    focusAtEnd(field.current);
+  });
+  const latest = useLatest({ onActiveChat, send });
   useEffect(() => {
     if (isGone) latest.current.onActiveChat();
   }, [isGone, latest]);
@@ -77,14 +83,10 @@ export function DeskCenter(props: DeskCenterProps) {
     if (chatId || isComposing) focusAtEnd(field.current);
   }, [chatId, isComposing]);
 
-  /** What can't be sent stays to be sent again. */
   const ask = useCallback(
-    async (text: string, forceNew = false) => {
-      if (await latest.current.send(text, { forceNew })) return;
-      latest.current.setDraft((typed) => (typed.trim() ? `${text}\n\n${typed}` : text));
-      focusAtEnd(field.current);
-    },
-    [latest],
+    (text: string, forceNew = false) =>
+      keepUntilSent({ words: text, files: [] }, () => latest.current.send(text, { forceNew })),
+    [keepUntilSent, latest],
   );
   useHandedOverAsk(organizationId, ask);
   const resend = useCallback((text: string) => void ask(text), [ask]);
@@ -95,10 +97,9 @@ export function DeskCenter(props: DeskCenterProps) {
     if ((!words && files.length === 0) || isStreaming || isSending || attachments.isSaving) return;
     setDraft("");
     attachments.clear();
-    const isSent = await send(questionWithFiles(words, files), { titleSource: words || files[0]?.name });
-    if (isSent) return;
-    setDraft((typed) => (typed.trim() ? `${words}\n\n${typed}` : words));
-    attachments.putBack(files);
+    await keepUntilSent({ words, files }, () =>
+      send(questionWithFiles(words, files), { titleSource: words || files[0]?.name }),
+    );
   };
   const pickTile = (text: string) => {
     setDraft(text);

@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ChatId } from "../../chat/turn/turn-writers";
@@ -26,6 +26,13 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
   const drafts = useDraftsSync(organizationId);
   // Until the matter's page is there, the desk still stands and misses its chat: it must not lead back to the list.
   const isLeaving = useRef(false);
+  // A chat that is made only now must not call back whoever has gone to another screen.
+  useEffect(() => {
+    isLeaving.current = false;
+    return () => {
+      isLeaving.current = true;
+    };
+  }, []);
   const openChat = useCallback(
     (chatId?: ChatId) => {
       if (isLeaving.current) return;

@@ -1,0 +1,50 @@
+import { useCallback, useEffect, useRef } from "react";
+import { useLatest } from "../../kit";
+import { personalRoutingKey } from "../../platform/pending-ask";
+import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
+import type { DeskAttachment } from "./texts";
+
+type Question = { words: string; files: DeskAttachment[] };
+
+/** Questions that this window is sending right now, on whichever screen the user is. */
+const underWay = new Set<string>();
+
+/**
+ * Keeps a question on this computer until it is sent. One that couldn't be goes back into the composer: at once, or with
+ * the next visit where the user has left or the window was closed meanwhile.
+ */
+export function useUnsentQuestion(organizationId: string, giveBack: (question: Question) => void) {
+  const key = sendingDraftKey(personalRoutingKey(organizationId));
+  const latest = useLatest(giveBack);
+  const isOnScreen = useRef(false);
+  useEffect(() => {
+    isOnScreen.current = true;
+    const unsent = underWay.has(key) ? undefined : readQuestion(key);
+    if (unsent) {
+      storeDraft(key, "");
+      latest.current(unsent);
+    }
+    return () => {
+      isOnScreen.current = false;
+    };
+  }, [key, latest]);
+  return useCallback(
+    async (question: Question, send: () => Promise<boolean>) => {
+      storeDraft(key, JSON.stringify(question));
+      underWay.add(key);
+      const isSent = await send();
+      underWay.delete(key);
+      if (isSent || isOnScreen.current) storeDraft(key, "");
+      if (!isSent && isOnScreen.current) latest.current(question);
+    },
+    [key, latest],
+  );
+}
+
+function readQuestion(key: string): Question | undefined {
+  try {
+    return JSON.parse(readDraft(key) || "null") ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
