@@ -38,6 +38,7 @@ import {
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { paperOf } from "./lib/drafts/liveDrafts";
+import { followEdit } from "./lib/drafts/reviewFlags";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
@@ -535,8 +536,12 @@ export const restoreVersion = mutation({
     const { storageKey, sizeBytes, contentHash } = version;
     const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
     const note = `Version ${version.versionNumber} restored`;
+    const current = await latestVersion(ctx, document._id);
+    const before = current && (await paperOf(ctx, current));
+    const restored = await paperOf(ctx, version);
     const restoredId = await addVersion(ctx, document, { storageKey, sizeBytes, contentHash }, { ...facts, note });
-    await saveStructure(ctx, document._id, await paperOf(ctx, version));
+    await saveStructure(ctx, document._id, restored);
+    await followEdit(ctx, document._id, before?.spec, restored?.spec);
     await receiveExternal(ctx, document._id);
     const versionNumber = (await ctx.db.get(restoredId))?.versionNumber;
     const metadata = { filename: document.filename, versionNumber, sizeBytes };

@@ -21,6 +21,7 @@ import {
   saveSnapshot,
   wholeDocOf,
 } from "./lib/drafts/liveDrafts";
+import { followEdit } from "./lib/drafts/reviewFlags";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
 import { personName } from "./lib/people";
@@ -185,7 +186,8 @@ export const finishSave = internalMutation({
       return false;
     }
     const base = await ctx.db.get(draft.baseVersionId);
-    const court = base ? (await paperOf(ctx, base))?.court : undefined;
+    const paper = base && (await paperOf(ctx, base));
+    const court = paper?.court;
     const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
     const baseVersionId = await addVersion(
       ctx,
@@ -194,6 +196,7 @@ export const finishSave = internalMutation({
       { ...facts, syncVersion: version },
     );
     await saveStructure(ctx, documentId, { spec, court });
+    await followEdit(ctx, documentId, paper?.spec, spec);
     await ctx.db.patch(draft._id, { savedSyncVersion: version, baseVersionId, externalVersion: undefined });
     const versionNumber = (await ctx.db.get(baseVersionId))?.versionNumber;
     await audit(ctx, {

@@ -35,22 +35,24 @@ export const docType = oneOf(
   "analysis",
   "summary",
 );
+const reviewItem = v.object({
+  pattern: v.string(),
+  match: v.string(),
+  /** 0 stands for the whole file. */
+  unit: v.number(),
+  unitKind: oneOf("line", "paragraph"),
+  snippet: v.string(),
+});
+
 export const reviewFlags = v.object({
   scanned: v.boolean(),
   citationsSwept: v.boolean(),
   emptyBody: v.optional(v.literal(true)),
   pendingPageLimit: v.optional(v.object({ pages: v.number(), label: v.string(), rule: v.string() })),
   count: v.number(),
-  items: v.array(
-    v.object({
-      pattern: v.string(),
-      match: v.string(),
-      /** 0 stands for the whole file. */
-      unit: v.number(),
-      unitKind: oneOf("line", "paragraph"),
-      snippet: v.string(),
-    }),
-  ),
+  items: v.array(reviewItem),
+  /** Whose words an edit took out of the text: they count again where a version brings them back. */
+  mended: v.optional(v.array(reviewItem)),
   scannedAt: v.number(),
 });
 export const courtStyle = v.object({
