@@ -1,5 +1,6 @@
 import { counted } from "../../../shared/counted";
 import { calendarDaysUntil } from "../../kit";
+import { EVENT_TYPES } from "../../platform/calendar-events";
 
 export type DeadlineLabel = {
   tag: string;
@@ -21,11 +22,7 @@ const DAY = inUtc({});
 const MOMENT = inUtc({ hour: "numeric", minute: "2-digit" });
 
 export const EVENT_TYPE_LABEL: Record<string, string> = {
-  statute_of_limitations: "SOL",
-  filing_deadline: "Filing",
-  hearing: "Hearing",
-  deposition: "Deposition",
-  client_meeting: "Meeting",
+  ...Object.fromEntries(EVENT_TYPES.map(({ type, short }) => [type, short])),
   other: "Event",
 };
 

@@ -1,4 +1,4 @@
-/** Finds the length limits that bind a paper of which only the title is known. */
+/** Finds the length limits of a court's record that bind a paper of which only the title is known. */
 import { QUALIFIERS } from "./limit-qualifiers";
 import { before } from "./paper-kinds";
 import { expandAlternatives, type PaperRole, rolesOfPhrase } from "./paper-roles";
