@@ -138,8 +138,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (heard.length === 0 || (press.byKeys && isHolding.get())) return;
     clearTimeout(settling);
     const phase = wakePhase();
-    if (phase === "talking") return;
-    settling = setTimeout(decide, phase ? CHAT_PAUSE_MS : SETTLE_MS);
+    if (phase === "talking") return vlog("settle", { waiting: "still-talking" });
+    const ms = phase ? CHAT_PAUSE_MS : SETTLE_MS;
+    vlog("settle", { ms }, { heard: heardText() });
+    settling = setTimeout(decide, ms);
   };
 
   const decide = () => {
@@ -155,7 +157,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     const isRequest = isAppRequest(text);
     const isAnswerHere = voiceTakesWords();
     if (press.hasMovedApp || isAnswerHere || isRequest) {
-      log("app", { byKeys: press.byKeys, why: press.hasMovedApp ? "app-tool" : "words" });
+      const why = press.hasMovedApp ? "app-tool" : isAnswerHere ? "form-or-confirm" : "app-request";
+      log("app", { byKeys: press.byKeys, why });
       if (wasCollecting) setSquelch(false);
       if (isAnswerHere || (press.hasMovedApp && (isRequest || !press.byKeys))) return inbox.clear();
       // "Fix the address in the letter" only sounds like a request to the application: nothing that was said is lost.
@@ -270,6 +273,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       said.current = [...said.current, spoken].slice(-3);
       if (answerConfirm(spoken)) return;
       if (inbox?.cancel && CANCEL.test(words.trim())) {
+        vlog("cancel-ask");
         answerHere();
         hide(turnId);
         inbox.cancel();
@@ -279,7 +283,9 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (newNote) {
         inbox?.clear();
         answerHere();
-        return say(openNewNote(newNote.text), "voice-new-note");
+        const reply = openNewNote(newNote.text);
+        vlog("new-note", {}, { text: newNote.text, reply });
+        return say(reply, "voice-new-note");
       }
       if (!inbox) return;
 
@@ -288,10 +294,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const isForApp = isAppRequest(stripWakePhrase(heardText()));
       const phase = wakePhase();
       if (phase && !voiceTakesWords() && !isForApp) {
+        vlog("collecting", {}, { heard: heardText() });
         isCollecting.set(true);
         setSquelch(true);
         interrupt();
       } else if (press.byKeys && !phase && !voiceTakesWords() && !press.hasMovedApp) {
+        vlog("keys-draft", { forApp: isForApp, held: isHolding.get() });
         press.isDraft = !isForApp;
         setSquelch(!isForApp);
         if (!isForApp) cut();
@@ -300,13 +308,19 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     },
 
     answerStarts(turnId: string): void {
-      const { wentToChat, isAnswered, isEcho, isDraft } = press;
-      const isCut = wentToChat || isAnswered || isCollecting.get() || isEcho || isDraft;
-      vlog("tolvo-turn", { turnId, squelched: squelched(), cut: isCut });
+      const reasons = {
+        "went-to-chat": press.wentToChat,
+        "confirm-answered": press.isAnswered,
+        collecting: isCollecting.get(),
+        echo: press.isEcho,
+        "keys-draft": press.isDraft,
+      };
+      const cutFor = Object.entries(reasons).find(([, holds]) => holds)?.[0] ?? null;
+      vlog("tolvo-turn", { turnId, squelched: squelched(), cut: cutFor });
       if (squelched()) hide(turnId);
       else isPanelUp.set(true); // What is heard can be read, even when it comes late.
-      if (isDraft) cut();
-      else if (isCut) interrupt();
+      if (press.isDraft) cut();
+      else if (cutFor) interrupt();
     },
 
     deliver,
