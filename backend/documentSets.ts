@@ -24,27 +24,23 @@ export const listForMatter = query({
       .query("documentSets")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .collect();
-    const archived = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_archived", (q) => q.eq("matterId", matter._id).gt("archivedAt", 0))
-      .collect();
-    const drafts = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_provenance", (q) => q.eq("matterId", matter._id).eq("provenance", "firm_work_product"))
-      .collect();
-    /** Files lists them elsewhere, whatever set they are in. */
-    const putAside = new Set([...archived, ...drafts].map(({ _id }) => _id));
     return Promise.all(
       sets.map(async ({ _id, name }) => {
         const members = await ctx.db
           .query("documentSetMembers")
           .withIndex("by_set_document", (q) => q.eq("setId", _id))
           .collect();
-        return { id: _id, name, count: members.filter(({ documentId }) => !putAside.has(documentId)).length };
+        // Only the members: an archive of thousands would be read again with every document that joins it.
+        const documents = await Promise.all(members.map(({ documentId }) => ctx.db.get(documentId)));
+        return { id: _id, name, count: documents.filter(isInFiles).length };
       }),
     );
   },
 });
+
+/** What was put aside, and the firm's drafts, are listed elsewhere, whatever set they are in. */
+const isInFiles = (document: Doc<"documents"> | null): boolean =>
+  document !== null && !document.archivedAt && document.provenance !== "firm_work_product";
 
 /** Page by page, of one set or of all: a set may hold every document of a large matter. */
 export const membershipForMatter = query({

@@ -217,7 +217,6 @@ export const documents = {
     .index("by_matter_source", ["matterId", "source"])
     .index("by_matter_provenance", ["matterId", "provenance"])
     .index("by_matter_status", ["matterId", "status"])
-    .index("by_matter_archived", ["matterId", "archivedAt"])
     .index("by_matter_sidecar", ["matterId", "sidecar.needed"])
     .index("by_matter_note", ["matterId", "agentNote"])
     .index("by_matter_privilege", ["matterId", "privilegeState"])

@@ -224,7 +224,7 @@ export function ListHead(props: {
 const ActionBar = ({ count, children }: { count: number; children: ReactNode }) => (
   <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 [&_button]:text-action">
     <span role="status" className={`flex h-7 flex-none items-center ${CAPS}`}>
-      {count} selected
+      {count.toLocaleString()} selected
     </span>
     {children}
   </div>

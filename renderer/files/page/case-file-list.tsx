@@ -11,6 +11,7 @@ import {
   Paper,
   PlainButton,
   RowMenuItem,
+  Spinner,
   SteadyLabel,
 } from "../../kit";
 import { CfFileRow, CfFolderRow, COLUMNS, FoldingRow, type RowContext } from "./case-file-rows";
@@ -91,7 +92,7 @@ export function SelectionActions(props: {
   onNewSet: () => void;
 }) {
   const { file, actions } = props;
-  const { ticked, isBusy } = actions;
+  const { ticked, isBusy, progress } = actions;
   const { activeSet } = file;
   const action = (label: string, onClick: () => unknown, title?: string) => (
     <PlainButton size="sm" disabled={isBusy} title={title} onClick={() => void onClick()}>
@@ -133,6 +134,12 @@ export function SelectionActions(props: {
           )}
         {action("Clear designation", () => ticked.designate())}
       </ActionGroup>
+      {progress && (
+        <span role="status" className="flex h-7 items-center gap-2 text-ui text-soft">
+          <Spinner size="xs" />
+          {progress.done.toLocaleString()} of {progress.total.toLocaleString()} done
+        </span>
+      )}
     </>
   );
 }

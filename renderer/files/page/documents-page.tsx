@@ -58,7 +58,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     openDoc: onOpenDocument,
     openMenu: (press: MouseEvent, id) => setMenu({ ...menuPoint(press), id }),
   };
-  const isEmpty = file.isWhole && known.length === 0;
+  const isEmpty = file.hasAllRows && known.length === 0;
   const strips = (
     <>
       <ReadingStrip matterId={matterId} file={file} progress={progress} />
@@ -101,7 +101,9 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
               file={file}
               context={context}
               // Its question says how many documents the folder holds, which half a list doesn't know.
-              onDeleteFolder={canWrite && file.isWhole ? (path) => setOpen({ kind: "delete-folder", path }) : undefined}
+              onDeleteFolder={
+                canWrite && file.hasAllRows ? (path) => setOpen({ kind: "delete-folder", path }) : undefined
+              }
               bar={
                 <SelectionActions
                   file={file}

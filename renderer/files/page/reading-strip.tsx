@@ -24,7 +24,8 @@ export function ReadingStrip(props: { matterId: Id<"projects">; file: CaseFileVi
   return (
     <>
       <IngestProgressStrip
-        permanent
+        // "All are ready" can be said only of all.
+        permanent={file.hasAllRows}
         documents={file.whole}
         progress={progress}
         // What failed or was refused is told in its own lines, and is not on its way.

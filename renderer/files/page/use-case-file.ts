@@ -61,7 +61,9 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
     rows,
     /** The case file whatever the filters. */
     whole: useMemo(() => rows?.filter(isInCaseFile), [rows]),
-    /** Nothing that belongs in the list is still on its way. */
+    /** `rows` hold all of them. */
+    hasAllRows: isWhole,
+    /** Nothing that belongs in the list is still on its way: neither documents nor members of the chosen set. */
     isWhole: isWhole && hasAll,
     shown,
     found,

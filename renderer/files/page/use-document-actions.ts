@@ -32,6 +32,8 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   const tickedDownloads = useDocumentDownload("documents-download");
   const [error, setError] = useState<string>();
   const [isBusy, setIsBusy] = useState(false);
+  /** How many documents the running operation has dealt with. */
+  const [doneCount, setDoneCount] = useState(0);
   const [isDownloading, setIsDownloading] = useState(false);
   const ticked = selection.ticked as DocumentId[];
 
@@ -46,6 +48,7 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   /** One operation on the selection at a time; it ends the selection when it goes through. */
   const runBar = async (run: () => Promise<unknown>) => {
     setIsBusy(true);
+    setDoneCount(0);
     try {
       await run();
       selection.clear();
@@ -56,6 +59,12 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   const actOnTicked = (action: string, run: () => Promise<unknown>) =>
     act(action, () => runBar(run), { count: String(ticked.length) });
 
+  const inSlices = async (ids: readonly DocumentId[], call: (slice: DocumentId[]) => Promise<unknown>) => {
+    for (let from = 0; from < ids.length; from += SLICE) {
+      await call(ids.slice(from, from + SLICE));
+      setDoneCount(Math.min(from + SLICE, ids.length));
+    }
+  };
   const archive = (ids: DocumentId[], archived: boolean) =>
     inSlices(ids, (documentIds) => setArchived({ matterId, documentIds, archived }));
   const toDrafts = (ids: DocumentId[]) =>
@@ -68,6 +77,8 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   return {
     error: error ?? downloads.error ?? tickedDownloads.error,
     isBusy,
+    /** Of an operation that takes long enough to wonder. */
+    progress: isBusy && ticked.length > SLICE ? { done: doneCount, total: ticked.length } : undefined,
     one: {
       archive: (documentId: DocumentId, archived: boolean) =>
         act(archived ? "archive" : "unarchive", () => archive([documentId], archived), { documentId }),
@@ -85,7 +96,10 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
       addToSet: (setId: Id<"documentSets">) => actOnTicked("add-to-set", () => addTicked(setId)),
       removeFromSet: (setId: Id<"documentSets">) =>
         actOnTicked("remove-from-set", async () => {
-          for (const documentId of ticked) await removeMember({ setId, documentId });
+          for (const [place, documentId] of ticked.entries()) {
+            await removeMember({ setId, documentId });
+            setDoneCount(place + 1);
+          }
         }),
       /** Fails where it was asked for, in the dialog. */
       addToNewSet: (name: string) =>
@@ -127,8 +141,4 @@ function notDownloaded(names: readonly string[]): string {
   const rest = names.length - MAX_NAMED;
   const more = rest > 0 ? ` and ${rest} more` : "";
   return `Not downloaded: ${names.slice(0, MAX_NAMED).join(", ")}${more}. Try these again.`;
-}
-
-async function inSlices<T>(items: readonly T[], call: (slice: T[]) => Promise<unknown>): Promise<void> {
-  for (let from = 0; from < items.length; from += SLICE) await call(items.slice(from, from + SLICE));
 }
