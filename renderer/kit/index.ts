@@ -21,6 +21,7 @@ export * from "./errors";
 export * from "./facts";
 export * from "./fields";
 export * from "./file-type-icon";
+export * from "./first-press";
 export * from "./focus";
 export * from "./form-line";
 export * from "./format";

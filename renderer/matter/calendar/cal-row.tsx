@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
-import { CAPS, calendarDaysUntil, ListRow, QuietButton, RowActions, runAction, Stamp } from "../../kit";
+import { CAPS, calendarDaysUntil, ListRow, ofFirstPress, QuietButton, RowActions, runAction, Stamp } from "../../kit";
 import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
 
 const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
@@ -75,7 +75,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
             aria-label="Remove event"
             data-tip="Remove event"
             disabled={isBusy}
-            onClick={act("calendar-remove", onRemove, "Couldn't remove that date — try again.")}
+            onClick={ofFirstPress(act("calendar-remove", onRemove, "Couldn't remove that date — try again."))}
             className="grid size-7 place-items-center rounded-control text-muted hover:bg-sunken hover:text-ink disabled:opacity-50"
           >
             <X aria-hidden="true" className="icon icon-sm" />

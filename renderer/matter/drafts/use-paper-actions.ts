@@ -36,8 +36,12 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
     isDownloading: download.busy,
     isMoving,
     sending,
-    download: () => download.downloadDocument(documentId, filename),
+    download: () => {
+      setError(undefined);
+      return download.downloadDocument(documentId, filename);
+    },
     update: async (file: File) => {
+      setError(undefined);
       const result = await update.updateFromFile(doc, file);
       if (!result.ok) setError(`Couldn't save the update: ${result.message}`);
     },
@@ -79,6 +83,7 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
     fixCourtFormat:
       platform.openCourtFormatFix &&
       (async () => {
+        setError(undefined);
         try {
           const isOffered = await platform.openCourtFormatFix?.(matterId ?? "", localPath(doc), filename);
           if (isOffered) return;

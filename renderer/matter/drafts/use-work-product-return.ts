@@ -64,12 +64,12 @@ export function useWorkProductReturn() {
     const { _id, matterId, filename } = doc;
     if (isSaving.current) return { ok: false, message: "another update is already saving" };
     if (!matterId) return { ok: false, message: "that document isn't matter work product" };
+    setNote(undefined);
     if (!isSameKind(file.name, doc)) {
       return { ok: false, message: `“${file.name}” is another kind of file than “${filename}”` };
     }
     isSaving.current = true;
     setBusyId(_id);
-    setNote(undefined);
     try {
       await save({ ...doc, matterId }, file);
       setNote(`Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`);

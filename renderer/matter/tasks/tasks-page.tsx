@@ -6,6 +6,8 @@ import { TaskQuickAdd } from "../../files/review/task-quick-add";
 import {
   Bones,
   ListRow,
+  notify,
+  ofFirstPress,
   Paper,
   PlainButton,
   PrimaryButton,
@@ -38,8 +40,17 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const setStatus = useMutation(backend.tasks.setStatus);
   const { mayWrite } = useMayWrite(matterId);
   const [isAdding, setIsAdding] = useState(false);
-  const close = (id: MatterTask["_id"]) => (status: Closed) =>
-    void setStatus({ id, status }).catch(tellFailure("tasks", { action: "setStatus" }));
+  const close = (task: MatterTask) => async (status: Closed) => {
+    const { _id: id, title } = task;
+    try {
+      await setStatus({ id, status });
+      notify(status === "done" ? `Done: “${title}”` : `Dismissed “${title}”`, {
+        undo: () => setStatus({ id, status: task.status }),
+      });
+    } catch (error) {
+      tellFailure("tasks", { action: "setStatus" })(error);
+    }
+  };
   return (
     <MatterPage
       eyebrow="To-do"
@@ -59,7 +70,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
         ) : tasks.length > 0 ? (
           <Rows label="Tasks">
             {tasks.map((task) => (
-              <TaskRow key={task._id} task={task} onClose={mayWrite ? close(task._id) : undefined} />
+              <TaskRow key={task._id} task={task} onClose={mayWrite ? close(task) : undefined} />
             ))}
           </Rows>
         ) : (
@@ -86,7 +97,7 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
           type="button"
           aria-label={`Mark done: ${title}`}
           data-tip="Mark done"
-          onClick={() => onClose("done")}
+          onClick={ofFirstPress(() => onClose("done"))}
           className="relative size-4 flex-none rounded-mark! border border-line-field bg-surface after:absolute after:-inset-1.5 hover:border-action hover:bg-action-soft"
         />
       )}
@@ -108,7 +119,7 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
       </div>
       {onClose && (
         <RowActions>
-          <PlainButton size="sm" onClick={() => onClose("dismissed")}>
+          <PlainButton size="sm" onClick={ofFirstPress(() => onClose("dismissed"))}>
             Dismiss
           </PlainButton>
         </RowActions>
