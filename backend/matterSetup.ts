@@ -133,15 +133,22 @@ export const undo = mutation({
     const isSame = (a: (typeof parties)[number]) => (b: (typeof parties)[number]) =>
       a.partyId === b.partyId && a.role === b.role;
     const missing = parties.filter((link) => !links.some(isSame(link)));
-    const former = [...(await teamOf(ctx, matterId)), ...links.filter((link) => !parties.some(isSame(link)))];
+    const places = await teamOf(ctx, matterId);
+    const isSamePlace = (a: (typeof team)[number]) => (b: (typeof team)[number]) =>
+      a.userId === b.userId && a.role === b.role;
+    const missingPlaces = team.filter((place) => !places.some(isSamePlace(place)));
+    const former = [
+      ...places.filter((place) => !team.some(isSamePlace(place))),
+      ...links.filter((link) => !parties.some(isSame(link))),
+    ];
     for (const row of former) await ctx.db.delete(row._id);
-    for (const place of team) await ctx.db.insert("matterTeam", { matterId, ...place });
+    for (const place of missingPlaces) await ctx.db.insert("matterTeam", { matterId, ...place });
     for (const link of missing) await ctx.db.insert("matterParties", { matterId, ...link });
     const clientPartyId = client?._id;
     if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
     await ctx.db.patch(confirmation._id, { undoneAt: now });
-    const metadata = { restoredRows: team.length + missing.length, removedRows: former.length };
+    const metadata = { restoredRows: missingPlaces.length + missing.length, removedRows: former.length };
     await audit(ctx, { action: "matter.setup_undo", matterId, metadata });
   },
 });

@@ -310,6 +310,8 @@ test("undoing a matter's setup brings its people back as they were, with what is
   expect(await people()).not.toEqual(before);
   await as("owner").mutation(api.matterSetup.undo, { matterId });
   expect(await people()).toEqual(before);
+  const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(entry?.metadata).toMatchObject({ restoredRows: 1, removedRows: 1 }); // The client; the team had not changed.
 
   // The record that the setup had put aside is merged into another one before somebody undoes it.
   await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });

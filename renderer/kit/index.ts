@@ -70,5 +70,6 @@ export * from "./tooltips";
 export * from "./type-to-confirm";
 export * from "./typed-year";
 export * from "./use-pane-width";
+export * from "./use-shown";
 export * from "./viewer-pane";
 export * from "./writing-frame";

@@ -12,6 +12,7 @@ import {
   MenuSurface,
   PlainButton,
   RowMenuItem,
+  useShown,
 } from "../../kit";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
@@ -32,7 +33,8 @@ export function MatterMoreMenu({ chatId }: { chatId: ChatId }) {
   const [isSaving, setIsSaving] = useState(false);
   const [asking, setAsking] = useState<"delete" | "clear">();
   const { note, tell } = useNote();
-  const toChats = () => goSection(platform, "chats");
+  const isShown = useShown();
+  const toChats = () => isShown.current && goSection(platform, "chats");
 
   const save = async () => {
     setIsSaving(true);

@@ -1,7 +1,7 @@
 import { useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, extractError, notify, Paper, reportCaught } from "../../kit";
+import { errName, extractError, notify, Paper, reportCaught, useShown } from "../../kit";
 import { type MatterRecord, statusWord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
@@ -12,6 +12,7 @@ export function StatusSection({ matter, footer }: { matter: MatterRecord; footer
   const reopen = useMutation(backend.projects.reopen);
   const unarchive = useMutation(backend.projects.unarchive);
   const archive = useMutation(backend.projects.archive);
+  const isShown = useShown();
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const matterId = matter._id;
@@ -43,7 +44,7 @@ export function StatusSection({ matter, footer }: { matter: MatterRecord; footer
       tip: "Close the file — it moves to the Closed shelf in Matters, kept and fully reversible.",
       act: async () => {
         await archive({ matterId });
-        navigate("/matters");
+        if (isShown.current) navigate("/matters");
         notify(`“${matter.name}” moved to Closed.`, { undo: () => unarchive({ matterId }) });
       },
     },
