@@ -81,7 +81,10 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
   );
 }
 
-/** Begins the matter's first chat, once; true until it is there or could not be begun. */
+/**
+ * Begins the matter's first chat, once; true until it is there or could not be begun. Where all chats are archived none is
+ * begun, for it would stand between the user and those.
+ */
 function useFirstChat(
   matterId: ChatsPageProps["matterId"],
   { chats, hasAccess, mayAsk, create }: MatterChats,
@@ -89,7 +92,8 @@ function useFirstChat(
 ): boolean {
   const hasTried = useRef(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const isWanted = hasAccess && mayAsk && chats?.length === 0;
+  const archived = useQuery(backend.chats.listArchivedChats, { matterId });
+  const isWanted = hasAccess && mayAsk && chats?.length === 0 && archived?.length === 0;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once in the life of the page
   useEffect(() => {
     if (!isWanted || hasTried.current) return;
