@@ -25,7 +25,7 @@ export function readingLine(site: Reading | undefined): string {
   if (site.state === "reading") return runTotal > 0 ? `being read · ${runDone} of ${runTotal} pages` : "being read";
   if (pageCount === 0) return lastErrorAt ? `could not be read on ${when(lastErrorAt)}` : "could not be read";
   return [
-    `${pageCount} pages read`,
+    `${counted(pageCount, "page")} read`,
     lastCheckedAt && `last checked ${when(lastCheckedAt)}`,
     lastChangedAt && `last changed ${when(lastChangedAt)}`,
   ]
@@ -36,8 +36,9 @@ export function readingLine(site: Reading | undefined): string {
 export function overviewLine(sites: readonly Pick<ReadSite, "url" | "state" | "pageCount">[]): string {
   const pages = sites.reduce((sum, { pageCount }) => sum + pageCount, 0);
   const running = sites.filter(isBeingRead).map(({ url }) => displayHost(url));
-  if (running.length > 0) return `reading ${running.join(", ")}${pages > 0 ? ` · ${pages} pages so far` : ""}`;
-  return `${counted(sites.length, "website")} · ${pages} pages read`;
+  if (running.length > 0)
+    return `reading ${running.join(", ")}${pages > 0 ? ` · ${counted(pages, "page")} so far` : ""}`;
+  return `${counted(sites.length, "website")} · ${counted(pages, "page")} read`;
 }
 
 /** How far the reading is, from 0 to 1; unknown until its pages have been found. */

@@ -1,5 +1,6 @@
 /** What was learnt from a web site: the summary in use, and a newer one that waits for somebody's word. */
 import { type ReactNode, useState } from "react";
+import { counted } from "../../../shared/counted";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
@@ -84,7 +85,7 @@ function sourceLine({ shared, sites, pageCount, createdAt, edited }: NonNullable
   if (shared) {
     return `Written from all the websites together (${sites.map(displayHost).join(", ")}). Update this website to give it a summary of its own.`;
   }
-  return `From this website's ${pageCount} pages, updated ${when(createdAt)}${edited ? ", edited by hand" : ""}.`;
+  return `From this website's ${counted(pageCount, "page")}, updated ${when(createdAt)}${edited ? ", edited by hand" : ""}.`;
 }
 
 function emptyLine(url: string | undefined, site: ReadSite | undefined): string {
