@@ -10,7 +10,7 @@ export const COURT_DESCRIPTION = [
 
 export const COURT_FORMAT_PROMPT = `Resolve a court's format rules — typeface, minimum body and footnote sizes, line spacing, margins, length limits, and whether a certificate of compliance is required — from the stattera court-format registry. This is the court-format step that every captioned filing takes, and a mechanical one: call it with the court, then put the returned \`court_format\` id in the builder spec (the court builders fl-motion, court-notice and court-filing; docx only for non-court documents). The builder renders the returned font and size, and the delivery gate reads the built file against the same record.
 
-Give the court by its registry id. When you don't know the id, call with \`jurisdiction\` (and optionally \`level\`) and no \`court\`, pick the court the caption names, and call again with its id.
+Give the court by its registry id. When you don't know the id, call with \`jurisdiction\` (and optionally \`level\`) and no \`court\`, pick the court the caption names, and call again with its id. When the listing has no record, call again all the same with an id of that form (tx-district): the answer says how to build the paper without the court's rules.
 
 Use the result honestly:
 - \`render\` is what will be built. The certificate of compliance states that font and size and cites the governing rule's \`display\`, never a rule you did not receive here.
