@@ -1,5 +1,6 @@
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
+import { MAX_ASKED } from "../shared/review-queue";
 import { sha256 } from "../shared/sha256";
 import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";
@@ -34,7 +35,7 @@ export const listByMatter = query({
     const uploads = await ctx.db
       .query("requestedUploads")
       .withIndex("by_matter_state", (q) => q.eq("matterId", matter._id).eq("state", "pending"))
-      .take(1000);
+      .take(MAX_ASKED);
     return {
       requests: requests.map(
         ({ _id, _creationTime, recipientName, recipientEmail, note, expiresAt, state, lastUploadAt }) => ({

@@ -4,6 +4,7 @@ import { Inbox, Link } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { askedCount } from "../../../shared/review-queue";
 import {
   ConfirmModal,
   errName,
@@ -49,7 +50,7 @@ export function AwaitingReviewBand({ matterId, canWrite }: { matterId: Id<"proje
       <WaitingBand
         glyph={<Inbox className="icon" />}
         label="Awaiting review"
-        count={pending.length > 0 ? <Waits>{pending.length}</Waits> : 0}
+        count={pending.length > 0 ? <Waits>{askedCount(pending.length)}</Waits> : 0}
       >
         <Received pending={pending} canWrite={canWrite} />
       </WaitingBand>

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { MAX_ASKED } from "../../../shared/review-queue";
 import { Icon, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
 import { splitByConfidence } from "../ingest/ingest-rules";
 import { duplicateWords, percent, restNote, STRIP_MAX } from "./review-rules";
@@ -72,7 +73,7 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
     <WaitingBand
       glyph={<Icon name="layers" />}
       label="Possible duplicates"
-      count={<Waits>{high.length}</Waits>}
+      count={<Waits>{candidates.length < MAX_ASKED ? high.length : `${high.length}+`}</Waits>}
       actions={
         <>
           <PlainButton
