@@ -5,8 +5,8 @@ import type { Id } from "./_generated/dataModel";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, removeEvent } from "./lib/calendarEvents";
-import { isDay } from "./lib/days";
 import { invalid, notFound } from "./lib/errors";
+import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitation";
 import { eventType, maybeText } from "./schema/fields";
 

@@ -6,9 +6,9 @@ import { audit } from "./lib/audit";
 import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { isCompanyName } from "./lib/conflicts/matchNames";
-import { isDay } from "./lib/days";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
+import { isDay } from "./lib/isDay";
 import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
 import { mergeParties } from "./lib/mergeParties";
 import {

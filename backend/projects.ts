@@ -17,11 +17,11 @@ import {
 } from "./access";
 import { audit } from "./lib/audit";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflicts";
-import { isDay } from "./lib/days";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findImported } from "./lib/importSources";
+import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitation";
 import {
   changeClient,

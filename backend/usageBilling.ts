@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
-import { monthOf } from "./lib/days";
+import { monthOf } from "./lib/firmDays";
 import { personName } from "./lib/people";
 import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
 

@@ -2,7 +2,7 @@ import { limitationDate } from "../../shared/legal/limitation";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { addEvent, removeEvent } from "./calendarEvents";
-import { isDay } from "./days";
+import { isDay } from "./isDay";
 
 const CAVEAT =
   "Computed from the incident date with Florida's general period. Verify it against the statute before relying on it.";

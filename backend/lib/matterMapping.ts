@@ -2,7 +2,7 @@ import { counted } from "../../shared/counted";
 import type { Doc } from "../_generated/dataModel";
 import { readNames } from "./clientPapers/names";
 import type { ReadPage } from "./clientPapers/source";
-import { isDay } from "./days";
+import { isDay } from "./isDay";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
 export type MappedFile = { filename: string; documentClass?: string; summary: string; dates: string[] };

@@ -2,7 +2,7 @@ import { DAY_MS } from "../../shared/day-ms";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isStaff } from "../access";
-import { monthOf } from "./days";
+import { monthOf } from "./firmDays";
 import { type Category, isCategory, priceOf } from "./prices";
 
 type Event = Doc<"usageEvents">;

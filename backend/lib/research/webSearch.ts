@@ -2,7 +2,7 @@ import { sha256 } from "../../../shared/sha256";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { createNameFinder } from "../conflicts/matchNames";
-import { monthOf } from "../days";
+import { monthOf } from "../firmDays";
 import { linksOfMatter } from "../parties";
 import { activeMembers, personName } from "../people";
 import { platformSettings } from "../platformSettings";

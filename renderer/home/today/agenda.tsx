@@ -3,7 +3,7 @@ import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
 import { entriesOn } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
-import { agendaSpan, placeInMatter } from "./days";
+import { agendaSpan, placeInMatter } from "./day-words";
 import type { HomeEvent } from "./week-strip";
 
 export const EV_KIND_LABEL: Record<string, string> = {

@@ -8,7 +8,7 @@ import { useCrumbs } from "../../platform/top-bar-slots";
 import { usePersonalSetupSlot } from "../personal-setup/use-slot";
 import { Activity } from "./activity-card";
 import { Agenda } from "./agenda";
-import { greeting, todayLabel } from "./days";
+import { greeting, todayLabel } from "./day-words";
 import { InHousePrivilegeNotice } from "./in-house-notice";
 import { Matters } from "./matters-card";
 import { StatBar } from "./stat-bar";

@@ -2,7 +2,7 @@ import { BandCard } from "../../kit";
 import { addDays, type Entry, entriesOn, mondayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
 import { CardLink } from "./card-parts";
-import { fmtChipTime, placeInMatter, WEEKDAY_ABBR, weekRange } from "./days";
+import { fmtChipTime, placeInMatter, WEEKDAY_ABBR, weekRange } from "./day-words";
 
 export type HomeEvent = Entry & {
   id: string;

@@ -1,4 +1,4 @@
-/** How the home screens write days and times. */
+/** How Today greets, and how the home screens write days and times. */
 import { addDays, type Entry } from "../../platform/own-days";
 
 export const WEEKDAY_ABBR = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import { dayOf, entriesOn, homeDays, mondayOf } from "../../platform/own-days";
-import { agendaSpan, fmtAgendaTime, fmtChipTime, placeInMatter, weekRange } from "./days";
+import { agendaSpan, fmtAgendaTime, fmtChipTime, placeInMatter, weekRange } from "./day-words";
 import { groupTasks, taskGroupOf } from "./task-groups";
 
 const zone = process.env.TZ;
