@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/doc-types";
 import { baseName } from "../shared/file-names";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
@@ -6,7 +7,6 @@ import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
 import { contentTimeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
-import { docTypeOf } from "./lib/paperKinds";
 import { freePath } from "./lib/paths";
 import { fileTypeOf } from "./lib/storage";
 

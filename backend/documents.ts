@@ -1,5 +1,6 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/doc-types";
 import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
 import { cleanRelPath } from "../shared/workspace-paths";
@@ -43,7 +44,7 @@ import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
 import { ownOrigin } from "./lib/generatedOrigin";
-import { docTypeOf, looksLikeOwnWork } from "./lib/paperKinds";
+import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
 import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/doc-types";
 import { baseName } from "../shared/file-names";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
@@ -6,7 +7,6 @@ import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { addVersion, registerDocument } from "./lib/documents";
-import { docTypeOf } from "./lib/paperKinds";
 import { freePath } from "./lib/paths";
 import { personName } from "./lib/people";
 import { consumeTicket, fileTypeOf } from "./lib/storage";

@@ -1,11 +1,11 @@
 import { v } from "convex/values";
+import { docTypeOf } from "../shared/doc-types";
 import { baseName } from "../shared/file-names";
 import { cleanRelPath } from "../shared/workspace-paths";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { docTypeOf } from "./lib/paperKinds";
 import { consumeTicket, findTicket } from "./lib/storage";
 import { oneOf } from "./schema/fields";
 

@@ -129,7 +129,7 @@ import type * as lib_matterMapping from "../lib/matterMapping.js";
 import type * as lib_matters from "../lib/matters.js";
 import type * as lib_mergeParties from "../lib/mergeParties.js";
 import type * as lib_offices from "../lib/offices.js";
-import type * as lib_paperKinds from "../lib/paperKinds.js";
+import type * as lib_ownWork from "../lib/ownWork.js";
 import type * as lib_papers from "../lib/papers.js";
 import type * as lib_parties from "../lib/parties.js";
 import type * as lib_patch from "../lib/patch.js";
@@ -351,7 +351,7 @@ declare const fullApi: ApiFromModules<{
   "lib/matters": typeof lib_matters;
   "lib/mergeParties": typeof lib_mergeParties;
   "lib/offices": typeof lib_offices;
-  "lib/paperKinds": typeof lib_paperKinds;
+  "lib/ownWork": typeof lib_ownWork;
   "lib/papers": typeof lib_papers;
   "lib/parties": typeof lib_parties;
   "lib/patch": typeof lib_patch;

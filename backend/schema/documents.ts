@@ -1,5 +1,6 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
+import { DOC_TYPES } from "../../shared/doc-types";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
 
 const organizationId = v.id("organizations");
@@ -22,19 +23,7 @@ export const documentStatus = oneOf(
 );
 export const provenance = oneOf("received", "firm_work_product", "court_filing", "tolvo_generated");
 export const privilegeFlag = oneOf("none", "maybe", "attorney_client", "work_product");
-export const docType = oneOf(
-  "memo",
-  "letter",
-  "motion",
-  "filing",
-  "chronology",
-  "index",
-  "packet",
-  "exhibit",
-  "table",
-  "analysis",
-  "summary",
-);
+export const docType = oneOf(...DOC_TYPES);
 const reviewItem = v.object({
   pattern: v.string(),
   match: v.string(),

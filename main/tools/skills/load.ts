@@ -2,7 +2,7 @@
 import { createHash } from "node:crypto";
 import { type Dirent, readdirSync, readFileSync } from "node:fs";
 import { join, normalize, relative, sep } from "node:path";
-import { SKILL_DOC_TYPE_VALUES, type SkillDocType } from "../../../shared/doc-types";
+import { DOC_TYPES, type DocType } from "../../../shared/doc-types";
 import { errorCode } from "../../../shared/reports";
 import { sanitizePathSegment, TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
@@ -34,7 +34,7 @@ export type SkillRecord = Freshness & {
   contentHash: string;
   verifiedAgainst?: string;
   qaConcerns?: string[];
-  docType?: SkillDocType;
+  docType?: DocType;
   /** Skills of the application whose scripts this one's scripts import. */
   uses?: string[];
 };
@@ -127,7 +127,7 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
     ...(Array.isArray(allowedTools) && { allowedTools }),
     ...readFreshness(data, name, now, warn),
   };
-  const docType = SKILL_DOC_TYPE_VALUES.find((type) => type === data.doc_type);
+  const docType = DOC_TYPES.find((type) => type === data.doc_type);
   if (data.doc_type !== undefined && !docType) warn(`Skill '${name}' has an out-of-shape doc_type; ignoring it.`);
 
   const scripts = source === "bundled" ? [] : files.filter((file) => file.name !== SKILL_FILE);

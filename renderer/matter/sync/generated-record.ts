@@ -3,7 +3,7 @@ import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { GeneratedFileEntry, ReviewFlags } from "../../../bridge/records";
 import { fileExtension } from "../../../shared/content-types";
-import { SKILL_DOC_TYPE_VALUES } from "../../../shared/doc-types";
+import { DOC_TYPES } from "../../../shared/doc-types";
 
 export type GeneratedDocumentRecord = FunctionArgs<typeof backend.documents.createGenerated>;
 const OWN_TYPES = ["pdf", "docx", "doc", "xlsx", "pptx"] as const;
@@ -15,7 +15,7 @@ export function generatedRecord(
   stored: Pick<GeneratedDocumentRecord, "storageKey" | "sizeBytes" | "base">,
   now: number,
 ): GeneratedDocumentRecord {
-  const knownType = SKILL_DOC_TYPE_VALUES.find((type) => type === docType);
+  const knownType = DOC_TYPES.find((type) => type === docType);
   return {
     matterId,
     ...stored,
