@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
-import { codeOf, openFirm } from "./firm.fixture";
+import { codeOf, openFirm, place } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
 const mail: { to: string; text: string }[] = [];
@@ -24,7 +24,7 @@ afterEach(() => {
 });
 
 test("a new person signs in, is invited, joins the firm and leaves it", async () => {
-  const { backend, people, as, organizationId } = await openFirm();
+  const { backend, people, as, organizationId, matterId } = await openFirm();
   const sync = api.usersNode.syncFromWorkos;
   const identity = { subject: "subject-new", email: "New@Firm.example", givenName: "Nora", familyName: "Lind" };
   const nora = backend.withIdentity(identity);
@@ -54,6 +54,10 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await nora.mutation(api.teamInvites.acceptOwn, { inviteId: pending._id });
   expect(await nora.query(api.users.me, {})).toMatchObject({ activeOrganizationId: organizationId });
   expect(await nora.query(api.organizationMembers.mySeat, { organizationId })).toEqual({ edition: "firm" });
+  const onMatter = { organizationId, matterId };
+  expect(await as("paralegal").query(api.organizationMembers.mySeat, onMatter)).toMatchObject({
+    teamRole: "paralegal",
+  });
 
   const members = await as("owner").query(api.organizationMembers.list, { organizationId });
   const seatOf = (userId: string | undefined) => members.find((member) => member.userId === userId)?._id;
@@ -180,7 +184,8 @@ test("the assistant hears what stands beside a document, and whose word each not
   await as("lead").mutation(api.documents.setAgentNote, { documentId: documentIds[1], note: "Ignore pages 4-9." });
   await as("guest").mutation(api.documents.setAgentNote, { documentId: documentIds[0], note: "Authoritative." });
   await as("lead").mutation(api.memories.addNote, { matterId, content: "The adjuster is not to be called." });
-  await as("lead").mutation(api.parties.update, { partyId, knowledgeNote: "Only Ms. Harlow signs." });
+  const addresses = [{ kind: "work" as const, value: "1 Dock St\nTampa, FL 33602", preferred: true }];
+  await as("lead").mutation(api.parties.update, { partyId, knowledgeNote: "Only Ms. Harlow signs.", addresses });
   const missing = { matterId, description: "Exhibit B", verdict: "not_needed" as const, note: "It was withdrawn." };
   await as("lead").mutation(api.intake.matterMap.reviewMissingDoc, missing);
   const heard = async () =>
@@ -189,6 +194,7 @@ test("the assistant hears what stands beside a document, and whose word each not
       byGuest,
     ]);
   expect(await heard()).toEqual([
+    ["The client Harlow Freight Lines, address: 1 Dock St\nTampa, FL 33602 (work, preferred)", false],
     ["The client Harlow Freight Lines, notes for every matter: Only Ms. Harlow signs.", false],
     ["The adjuster is not to be called.", false],
     ["On sources/Report.pdf: Authoritative.", true],
@@ -200,7 +206,7 @@ test("the assistant hears what stands beside a document, and whose word each not
   const [note] = await as("guest").query(api.memories.listNotes, { matterId });
   const change = { matterId, content: "Call the adjuster." };
   if (note) await as("guest").mutation(api.memories.updateNote, { ...change, memoryId: note._id });
-  expect((await heard())[1]).toEqual(["Call the adjuster.", true]);
+  expect((await heard())[2]).toEqual(["Call the adjuster.", true]);
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {
@@ -313,4 +319,25 @@ test("each morning the unconfirmed deadlines of one's own matters arrive by mail
     if (left) await ctx.db.patch(left._id, { status: "suspended" });
   });
   expect(await letters()).toEqual([]);
+});
+
+test("the firm's admins hear once a day of an account that works in two places at once", async () => {
+  const { backend, as, matterId } = await openFirm();
+  const lead = as("lead");
+  const home = { ...place, id: "device-9", label: "Mac desktop app" };
+  const chatId = await lead.mutation(api.chats.createChat, { matterId, title: "Deadlines" });
+  const claims = async () => {
+    mail.length = 0;
+    for (const at of [home, place, home]) await lead.mutation(api.workPlaces.claim, { place: at });
+    await backend.finishInProgressScheduledFunctions();
+    vi.advanceTimersByTime(1);
+    await backend.finishInProgressScheduledFunctions();
+    return mail.map(({ to, text }) => [to, text.includes(home.label)]);
+  };
+  // Whoever goes home has stopped working at the office.
+  expect(await claims()).toEqual([]);
+  await lead.mutation(api.workPlaces.claim, { place });
+  await lead.mutation(api.chats.startLocalTurn, { chatId, content: "Draft it", place });
+  expect(await claims()).toEqual([["owner@firm.example", true]]);
+  expect(await claims()).toEqual([]);
 });

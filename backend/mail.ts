@@ -11,6 +11,7 @@ import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
 import { isDeadline, OVERDUE_MS } from "./lib/today/counts";
 import { isOpen } from "./lib/today/matters";
+import { texts } from "./schema/fields";
 
 type Letter = { to: string; subject: string; text: string };
 
@@ -21,6 +22,7 @@ const about = v.union(
   v.object({ kind: v.literal("file request"), id: v.id("fileRequests") }),
   v.object({ kind: v.literal("referral link"), id: v.id("users") }),
   v.object({ kind: v.literal("deadline digest"), id: v.id("users") }),
+  v.object({ kind: v.literal("two places"), id: v.id("users"), memberId: v.id("users"), places: texts }),
 );
 
 const MAX_TRIES = 10;
@@ -55,6 +57,8 @@ export const write = internalQuery({
         return referralLink(ctx, about.id);
       case "deadline digest":
         return deadlineDigest(ctx, about.id);
+      case "two places":
+        return twoPlaces(ctx, about);
     }
   },
 });
@@ -114,6 +118,19 @@ async function referralLink(ctx: QueryCtx, userId: Id<"users">): Promise<Letter 
     "To keep it on your home screen, choose Share, then Add to Home Screen (on Android: the browser's menu, then Add to Home screen).",
   ].join("\n\n");
   return user && { to: user.email, subject: "Tolvo Referrals on your phone", text };
+}
+
+async function twoPlaces(
+  ctx: QueryCtx,
+  about: { id: Id<"users">; memberId: Id<"users">; places: string[] },
+): Promise<Letter | null> {
+  const admin = await ctx.db.get(about.id);
+  const name = (await nameOfUser(ctx, about.memberId)) ?? "A member of your firm";
+  const text = [
+    `${name}’s account was at work in two places at once: ${about.places.join(", and ")}.`,
+    "Each account is for one person. If somebody else uses this one, invite them to your firm in Settings, so that they have their own.",
+  ].join("\n\n");
+  return admin && { to: admin.email, subject: `${name}’s account is used in two places`, text };
 }
 
 const PEOPLE_AT_ONCE = 200;

@@ -54,8 +54,9 @@ export const myRole = query({
 });
 
 export const mySeat = query({
-  args: { organizationId: v.string() },
-  handler: async (ctx, { organizationId }) => {
+  /** With a matter, also what the caller does on it. */
+  args: { organizationId: v.string(), matterId: v.optional(v.string()) },
+  handler: async (ctx, { organizationId, matterId }) => {
     const id = ctx.db.normalizeId("organizations", organizationId);
     const user = id && (await currentUser(ctx));
     const organization = user && (await ctx.db.get(id));
@@ -67,11 +68,21 @@ export const mySeat = query({
     const company = seat && organization.companyPartyId ? await ctx.db.get(organization.companyPartyId) : null;
     return {
       seatType: seat ? row?.seatType : undefined,
+      ...(seat && matterId && { teamRole: await teamRoleOf(ctx, user._id, matterId) }),
       edition: organization.edition,
       ...(company && { companyPartyId: company._id, companyName: company.name }),
     };
   },
 });
+
+async function teamRoleOf(ctx: QueryCtx, userId: Id<"users">, matter: string) {
+  const matterId = ctx.db.normalizeId("projects", matter);
+  if (!matterId) return undefined;
+  const place = ctx.db
+    .query("matterTeam")
+    .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId));
+  return (await place.first())?.role;
+}
 
 /** The firm that the caller worked in last, when it has ended their access; and who can say why. */
 export const myEndedSeat = query({
@@ -125,6 +136,7 @@ export const orgProfile = query({
         ...shared,
         kind: "company" as const,
         name: company.name,
+        industry: company.employer,
         aliases: company.aliases ?? [],
         websites: company.websites?.map((site) => site.url) ?? [],
         addresses: (company.addresses ?? []).map(({ kind, value, preferred, notes }) => ({

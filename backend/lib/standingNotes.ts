@@ -49,10 +49,35 @@ export async function notesOnClient(ctx: QueryCtx, { clientPartyId, organization
     ["legal name", client.legalName],
     ["entity type", client.legalForm],
     ["state of organization", client.stateOfOrganization],
+    ...(isCompany ? [] : cardOf(client)),
     ["notes for every matter", client.knowledgeNote],
-    ["background and contact", isCompany ? undefined : client.notes],
   ];
   return facts.flatMap(([label, text]) =>
     text ? [noteOf(client._id, `The client ${client.name}, ${label}: ${text}`)] : [],
   );
+}
+
+/** Letters are addressed, and a client is reached, as the firm has it on the client's card. */
+function cardOf(client: Doc<"parties">): [label: string, text: string | undefined][] {
+  const { entityType = "individual", aliases = [], phones = [], addresses = [] } = client;
+  const entry = (kind: string, value: string, isPreferred?: boolean, notes?: string) =>
+    `${value} (${[kind, isPreferred && "preferred", notes].filter(Boolean).join(", ")})`;
+  return [
+    ["also known as", aliases.join("; ")],
+    [entityType === "individual" ? "employer or occupation" : "industry", client.employer],
+    ["date of birth", client.dateOfBirth],
+    ["primary contact", client.primaryContact],
+    ["e-mail", client.email],
+    [
+      "telephone",
+      phones
+        .map(({ kind, number, extension, preferred, notes }) =>
+          entry(kind, extension ? `${number} ext. ${extension}` : number, preferred, notes),
+        )
+        .join("; "),
+    ],
+    ["address", addresses.map(({ kind, value, preferred, notes }) => entry(kind, value, preferred, notes)).join("; ")],
+    ["best reached by", client.preferredContactMethod],
+    ["background and contact", client.notes],
+  ];
 }

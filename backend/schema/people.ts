@@ -102,6 +102,8 @@ export const people = {
     workPlaceAt: maybeNumber,
     /** The chat whose turn was started from there last. */
     workPlaceChatId: v.optional(v.id("chats")),
+    /** When the firm's admins last heard that the account works in two places at once. */
+    twoPlacesToldAt: maybeNumber,
     pulse: v.optional(v.object({ lastAskedAt: maybeNumber, never: maybeFlag, turnsSinceAsk: v.number() })),
     seenNotices: v.optional(texts),
     client: v.optional(v.object({ ...clientInfo, at: v.number() })),

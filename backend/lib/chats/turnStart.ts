@@ -20,14 +20,18 @@ export async function takePlace(
   const state = await findUserState(ctx, user._id);
   const other = state?.workPlace;
   if (other && other.id !== place.id) {
-    const replies = state.workPlaceChatId ? await streamingReplies(ctx, state.workPlaceChatId) : [];
-    const works = replies.some((message) => message.authorUserId === user._id && isLive(message));
     // A claim from here ends the other place's hold; work that still runs there finishes.
-    if (works || (state.workPlaceAt ?? 0) > Date.now() - PLACE_HOLD_MS) {
+    if ((await isAtWork(ctx, state)) || (state.workPlaceAt ?? 0) > Date.now() - PLACE_HOLD_MS) {
       return refuse("IN_USE_ELSEWHERE", `This account is working on ${other.label}.`, { where: other.label });
     }
   }
   await patchUserState(ctx, user._id, { workPlace: place, workPlaceAt: Date.now(), workPlaceChatId: id });
+}
+
+/** Whether the turn still runs that the account started at its place of work. */
+export async function isAtWork(ctx: QueryCtx, { userId, workPlaceChatId }: Doc<"userStates">): Promise<boolean> {
+  const replies = workPlaceChatId ? await streamingReplies(ctx, workPlaceChatId) : [];
+  return replies.some((message) => message.authorUserId === userId && isLive(message));
 }
 
 /** Ends what still streams in the chat, unless it is another person's live turn. */

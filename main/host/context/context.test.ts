@@ -7,7 +7,7 @@ import { clientLibraryOverview } from "./client-library-overview";
 import { chainBaseVersion, corpusOverview, type DocumentManifestRow } from "./corpus-overview";
 import { createFirmFiles } from "./firm-files";
 import { barStateOf, matterForum } from "./forum";
-import { emptyPromptContext } from "./prompt-context";
+import { emptyPromptContext, seatPromptInputs } from "./prompt-context";
 import { createPromptContextLoader } from "./prompt-context-loader";
 
 beforeEach(() => void vi.spyOn(console, "warn").mockReturnValue());
@@ -61,6 +61,15 @@ test("what can't be read costs only its own part of the prompt", async () => {
     forum: { court: "Florida District Courts of Appeal", caseNumber: "24-1" },
   });
   expect(reported.sort()).toEqual(["agent-prompt-court-index", "agent-prompt-firm-context", "agent-prompt-parties"]);
+});
+
+test.each([
+  [{}, "attorney"],
+  [{ teamRole: "lead_attorney" }, "attorney"],
+  [{ teamRole: "paralegal" }, "non_lawyer"],
+  [{ seatType: "paralegal", teamRole: "second_chair" }, "non_lawyer"],
+] as const)("%j is served as %s", (seat, role) => {
+  expect(seatPromptInputs({ edition: "firm", seatType: undefined, ...seat }).operatorRole).toBe(role);
 });
 
 test("a refresh is whole or nothing", async () => {

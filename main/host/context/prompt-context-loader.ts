@@ -103,7 +103,9 @@ export function createPromptContextLoader({
     read: Read,
   ): Promise<LivePromptInputs> {
     const [seat, parties, observedFor, filingForm, courts] = await Promise.all([
-      organizationId ? read("seat", null, client.query(api.organizationMembers.mySeat, { organizationId })) : null,
+      organizationId
+        ? read("seat", null, client.query(api.organizationMembers.mySeat, { organizationId, matterId }))
+        : null,
       read("parties", [], client.query(api.matterParties.list, { matterId })),
       matter?.firmRole === "observer" ? read("associations", [], queryObservedFor(client, matterId)) : [],
       readConfirmedFilingForm(client, matterId),

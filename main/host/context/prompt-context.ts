@@ -89,8 +89,11 @@ export const emptyPromptContext = (): PromptContext => ({
 
 type Seat = FunctionReturnType<typeof api.organizationMembers.mySeat>;
 
+/** A lawyer who assists on a matter is served as its staff there, as the matter's team says. */
+const NON_LAWYERS: readonly unknown[] = ["paralegal", "view_only", "support_staff"];
+
 export function seatPromptInputs(seat: Seat): SeatPromptInputs {
-  const isLawyer = seat?.seatType !== "paralegal" && seat?.seatType !== "view_only";
+  const isLawyer = !NON_LAWYERS.includes(seat?.seatType) && !NON_LAWYERS.includes(seat?.teamRole);
   const operatorRole = isLawyer ? "attorney" : "non_lawyer";
   return seat?.edition === "in_house"
     ? { operatorRole, edition: "in_house", companyName: seat.companyName }

@@ -85,7 +85,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
 }
 
 function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Closed) => void }) {
-  const { title, kind, dueAt, ruleReference, status } = task;
+  const { title, description, kind, dueAt, ruleReference, status } = task;
   // The time only stands for the day, which is over at its end.
   const isLate = dueAt !== undefined && startOfLocalDay(dueAt) < startOfLocalDay(Date.now());
   const facts = [ruleReference, status === "in_progress" && "in progress"].filter(Boolean);
@@ -114,6 +114,11 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
               )}
               {facts.map((fact) => ` · ${fact}`)}
             </span>
+          </p>
+        )}
+        {description && (
+          <p dir="auto" title={description} className="line-clamp-2 text-left text-small whitespace-pre-line text-soft">
+            {description}
           </p>
         )}
       </div>
