@@ -138,6 +138,7 @@ import type * as lib_people from "../lib/people.js";
 import type * as lib_platformSettings from "../lib/platformSettings.js";
 import type * as lib_plexMono from "../lib/plexMono.js";
 import type * as lib_prices from "../lib/prices.js";
+import type * as lib_privilege from "../lib/privilege.js";
 import type * as lib_reading_afterIngest from "../lib/reading/afterIngest.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_ingest from "../lib/reading/ingest.js";
@@ -360,6 +361,7 @@ declare const fullApi: ApiFromModules<{
   "lib/platformSettings": typeof lib_platformSettings;
   "lib/plexMono": typeof lib_plexMono;
   "lib/prices": typeof lib_prices;
+  "lib/privilege": typeof lib_privilege;
   "lib/reading/afterIngest": typeof lib_reading_afterIngest;
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/ingest": typeof lib_reading_ingest;

@@ -1,29 +1,12 @@
 import { v } from "convex/values";
-import { MAX_ASKED } from "../../shared/review-queue";
-import type { Doc, Id } from "../_generated/dataModel";
-import { mutation, type QueryCtx, query } from "../_generated/server";
+import { mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { audit } from "../lib/audit";
+import { needingReview } from "../lib/privilege";
 import { privilegeFlag } from "../schema/documents";
 import { maybeNumber } from "../schema/fields";
 
 const AT_ONCE = 100;
-
-/**
- * What may be privileged comes first: a folder of pleadings would bury it. What was put aside waits for nobody.
- */
-export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MAX_ASKED): Promise<Doc<"documents">[]> {
-  const proposed = (isOpen: boolean) =>
-    ctx.db
-      .query("documents")
-      .withIndex("by_matter_privilege", (q) => q.eq("matterId", id).eq("privilegeState", "proposed"))
-      .filter((q) => {
-        const flag = q.field("privilegeFlag");
-        return q.and(q.eq(q.field("archivedAt"), undefined), isOpen ? q.eq(flag, "none") : q.neq(flag, "none"));
-      })
-      .take(most);
-  return [...(await proposed(false)), ...(await proposed(true))].slice(0, most);
-}
 
 export const listNeedsReview = query({
   args: { matterId: v.string() },

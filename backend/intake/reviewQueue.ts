@@ -1,8 +1,8 @@
 import { v } from "convex/values";
 import { query } from "../_generated/server";
 import { findRecord, matterAccess } from "../access";
+import { needingReview } from "../lib/privilege";
 import { countMissing } from "./matterMap";
-import { needingReview } from "./privilege";
 
 const MAX_COUNTED = 50;
 

@@ -1,5 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import { speaksToMachines } from "../machineTalk";
+import { privilegeIn } from "../privilege";
 
 type Document = Doc<"documents">;
 
@@ -61,17 +62,12 @@ export function datesIn(text: string): string[] {
   return [...new Set(found)].filter((date) => !Number.isNaN(Date.parse(`${date}T00:00:00Z`)));
 }
 
-const PRIVILEGE: [NonNullable<Document["privilegeFlag"]>, RegExp][] = [
-  ["attorney_client", /\battorney[\s–-]+client (?:privileged?|communication)|\bprivileged (?:and|&) confidential\b/i],
-  ["work_product", /\battorney work[\s-]product\b|\bprepared in anticipation of litigation\b/i],
-];
-
 const COURT_PAPER = /\b(?:in the|united states) [\w\s,]{0,80}court\b[\s\S]{0,600}\b(?:case|civil action|docket) no/i;
 
 /** What the words of a paper suggest about it. Somebody of the firm confirms privilege and origin. */
 export function proposalsFor(document: Document, pages: readonly string[]): Partial<Document> {
   const start = pages.slice(0, 2).join("\n").slice(0, 8000);
-  const privilege = PRIVILEGE.find(([, pattern]) => pattern.test(start))?.[0];
+  const privilege = privilegeIn(start);
   const isCourtPaper = !document.provenance && !document.proposedProvenance && COURT_PAPER.test(start);
   const origin = isCourtPaper ? "court_filing" : document.proposedProvenance;
   // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.

@@ -10,8 +10,9 @@ import { counted } from "../../../shared/counted";
 import { formatUsd, reportOnly, Select, Stamp, Subject } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
-import { Headline, PeriodToggle, useOpenRow, WaitingRows } from "./pieces";
-import { featureLabel, periodLabel, usePeriodWindow } from "./usage";
+import { PeriodToggle, periodLabel, usePeriodWindow } from "./period";
+import { Headline, useOpenRow, WaitingRows } from "./pieces";
+import { featureLabel } from "./usage";
 import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";
 

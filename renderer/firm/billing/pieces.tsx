@@ -1,16 +1,5 @@
 import { type ReactNode, useState } from "react";
-import type { Period } from "../../../shared/billing-period";
-import { ToolSegment } from "../../kit";
 import { formatShare } from "./usage";
-
-const PERIODS = [
-  { id: "this", label: "This period" },
-  { id: "previous", label: "Previous period" },
-] as const;
-
-export const PeriodToggle = ({ value, onChange }: { value: Period; onChange: (period: Period) => void }) => (
-  <ToolSegment value={value} onChange={onChange} options={PERIODS} />
-);
 
 /** The figure that a report is about, with what it counts. */
 export const Headline = ({ figure, children }: { figure: string | undefined; children: ReactNode }) =>

@@ -6,8 +6,8 @@ import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { NotPermittedPanel } from "./not-permitted";
+import { periodLabel, usePeriodWindow } from "./period";
 import { type Statement, statementHtml } from "./statement-html";
-import { periodLabel, usePeriodWindow } from "./usage";
 import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";
 

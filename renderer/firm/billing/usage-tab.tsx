@@ -7,8 +7,9 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
 import { CAPS, PlainButton, Subject } from "../../kit";
-import { Headline, PeriodToggle, ShareCell, useOpenRow, WaitingRows } from "./pieces";
-import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES, usePeriodWindow, utcDate } from "./usage";
+import { PeriodToggle, usePeriodWindow, utcDate } from "./period";
+import { Headline, ShareCell, useOpenRow, WaitingRows } from "./pieces";
+import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES } from "./usage";
 import { useFetched } from "./use-fetched";
 import { useFirmBilling } from "./use-firm-billing";
 

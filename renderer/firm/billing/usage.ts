@@ -1,6 +1,4 @@
 /** How the firm's usage reports read. */
-import { useMemo } from "react";
-import { type Period, periodBounds } from "../../../shared/billing-period";
 import { capitalized } from "../../../shared/capitalized";
 
 /** Several names stand for the same category: earlier reports named the model's own counters. */
@@ -43,19 +41,6 @@ export function memberLabel(member: { userId: string | null; name?: string; emai
   if (member.userId === null) return "Unattributed (firm jobs)";
   return member.name || member.email || "Unknown member";
 }
-
-/** The same window at every drawing: a new one would fetch the figures again. */
-export const usePeriodWindow = (anchorDay: number, period: Period) =>
-  useMemo(() => periodBounds(anchorDay, period), [anchorDay, period]);
-
-const START = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", timeZone: "UTC" });
-const END = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
-
-export const utcDate = (time: number): string => END.format(time);
-
-/** "Mar 3 – Apr 2, 2025"; a window that still runs ends today. */
-export const periodLabel = (sinceMs: number, untilMs: number, now = Date.now()): string =>
-  `${START.format(sinceMs)} – ${END.format(Math.min(untilMs, now))}`;
 
 const FEATURE_LABELS: Partial<Record<string, string>> = {
   chat_default: "Chats",

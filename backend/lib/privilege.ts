@@ -1,0 +1,30 @@
+/** Which documents may be privileged, by their own words, and which of them wait for somebody's decision. */
+import { MAX_ASKED } from "../../shared/review-queue";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+
+type Flag = NonNullable<Doc<"documents">["privilegeFlag"]>;
+
+const WORDS: [Flag, RegExp][] = [
+  ["attorney_client", /\battorney[\s–-]+client (?:privileged?|communication)|\bprivileged (?:and|&) confidential\b/i],
+  ["work_product", /\battorney work[\s-]product\b|\bprepared in anticipation of litigation\b/i],
+];
+
+/** The privilege that a paper claims for itself. */
+export const privilegeIn = (text: string): Flag | undefined => WORDS.find(([, pattern]) => pattern.test(text))?.[0];
+
+/**
+ * What may be privileged comes first: a folder of pleadings would bury it. What was put aside waits for nobody.
+ */
+export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MAX_ASKED): Promise<Doc<"documents">[]> {
+  const proposed = (isOpen: boolean) =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_matter_privilege", (q) => q.eq("matterId", id).eq("privilegeState", "proposed"))
+      .filter((q) => {
+        const flag = q.field("privilegeFlag");
+        return q.and(q.eq(q.field("archivedAt"), undefined), isOpen ? q.eq(flag, "none") : q.neq(flag, "none"));
+      })
+      .take(most);
+  return [...(await proposed(false)), ...(await proposed(true))].slice(0, most);
+}
