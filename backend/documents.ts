@@ -39,7 +39,7 @@ import {
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { paperOf } from "./lib/drafts/liveDrafts";
-import { followEdit } from "./lib/drafts/reviewFlags";
+import { followEdit } from "./lib/drafts/mendedFlags";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";

@@ -21,7 +21,7 @@ import {
   saveSnapshot,
   wholeDocOf,
 } from "./lib/drafts/liveDrafts";
-import { followEdit } from "./lib/drafts/reviewFlags";
+import { followEdit } from "./lib/drafts/mendedFlags";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
 import { personName } from "./lib/people";

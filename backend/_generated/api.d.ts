@@ -107,7 +107,7 @@ import type * as lib_drafts_draftState from "../lib/drafts/draftState.js";
 import type * as lib_drafts_editorStructures from "../lib/drafts/editorStructures.js";
 import type * as lib_drafts_externalVersions from "../lib/drafts/externalVersions.js";
 import type * as lib_drafts_liveDrafts from "../lib/drafts/liveDrafts.js";
-import type * as lib_drafts_reviewFlags from "../lib/drafts/reviewFlags.js";
+import type * as lib_drafts_mendedFlags from "../lib/drafts/mendedFlags.js";
 import type * as lib_drafts_sameTime from "../lib/drafts/sameTime.js";
 import type * as lib_dropLinks from "../lib/dropLinks.js";
 import type * as lib_duplicates from "../lib/duplicates.js";
@@ -330,7 +330,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/editorStructures": typeof lib_drafts_editorStructures;
   "lib/drafts/externalVersions": typeof lib_drafts_externalVersions;
   "lib/drafts/liveDrafts": typeof lib_drafts_liveDrafts;
-  "lib/drafts/reviewFlags": typeof lib_drafts_reviewFlags;
+  "lib/drafts/mendedFlags": typeof lib_drafts_mendedFlags;
   "lib/drafts/sameTime": typeof lib_drafts_sameTime;
   "lib/dropLinks": typeof lib_dropLinks;
   "lib/duplicates": typeof lib_duplicates;

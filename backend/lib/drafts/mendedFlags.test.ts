@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { flagsOf } from "./reviewFlags";
+import { flagsOf } from "./mendedFlags";
 
 test("an edit mends what it took out of the text, and nothing that was told in other words", () => {
   const item = (match: string, unit: number) => ({
