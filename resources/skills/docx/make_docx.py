@@ -2,15 +2,15 @@
 import datetime
 import json
 import os
-import re
 import sys
 from xml.sax.saxutils import escape
 
 import inline
 from blocks import FOOTNOTE, Body, finish, write_blocks, write_title
+from letterhead import letterhead_section, on_letterhead, read_letterhead, take_margins
 from numbering import numbering_xml
-from package import DOCUMENT, OFFICE, WORD_TYPE, Package, fill_placeholders, open_placeholders, read_package
-from page import SpecError, read_page, run_program, twips
+from package import DOCUMENT, OFFICE, WORD_TYPE, Package
+from page import SpecError, read_page, run_program, section_xml, twips
 from saved_edits import refuse_to_undo, remember
 from structure import structure_xml
 from styles import WORD, styles_xml
@@ -28,14 +28,18 @@ def build(spec):
     check_keys(spec)
     page = read_page(spec)
     state_words(spec, page)
-    template = read_package(spec["letterhead"]["template"]) if spec.get("letterhead") else None
+    template = read_letterhead(spec["letterhead"]["template"]) if spec.get("letterhead") else None
     if template:
         take_margins(page, letterhead_section(template))
     body = Body(page, spec)
     write_title(body, spec.get("title_block") or {})
     write_blocks(body, spec["blocks"])
     content = finish(body)
-    package = on_letterhead(template, spec, page, body, content) if template else new_package(spec, page, body, content)
+    if template:
+        write_lists_and_notes(template, body)
+        package = on_letterhead(template, spec, page, body, content)
+    else:
+        package = new_package(spec, page, body, content)
     write_properties(package, spec)
     write_structure(package, structure_xml(spec, page, content, body.records))
     for cite in body.uncited():
@@ -116,78 +120,6 @@ def write_structure(package, structure):
         package.links.append(("rIdStructure", "customXml", "../customXml/tolvoStructure.xml"))
 
 
-def on_letterhead(package, spec, page, body, content):
-    """The letterhead keeps its page, headers, footers and typeface; only the text is new."""
-    styles = package.part_of("styles", "word/styles.xml")
-    own_styles, renamed = own_letter_styles(package.text(styles) or f"<w:styles {WORD}></w:styles>", page)
-    package.write(styles, own_styles, "styles", f"{WORD_TYPE}.styles+xml")
-    write_lists_and_notes(package, body)
-
-    def restyled(xml):
-        return re.sub(r'(<w:[pr]Style w:val=")(\w+)"', lambda match: f'{match[1]}{renamed[match[2]]}"', xml)
-
-    start = re.search(r"<w:document[^>]*>", package.text(DOCUMENT))[0]
-    section = letterhead_section(package) or section_xml(page, "", False)
-    package.write(
-        DOCUMENT,
-        f"{start}<w:body>{restyled(content)}{section}</w:body></w:document>",
-        content_type=f"{WORD_TYPE}.document.main+xml",
-    )
-    if body.used_notes:
-        notes = package.part_of("footnotes", "word/footnotes.xml")
-        package.write(notes, restyled(package.text(notes)))
-    values = {name: escape(str(value)) for name, value in (spec["letterhead"].get("values") or {}).items()}
-    for link in package.links:
-        if link[1] in ("header", "footer"):
-            name = package.target(link)
-            filled = fill_placeholders(package.text(name), values)
-            # A paper that is built on its own earlier file stands on no form.
-            if (wanted := open_placeholders(filled)) and not spec["letterhead"].get("is_filled"):
-                raise SpecError(f"letterhead.values: the letterhead asks for {', '.join(wanted)}.")
-            package.write(name, filled)
-    return package
-
-
-def own_letter_styles(template, page):
-    """Our styles beside the letterhead's, under names of their own, so that neither changes the other."""
-    default = re.search(r'<w:style [^>]*w:default="1"[^>]*>', template)
-    base = (
-        re.search(r'w:styleId="([^"]+)"', default[0])[1] if default and 'w:type="paragraph"' in default[0] else "Normal"
-    )
-    ours = re.findall(r"<w:style .*?</w:style>", styles_xml(page))
-    # Those of an earlier build, where a paper is built on its own file.
-    template = re.sub(r'<w:style [^>]*w:styleId="Tolvo\w+".*?</w:style>', "", template, flags=re.S)
-    renamed = {re.search(r'w:styleId="(\w+)"', style)[1]: None for style in ours}
-    renamed = {name: base if name == "Normal" else f"Tolvo{name.removeprefix('Tolvo')}" for name in renamed}
-    added = []
-    for style in ours:
-        if 'w:styleId="Normal"' in style:
-            continue
-        style = re.sub(
-            r'(w:styleId|<w:basedOn w:val|<w:next w:val)="(\w+)"',
-            lambda match: f'{match[1]}="{renamed[match[2]]}"',
-            style,
-        )
-        added.append(re.sub(r'<w:name w:val="', '<w:name w:val="Tolvo ', style))
-    end = template.rindex("</w:styles>")
-    return template[:end] + "".join(added) + template[end:], renamed
-
-
-def letterhead_section(package):
-    """The section that names the headers; a model letter may have further ones behind it."""
-    sections = re.findall(r"<w:sectPr[ >].*?</w:sectPr>", package.text(DOCUMENT), flags=re.S)
-    named = [section for section in sections if "Reference" in section]
-    return next(iter(named or sections), "")
-
-
-def take_margins(page, section):
-    width = re.search(r'<w:pgSz [^>]*w:w="(\d+)"', section)
-    sides = {side: re.search(rf'<w:pgMar [^>]*w:{side}="(\d+)"', section) for side in page.margins}
-    page.margins = {side: int(found[1]) / 1440 if found else page.margins[side] for side, found in sides.items()}
-    if width:
-        page.width = int(width[1])
-
-
 def write_lists_and_notes(package, body):
     if body.lists:
         name = package.part_of("numbering", "word/numbering.xml")
@@ -251,16 +183,6 @@ def first_page_band(page):
         return ""
     height = f'<w:spacing w:before="0" w:after="0" w:line="{twips(extra)}" w:lineRule="exact"/>'
     return paragraph("", "CourtFirstPageSpace", space=height)
-
-
-def section_xml(page, references, first_page_differs):
-    width, height = page.twips
-    turned = ' w:orient="landscape"' if page.landscape else ""
-    margins = " ".join(f'w:{side}="{twips(page.margins[side])}"' for side in ("top", "right", "bottom", "left"))
-    return (
-        f'<w:sectPr>{references}<w:pgSz w:w="{width}" w:h="{height}"{turned}/>'
-        f'<w:pgMar {margins} w:header="720" w:footer="720" w:gutter="0"/>{"<w:titlePg/>" * first_page_differs}</w:sectPr>'
-    )
 
 
 def write_properties(package, spec):

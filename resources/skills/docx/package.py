@@ -5,8 +5,6 @@ import re
 import zipfile
 from xml.etree import ElementTree
 
-from page import SpecError
-
 OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationships"
 PACKAGE = "http://schemas.openxmlformats.org/package/2006"
 WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml"
@@ -16,11 +14,6 @@ DOCUMENT = "word/document.xml"
 NOT_XML = re.compile("[^\\t\\n\\r\\u0020-\\ud7ff\\ue000-\\ufffd\\U00010000-\\U0010ffff]")
 # What a letterhead brings along. The model letter in its body, with its pictures and comments, stays behind.
 KEPT_LINKS = ("styles", "settings", "fontTable", "theme", "numbering", "footnotes", "endnotes", "header", "footer")
-
-PLACEHOLDERS = (
-    *("[Recipient Name]", "[Month D, YYYY]", "[Matter Name]"),
-    *("[Case No. / File No.]", "[Attorney Name]", "[Client Name]"),
-)
 
 
 class Package:
@@ -115,50 +108,3 @@ class Package:
                     if entry.get("TargetMode") != "External":
                         queue.append(posixpath.normpath(posixpath.join("/", folder, entry.get("Target"))).lstrip("/"))
         return found
-
-
-def read_package(path):
-    try:
-        with zipfile.ZipFile(path) as archive:
-            package = Package({name: archive.read(name) for name in archive.namelist() if not name.endswith("/")})
-    except FileNotFoundError:
-        raise SpecError(f"letterhead: there is no file {path}.")
-    except (zipfile.BadZipFile, KeyError, ElementTree.ParseError):
-        raise SpecError(f"letterhead: {path} is no Word document that can be read.")
-    if DOCUMENT not in package.parts:
-        raise SpecError(f"letterhead: {path} holds no Word text.")
-    return package
-
-
-def fill_placeholders(xml, values):
-    """Word may have cut a placeholder into several pieces of text; the first one takes the value."""
-    return re.sub(r"<w:p[ >].*?</w:p>", lambda match: fill_paragraph(match[0], values), xml, flags=re.S)
-
-
-def fill_paragraph(xml, values):
-    piece = re.compile(r"(<w:t(?: [^>]*)?>)([^<]*)(</w:t>)")
-    for placeholder, value in values.items():
-        # A name that is still open may stand there as its own placeholder.
-        while placeholder not in value and placeholder in (text := "".join(match[2] for match in piece.finditer(xml))):
-            start = text.index(placeholder)
-            end, position, edits = start + len(placeholder), 0, []
-            for match in piece.finditer(xml):
-                first, last = position, position + len(match[2])
-                position = last
-                if last <= start or first >= end:
-                    continue
-                kept = (
-                    match[2][: max(0, start - first)]
-                    + (value if first <= start else "")
-                    + match[2][max(0, end - first) :]
-                )
-                edits.append((match.span(2), kept))
-            for (begin, finish), kept in reversed(edits):
-                xml = xml[:begin] + kept + xml[finish:]
-    return xml
-
-
-def open_placeholders(xml):
-    texts = (re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", paragraph) for paragraph in xml.split("</w:p>"))
-    lines = ["".join(pieces) for pieces in texts]
-    return [name for name in PLACEHOLDERS if any(name in line for line in lines)]

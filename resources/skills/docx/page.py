@@ -46,6 +46,16 @@ def twips(inches):
     return round(inches * 1440)
 
 
+def section_xml(page, references, first_page_differs):
+    width, height = page.twips
+    turned = ' w:orient="landscape"' if page.landscape else ""
+    margins = " ".join(f'w:{side}="{twips(page.margins[side])}"' for side in ("top", "right", "bottom", "left"))
+    return (
+        f'<w:sectPr>{references}<w:pgSz w:w="{width}" w:h="{height}"{turned}/>'
+        f'<w:pgMar {margins} w:header="720" w:footer="720" w:gutter="0"/>{"<w:titlePg/>" * first_page_differs}</w:sectPr>'
+    )
+
+
 def workspace():
     """Scripts run with the workspace as their home, whatever folder they are started in."""
     return os.environ.get("HOME") or os.getcwd()
