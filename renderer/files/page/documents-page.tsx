@@ -3,7 +3,7 @@ import { type MouseEvent, memo, type ReactNode, useEffect, useMemo, useRef, useS
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { Bones, ModalError, menuPoint, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
+import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { isGuest, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
@@ -169,7 +169,7 @@ function PageError({ text }: { text: string }) {
   }, [text]);
   return (
     <div ref={line}>
-      <ModalError>{text}</ModalError>
+      <Notice tone="bad">{text}</Notice>
     </div>
   );
 }

@@ -14,7 +14,7 @@ export function ManyRows({ rows, isList }: { rows: readonly ReactNode[] /** They
       {rest > 0 && (
         <p className={`px-4 py-2 text-center ${isList ? "border-t border-line" : ""}`}>
           <PlainButton size="sm" onClick={() => setMost(most + STEP)}>
-            Show {Math.min(rest, STEP)} more of {rest.toLocaleString()}
+            Show {rest > STEP ? `${STEP} more of ${rest.toLocaleString()}` : `${rest} more`}
           </PlainButton>
         </p>
       )}
