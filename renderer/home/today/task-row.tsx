@@ -24,7 +24,16 @@ function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onTog
   const look = `min-w-0 truncate text-left font-medium ${done ? "text-muted line-through" : ""}`;
   return (
     <ListRow lines={2} edge={isUrgent ? "late" : "none"}>
-      <span className="relative z-1 grid size-6 flex-none place-items-center" data-tip="Mark done">
+      <span
+        className="relative z-1 grid size-6 flex-none place-items-center"
+        data-tip="Mark done"
+        // The second press of a double click would fall on the task that has moved up.
+        onClickCapture={(press) => {
+          if (press.detail < 2) return;
+          press.preventDefault();
+          press.stopPropagation();
+        }}
+      >
         <CheckBox label="Mark done" checked={done} onChange={props.onToggle} />
       </span>
       <div className="min-w-0 flex-1">

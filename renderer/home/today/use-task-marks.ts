@@ -3,9 +3,10 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { isUserFacingBackendError, reportError } from "../../kit";
+import { tellClosed } from "../../platform/closed-task";
 
 /** Ticks a task at once and tells the backend, whose lists then drop it; a refusal takes the tick back and says why. */
-export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined) {
+export function useTaskMarks(listed: readonly { id: Id<"tasks">; title: string }[] | undefined) {
   const setStatus = useMutation(backend.tasks.setStatus);
   const [marks, setMarks] = useState<ReadonlyMap<Id<"tasks">, boolean>>(new Map());
   const [problem, setProblem] = useState<string>();
@@ -20,10 +21,12 @@ export function useTaskMarks(listed: readonly { id: Id<"tasks"> }[] | undefined)
   const isDone = (id: Id<"tasks">) => marks.get(id) ?? false;
   const toggle = async (id: Id<"tasks">) => {
     const done = !isDone(id);
+    const title = listed?.find((task) => task.id === id)?.title ?? "";
     setMarks((now) => new Map(now).set(id, done));
     setProblem(undefined);
     try {
       await setStatus({ id, status: done ? "done" : "open" });
+      if (done) tellClosed(title, "done", () => setStatus({ id, status: "open" }));
     } catch (error) {
       reportError("tasks-status", error, undefined, { message: true });
       setProblem(taskProblem(error, "The task wasn’t changed. Check your connection and try again."));

@@ -6,7 +6,6 @@ import { TaskQuickAdd } from "../../files/review/task-quick-add";
 import {
   Bones,
   ListRow,
-  notify,
   ofFirstPress,
   Paper,
   PlainButton,
@@ -17,6 +16,7 @@ import {
   startOfLocalDay,
   tellFailure,
 } from "../../kit";
+import { tellClosed } from "../../platform/closed-task";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { useMayWrite } from "../use-may-write";
@@ -44,9 +44,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
     const { _id: id, title } = task;
     try {
       await setStatus({ id, status });
-      notify(status === "done" ? `Done: “${title}”` : `Dismissed “${title}”`, {
-        undo: () => setStatus({ id, status: task.status }),
-      });
+      tellClosed(title, status, () => setStatus({ id, status: task.status }));
     } catch (error) {
       tellFailure("tasks", { action: "setStatus" })(error);
     }
