@@ -15,8 +15,8 @@ import {
 } from "../kit";
 import { useWordRequiredNotice } from "./court/use-word-only-notice";
 import type { WordOnlyNotice } from "./court/word-only";
-import { fileExt, isPrintable, kindLabel } from "./doc-kinds";
 import type { DocumentId } from "./document-record";
+import { fileExt, isPrintable, kindLabel } from "./file-kinds";
 import { SaveBlockedError } from "./save-document";
 import { UnsavedWarning } from "./unsaved-warning";
 import { type DocHandlers, PrintPendingError, useDocHandlers } from "./use-doc-handlers";

@@ -1,5 +1,5 @@
 /** Papers that are kept on this computer, without a matter: how each can be shown. */
-import { fileExt } from "./doc-kinds";
+import { fileExt } from "./file-kinds";
 
 export const IMAGE_MIME: Partial<Record<string, string>> = {
   png: "image/png",

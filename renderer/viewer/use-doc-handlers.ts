@@ -3,7 +3,7 @@ import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../kit";
 import { usePlatform } from "../platform/platform";
-import { fileExt, opensAsPdfCopy } from "./doc-kinds";
+import { fileExt, opensAsPdfCopy } from "./file-kinds";
 import { saveDocumentBytes } from "./save-document";
 
 /** Nothing is wrong, but the document can't be had just yet, or not in this form. */

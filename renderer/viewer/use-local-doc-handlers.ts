@@ -1,6 +1,6 @@
 import { errName, reportCaught } from "../kit";
 import { usePlatform } from "../platform/platform";
-import { fileExt } from "./doc-kinds";
+import { fileExt } from "./file-kinds";
 import { type DocHandlers, PrintPendingError, SHOWN_IN_FOLDER } from "./use-doc-handlers";
 
 /** What can be done with a paper that is kept on this computer, without a matter. */

@@ -9,9 +9,8 @@ import { changelog } from "./changelog";
 import { type DropBox, sendDropScript } from "./drop";
 import type { Markup } from "./html";
 import { type Letter, openOutbox, outboxPage } from "./outbox";
-import { changelogPage, downloadPage, helpPage, homePage, notFoundPage } from "./pages";
+import { changelogPage, downloadPage, helpPage, homePage, notFoundPage, redirect, sendPage } from "./pages";
 import { openPeople, type Person } from "./people";
-import { redirect, sendPage } from "./send-page";
 import { createSignIns } from "./sign-ins";
 import { openTokens, type VerifyToken } from "./tokens";
 

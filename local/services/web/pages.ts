@@ -1,3 +1,4 @@
+import type { Exchange } from "../http";
 import { changelog } from "./changelog";
 import { html, type Markup } from "./html";
 import type { Person } from "./people";
@@ -22,6 +23,20 @@ export function page(title: string, body: Markup, visitor?: Person | "outsider")
 <main>${body}</main>
 </body>
 </html>`;
+}
+
+export function sendPage(
+  { response }: Exchange,
+  title: string,
+  body: Markup,
+  { person, status = 200 }: { person?: Person; status?: number } = {},
+): void {
+  response.writeHead(status, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });
+  response.end(page(title, body, person).text);
+}
+
+export function redirect({ response }: Exchange, location: string): void {
+  response.writeHead(302, { location, "cache-control": "no-store" }).end();
 }
 
 function navigation(person?: Person): Markup {

@@ -1,9 +1,8 @@
 /** Signing in, in the browser, and handing the sign-in over to the desktop application. */
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
-import { handOverPage, signInPage } from "./pages";
+import { handOverPage, redirect, sendPage, signInPage } from "./pages";
 import type { openPeople, Person } from "./people";
-import { redirect, sendPage } from "./send-page";
 import type { openTokens } from "./tokens";
 
 const SESSION_COOKIE = "tolvo_session";

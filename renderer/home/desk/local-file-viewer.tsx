@@ -17,7 +17,7 @@ import {
 import { lazyPart } from "../../platform/pages";
 import { usePlatform } from "../../platform/platform";
 import { LocalDocActionsButton } from "../../viewer/doc-actions";
-import { fileExt } from "../../viewer/doc-kinds";
+import { fileExt } from "../../viewer/file-kinds";
 import { GENERATED_PREFIX, TEXT_CAP } from "../../viewer/local-files";
 import { type LocalFileState, useLocalFile } from "./use-local-file";
 

@@ -2,7 +2,7 @@
 import { useEffect, useState } from "react";
 import { errName, reportCaught } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { fileExt } from "../../viewer/doc-kinds";
+import { fileExt } from "../../viewer/file-kinds";
 import { DOCX_MIME, IMAGE_MIME, type LocalFileKind, localFileKind, TEXT_CAP } from "../../viewer/local-files";
 
 export type LocalFileState = {

@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
-import { fileExt } from "../doc-kinds";
 import type { DocumentId } from "../document-record";
+import { fileExt } from "../file-kinds";
 import { filingDocKind } from "./filing-kind";
 import { mayHaveFileFormatRule, type WordOnlyNotice, wordRequiredNotice } from "./word-only";
 
