@@ -9,7 +9,7 @@ import {
   writeFileSync,
 } from "node:fs";
 import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname, join, parse, resolve } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { shellScript } from "../../../local/shell/script";
 import { isJunkName } from "../../../shared/file-names";
@@ -22,6 +22,7 @@ import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked
 import { listPicked } from "./read-folders";
 import { readPasted } from "./read-pasted";
 import { createSteadyUploads } from "./steady-uploads";
+import { walkFolder } from "./walk-folder";
 
 let root: string;
 const reportCaught = vi.fn();
@@ -134,6 +135,11 @@ test("a picked folder keeps its own name in its files' paths, and is where the n
   expect([await next.find("m1"), await next.find("m2")]).toEqual([folder, undefined]);
   await next.rememberParentOf(gone, "m2");
   expect(await next.find("m2")).toBeUndefined();
+});
+
+test("the files of a whole drive are known by the paths under which they are asked for later", () => {
+  const [first] = walkFolder(parse(root).root, vi.fn());
+  expect(first?.absPath).toBe(resolve(first?.absPath ?? ""));
 });
 
 test("copied files are read, and what stays out is named", async () => {

@@ -23,7 +23,7 @@ export function describeFolders(report: Report, root: string, names: readonly st
 export const listCaseFolder = (report: Report, folder: string): CaseFolderFiles =>
   listFiles(folder, SCAN_CAP, (code) => report("case-import-scan", code));
 
-/** The files of a folder that was picked in the system's dialog; its own name stays in their paths. */
+/** The files of a folder that was picked in the system's dialog; its own name stays in their paths. A drive has none. */
 export function listPicked(_report: Report, folder: string): Picked {
   const name = basename(folder);
   const picked: Picked = { files: [], unreadable: [], capped: false };
@@ -33,7 +33,8 @@ export function listPicked(_report: Report, folder: string): Picked {
     if (picked.files.length >= MAX_PICKED) return { ...picked, capped: true };
     const found = factsOf(absPath, relativePath, onUnreadable);
     if (!found) continue;
-    picked.files.push({ absPath, relativePath: `${name}/${relativePath}`, name: basename(absPath), size: found.size });
+    const path = name ? `${name}/${relativePath}` : relativePath;
+    picked.files.push({ absPath, relativePath: path, name: basename(absPath), size: found.size });
   }
   return picked;
 }

@@ -13,6 +13,8 @@ export function* walkFolder(
   onUnreadable: (relativePath: string, error: unknown) => void,
   prefix = "",
 ): Generator<FoundEntry> {
+  // Joining paths with care costs as much as reading the file's size. Only a whole drive ends with a separator.
+  const inside = folder.endsWith(sep) ? folder : folder + sep;
   let entries: Dirent[] = [];
   try {
     entries = readdirSync(folder, { withFileTypes: true });
@@ -20,8 +22,7 @@ export function* walkFolder(
     onUnreadable(prefix.slice(0, -1), error);
   }
   for (const entry of entries) {
-    // Joining paths with care costs as much as reading the file's size.
-    const absPath = folder + sep + entry.name;
+    const absPath = inside + entry.name;
     const isWanted = !isJunkName(entry.name);
     yield {
       absPath,
