@@ -231,12 +231,18 @@ export function createTurnProvenance({
       try {
         await work();
       } finally {
-        const signature = signatureOf(matterId, path);
-        const stored = await store.load(matterId);
-        const entry = stored[path];
-        if (entry && signature && signature !== before) {
-          await store.save(matterId, { ...stored, [path]: { ...entry, signature } });
+        try {
+          const signature = signatureOf(matterId, path);
+          const stored = await store.load(matterId);
+          const entry = stored[path];
+          if (entry && signature && signature !== before) {
+            entry.signature = signature;
+            await store.save(matterId, stored);
+          }
+        } catch (error) {
+          reportError("turn-provenance", error);
         }
+        // Whatever happened: from now on every change is a person's.
         completing.delete(completed);
       }
     },

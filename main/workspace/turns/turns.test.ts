@@ -19,6 +19,7 @@ let provenanceStore: KeyedJsonStore<Record<string, StoredProvenance>>;
 const fail = (_area: string, error: unknown) => {
   throw error;
 };
+const reportError = vi.fn((area: string, error: unknown): void => fail(area, error));
 const openStore = <Value extends object>(name: string) =>
   createKeyedJsonStore<Value>({
     dir: () => join(userData, name),
@@ -31,6 +32,7 @@ const write = (name: string, text = name) => writeFileSync(join(roots.ensureWork
 const generated = (name: string) => `Generated Documents/${name}`;
 
 beforeEach(() => {
+  reportError.mockClear();
   userData = mkdtempSync(join(tmpdir(), "turns-"));
   person = "anna";
   time = 1;
@@ -41,7 +43,7 @@ beforeEach(() => {
     snapshot,
     signatureOf: roots.signatureOf,
     documentsByPath: async () => new Map([["sources/Lease.pdf", "lease"]]),
-    reportError: fail,
+    reportError,
     now: () => time,
   });
 });
@@ -90,6 +92,13 @@ test("what a pass completes after the turn stays the assistant's, and another pa
   });
   expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
   write("Memo.docx", "corrected by hand afterwards");
+  expect(await isTurnsWork("Memo.docx")).toBe(false);
+
+  reportError.mockImplementationOnce(() => undefined);
+  const save = vi.spyOn(provenanceStore, "save").mockRejectedValueOnce(new Error("The disk is full."));
+  await turns.complete("m1", generated("Memo.docx"), async () => write("Memo.docx", "with another citation"));
+  expect([save, reportError].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+  write("Memo.docx", "corrected by hand once more");
   expect(await isTurnsWork("Memo.docx")).toBe(false);
 });
 
