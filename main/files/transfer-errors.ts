@@ -1,5 +1,6 @@
 /** How a transfer ends when it does not arrive; told apart by class, never by message. */
 import { counted } from "../../shared/counted";
+import { messageOf } from "../../shared/reports";
 import { isTransientNetworkError, RETRYABLE_STATUSES } from "../account/network";
 
 export class StalledTransferError extends Error {
@@ -43,8 +44,7 @@ export class RedirectRefusedError extends Error {
 export class TransferAttemptsExhaustedError extends Error {
   override name = "TransferAttemptsExhaustedError";
   constructor(attempts: number, cause: unknown) {
-    const last = cause instanceof Error ? cause.message : String(cause);
-    super(`Transfer failed after ${counted(attempts, "attempt")} — ${last}`, { cause });
+    super(`Transfer failed after ${counted(attempts, "attempt")} — ${messageOf(cause)}`, { cause });
   }
 }
 

@@ -6,8 +6,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { QueryUpdate } from "../../shared/chat";
-import type { ReportError } from "../../shared/reports";
-import { messageOf } from "../../shared/reports";
+import { messageOf, type ReportError } from "../../shared/reports";
 import { sanitizePathSegment, sourceRelPath } from "../../shared/workspace-paths";
 
 export type ImportStatus = FunctionReturnType<typeof api.documents.importGateStatus>;

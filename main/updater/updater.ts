@@ -1,8 +1,7 @@
 /** Keeps the installed application current: checks the feed, lets updates download and installs them on request. */
 
 import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
-import type { ReportCaught } from "../../shared/reports";
-import { messageOf } from "../../shared/reports";
+import { messageOf, type ReportCaught } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
 import { answerTo, checkFailureMessage } from "./check-answer";
 import {

@@ -1,3 +1,4 @@
+import { isRecord } from "../../../shared/is-record";
 import type { QueryState, ToolImage } from "../conversation";
 
 /** One call that a reply asks for. */
@@ -19,7 +20,7 @@ export function coerceToolArgs(input: unknown): Record<string, unknown> {
       return {};
     }
   }
-  return typeof input === "object" && input !== null && !Array.isArray(input) ? { ...input } : {};
+  return isRecord(input) ? { ...input } : {};
 }
 
 /** Every call of the history needs exactly one answer. */

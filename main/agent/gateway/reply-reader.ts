@@ -1,6 +1,7 @@
 /** Follows the events of one reply in the Anthropic Messages format. */
 import { randomUUID } from "node:crypto";
 import type { RawMessageStreamEvent, ToolUseBlock } from "@anthropic-ai/sdk/resources/messages";
+import { isRecord } from "../../../shared/is-record";
 import {
   ModelCallError,
   type ModelMessage,
@@ -114,7 +115,7 @@ const hasCall = (messages: readonly ModelMessage[], id: string): boolean =>
 function parseInput(json: string): Record<string, unknown> | undefined {
   try {
     const input: unknown = JSON.parse(json || "{}");
-    return typeof input === "object" && input !== null && !Array.isArray(input) ? { ...input } : undefined;
+    return isRecord(input) ? { ...input } : undefined;
   } catch {
     return undefined;
   }

@@ -1,6 +1,5 @@
 import { z } from "zod";
-import type { ReportCaught } from "../../../shared/reports";
-import { messageOf } from "../../../shared/reports";
+import { messageOf, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import { ensureLocal, type Hydrate } from "../../workspace/safe-paths";
 

@@ -6,6 +6,7 @@
 import { readFileSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
+import { isRecord } from "../../../shared/is-record";
 import { errorCode } from "../../../shared/reports";
 import { TOLVO_APPROVED_SKILLS_FILE } from "../../../shared/workspace-paths";
 import type { ToolContext } from "../../agent/tool";
@@ -93,5 +94,5 @@ function textIn(value: unknown, key: string): string | undefined {
 }
 
 function recordOf(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? { ...value } : {};
+  return isRecord(value) ? { ...value } : {};
 }

@@ -3,9 +3,7 @@ import { access, readFile, stat, writeFile } from "node:fs/promises";
 import { basename, dirname, isAbsolute, resolve } from "node:path";
 import { isJunkName } from "../../../shared/file-names";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
-import type { Picked } from "./read-folders";
-
-const MAX_FILES = 10_000;
+import { MAX_PICKED, type Picked } from "./read-folders";
 
 export async function pickFiles(paths: readonly string[]): Promise<Picked> {
   const picked: Picked = { files: [], unreadable: [], capped: false };
@@ -18,7 +16,7 @@ export async function pickFiles(paths: readonly string[]): Promise<Picked> {
     } catch {
       picked.unreadable.push(name);
     }
-    if (picked.files.length < MAX_FILES) continue;
+    if (picked.files.length < MAX_PICKED) continue;
     picked.capped = true;
     break;
   }

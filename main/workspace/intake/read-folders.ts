@@ -10,7 +10,7 @@ import { walkFolder } from "./walk-folder";
 const MAX_SUBDIRS = 200;
 const CENSUS_CAP = 3_000;
 const SCAN_CAP = 4_000;
-const MAX_PICKED = 10_000;
+export const MAX_PICKED = 10_000;
 
 type Report = (area: string, code: string) => void;
 export type Picked = { files: PickedFile[]; unreadable: string[]; capped: boolean };

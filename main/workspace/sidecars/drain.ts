@@ -5,7 +5,7 @@
 import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { errorDetail } from "../../../shared/error-detail";
-import { errorCode, type ReportCaught, type ReportError } from "../../../shared/reports";
+import { errorCode, messageOf, type ReportCaught, type ReportError } from "../../../shared/reports";
 import { extractSpeech, type MediaPrograms, probeDuration } from "./programs";
 
 const INITIAL_DELAY_MS = 30_000;
@@ -38,7 +38,7 @@ export class SidecarStepError extends Error {
     readonly step: Step,
     cause: unknown,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause));
+    super(messageOf(cause));
     this.name = cause instanceof Error ? cause.name : "Error";
   }
 }
