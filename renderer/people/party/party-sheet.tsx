@@ -13,10 +13,10 @@ import {
   GroupHead,
   LINK,
   LinkButton,
-  reportOnly,
   SecondaryButton,
   SectionErrorBoundary,
   Stamp,
+  tellFailure,
 } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { PartyRecord } from "../directory";
@@ -145,7 +145,7 @@ function Documents(props: { matterId: Id<"projects">; partyId: Id<"parties">; on
             type="button"
             aria-label={`Unpin ${filename}`}
             data-tip="Unpin"
-            onClick={() => void unpin({ id: _id }).catch(reportOnly("party-documents", { action: "unpin" }))}
+            onClick={() => void unpin({ id: _id }).catch(tellFailure("party-documents", { action: "unpin" }))}
             className="relative z-1 inline-grid size-7 flex-none place-items-center rounded-control text-muted opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100 hover:bg-sunken hover:text-ink"
           >
             <X aria-hidden="true" className="icon icon-sm" />
@@ -163,7 +163,7 @@ function Documents(props: { matterId: Id<"projects">; partyId: Id<"parties">; on
                 data-tip="Pin to this party"
                 className="relative z-1"
                 onClick={() =>
-                  void pin({ matterId, partyId, documentId }).catch(reportOnly("party-documents", { action: "pin" }))
+                  void pin({ matterId, partyId, documentId }).catch(tellFailure("party-documents", { action: "pin" }))
                 }
               >
                 Pin
