@@ -1,5 +1,5 @@
-import { useEffect, useRef } from "react";
-import { useLatest } from "../../kit";
+import { useEffect } from "react";
+import { useLatest, useShown } from "../../kit";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
 import type { Draft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";
@@ -14,13 +14,7 @@ const sendingTo = new Set<string>();
 export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: boolean) {
   const { chatId } = chat;
   const latest = useLatest(draft);
-  const isOnScreen = useRef(false);
-  useEffect(() => {
-    isOnScreen.current = true;
-    return () => {
-      isOnScreen.current = false;
-    };
-  }, []);
+  const isShown = useShown();
   useEffect(() => {
     const { tail, viewerId } = chat;
     if (!chatId || !tail || !viewerId || isSending) return;
@@ -51,7 +45,7 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
       if (!sentTo) return;
       sendingTo.delete(sentTo);
       // A composer that was opened since shows the text, and takes it out by itself.
-      if (isOnScreen.current || !hasArrived) storeDraft(sendingDraftKey(sentTo), "");
+      if (isShown.current || !hasArrived) storeDraft(sendingDraftKey(sentTo), "");
     },
   };
 }

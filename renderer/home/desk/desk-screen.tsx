@@ -1,8 +1,8 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useState } from "react";
 import { useLocation, useNavigate } from "react-router";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ChatId } from "../../chat/turn/turn-writers";
-import { reportOnly } from "../../kit";
+import { reportOnly, useShown } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { DeskCenter } from "./desk-center";
@@ -24,23 +24,15 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
   const [composingAt, setComposingAt] = useState<string>();
   const [moving, setMoving] = useState<DeskChat>();
   const drafts = useDraftsSync(organizationId);
-  // Until the matter's page is there, the desk still stands and misses its chat: it must not lead back to the list.
-  const isLeaving = useRef(false);
-  // A chat that is made only now must not call back whoever has gone to another screen.
-  useEffect(() => {
-    isLeaving.current = false;
-    return () => {
-      isLeaving.current = true;
-    };
-  }, []);
+  const isShown = useShown();
   const openChat = useCallback(
     (chatId?: ChatId) => {
-      if (isLeaving.current) return;
+      if (!isShown.current) return;
       setComposingAt(undefined);
       // Replaced, so that Back leaves the desk and does not go through its chats.
       navigate(chatId ? `/desk?chat=${chatId}` : "/desk", { replace: true });
     },
-    [navigate],
+    [navigate, isShown],
   );
   const compose = useCallback(() => setComposingAt(key), [key]);
   return (
@@ -60,7 +52,8 @@ function Desk({ organizationId }: { organizationId: Id<"organizations"> }) {
           finishUploads={drafts.finish}
           onFiled={async ({ matterId, chatId }) => {
             await drafts.follow().catch(reportOnly("desk-file-to-matter", { matterId, chatId }));
-            isLeaving.current = true;
+            // Until the matter's page is there, the desk still misses its chat: it must not lead back to the list.
+            isShown.current = false;
             navigate(`/matters/${matterId}?chat=${chatId}`);
           }}
           onClose={() => setMoving(undefined)}

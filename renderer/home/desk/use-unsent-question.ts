@@ -1,5 +1,5 @@
-import { useCallback, useEffect, useRef } from "react";
-import { useLatest } from "../../kit";
+import { useCallback, useEffect } from "react";
+import { useLatest, useShown } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
 import type { DeskAttachment } from "./texts";
@@ -16,17 +16,12 @@ const underWay = new Set<string>();
 export function useUnsentQuestion(organizationId: string, giveBack: (question: Question) => void) {
   const key = sendingDraftKey(personalRoutingKey(organizationId));
   const latest = useLatest(giveBack);
-  const isOnScreen = useRef(false);
+  const isShown = useShown();
   useEffect(() => {
-    isOnScreen.current = true;
     const unsent = underWay.has(key) ? undefined : readQuestion(key);
-    if (unsent) {
-      storeDraft(key, "");
-      latest.current(unsent);
-    }
-    return () => {
-      isOnScreen.current = false;
-    };
+    if (!unsent) return;
+    storeDraft(key, "");
+    latest.current(unsent);
   }, [key, latest]);
   return useCallback(
     async (question: Question, send: () => Promise<boolean>) => {
@@ -34,10 +29,10 @@ export function useUnsentQuestion(organizationId: string, giveBack: (question: Q
       underWay.add(key);
       const isSent = await send();
       underWay.delete(key);
-      if (isSent || isOnScreen.current) storeDraft(key, "");
-      if (!isSent && isOnScreen.current) latest.current(question);
+      if (isSent || isShown.current) storeDraft(key, "");
+      if (!isSent && isShown.current) latest.current(question);
     },
-    [key, latest],
+    [key, latest, isShown],
   );
 }
 
