@@ -1,13 +1,12 @@
 /** Who works on the matters that an import opens. */
 import { X } from "lucide-react";
 import { GroupHead } from "../../kit";
-import { TEAM_ROLES } from "../../people/new-matter/rules";
+import { teamRolesFor } from "../../people/new-matter/rules";
 import { TEAM_ROLE_LABEL, type TeamRole } from "../../people/team-roles";
 import { TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
 
 const MAX_LISTED = 8;
-const ROLES: readonly TeamRole[] = ["lead_attorney", ...TEAM_ROLES];
 
 export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
   const { members, team, includesSelf, userId, removeMember, setRole } = wizard;
@@ -27,7 +26,7 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
               key={id}
               name={name || email}
               role={role}
-              roles={wizard.inHouse ? ROLES.filter((id) => id !== "billing_partner") : ROLES}
+              roles={["lead_attorney", ...teamRolesFor(wizard.inHouse)]}
               onRole={(next) => setRole(id, next)}
               onRemove={() => removeMember(id)}
             />

@@ -13,6 +13,9 @@ export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
 /** What somebody else may do on a matter; its lead has a field of their own. */
 export type OtherRole = Exclude<TeamRole, "lead_attorney">;
 export const TEAM_ROLES: readonly OtherRole[] = ["second_chair", "paralegal", "support_staff", "billing_partner"];
+/** A legal department bills nobody. */
+export const teamRolesFor = (inHouse: boolean): readonly OtherRole[] =>
+  TEAM_ROLES.filter((role) => !inHouse || role !== "billing_partner");
 
 type CreateArgs = FunctionArgs<typeof backend.projects.create>;
 export type MatterForm = {

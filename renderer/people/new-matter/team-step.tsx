@@ -1,13 +1,13 @@
 import { CheckBox, Select, SelectField } from "../../kit";
 import { personName, TEAM_ROLE_LABEL } from "../team-roles";
-import { type OtherRole, TEAM_ROLES } from "./rules";
+import { type OtherRole, teamRolesFor } from "./rules";
 import type { NewMatter } from "./use-new-matter";
 import type { NewTeam } from "./use-new-team";
 
 /** Who leads the matter, and who else works on it. */
 export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
   const { roster, lead, others } = team;
-  const roles = TEAM_ROLES.filter((role) => !flow.inHouse || role !== "billing_partner");
+  const roles = teamRolesFor(flow.inHouse);
   const rest = roster.filter(({ userId }) => userId !== lead);
   return (
     <>
