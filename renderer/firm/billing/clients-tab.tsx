@@ -65,9 +65,7 @@ function ClientCosts(props: { reply: FirmClientCosts | undefined; statementOf: (
   const named = reply?.clients.filter((client) => client.clientPartyId).length ?? 0;
   return (
     <>
-      <Headline figure={reply && formatUsd(reply.totalSellingCents)}>
-        across {counted(named, "client", "clients")}
-      </Headline>
+      <Headline figure={reply && formatUsd(reply.totalSellingCents)}>across {counted(named, "client")}</Headline>
       <div className="overflow-clip rounded-card border border-line bg-surface">
         {!reply && <WaitingRows count={2} />}
         {reply && reply.clients.length === 0 && !reply.firmLevel && <NoUsage />}
@@ -89,7 +87,7 @@ function ClientCosts(props: { reply: FirmClientCosts | undefined; statementOf: (
                     <span className="text-muted">{name}</span>
                   )}
                 </span>
-                <span className="text-small text-muted">{counted(matterCount, "matter", "matters")}</span>
+                <span className="text-small text-muted">{counted(matterCount, "matter")}</span>
                 <span aria-hidden="true" className="w-22 text-right text-ui font-medium text-action">
                   {clientPartyId && "Statement →"}
                 </span>
@@ -113,7 +111,7 @@ function MatterCosts(props: {
   return (
     <>
       <Headline figure={reply && formatUsd(reply.totalSellingCents)}>
-        across {counted(reply?.matters.length ?? 0, "matter", "matters")}
+        across {counted(reply?.matters.length ?? 0, "matter")}
       </Headline>
       <div className="overflow-clip rounded-card border border-line bg-surface">
         {!reply && <WaitingRows count={2} />}

@@ -1,4 +1,5 @@
 /** One dictation: from the microphone to the gateway, and as words into the field where the caret was. */
+import { shorten } from "../../../shared/cut-text";
 import { errName, notify, reportCaught, reportError, tellFailure } from "../../kit";
 import { createMicrophoneCapture } from "../audio/capture";
 import { readVoiceDeviceId } from "../audio/microphone-choice";
@@ -157,9 +158,8 @@ export function startDictation(
 
 /** What was said can't be said again from memory. */
 function handBack(words: string): void {
-  const start = words.length > SHOWN_CHARS ? `${words.slice(0, SHOWN_CHARS).trimEnd()}…` : words;
   const copy = () => navigator.clipboard.writeText(words).catch(tellFailure(AREA));
-  notify(`${PLACELESS} “${start}”`, { tone: "bad", action: { label: "Copy", run: copy } });
+  notify(`${PLACELESS} “${shorten(words, SHOWN_CHARS)}”`, { tone: "bad", action: { label: "Copy", run: copy } });
 }
 
 /** Everything heard so far, and whether that is all. */
