@@ -77,6 +77,8 @@ export type IntakeUpload = {
   headers: Record<string, string>;
   start?: number;
   end?: number;
+  /** Only a few files of a batch are sent at once: the window may hand over more. */
+  batch?: string;
 };
 export type IntakeUploadResult = HttpResult & { etag: string | null };
 

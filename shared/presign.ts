@@ -75,19 +75,30 @@ function canonicalRequest(
   return [method, path, queryText(query), lines, names.join(";"), "UNSIGNED-PAYLOAD"].join("\n");
 }
 
-type Bytes = ArrayBuffer | Uint8Array<ArrayBuffer>;
-
 async function sign(keys: StorageKeys, date: string, canonical: string): Promise<string> {
   const scope = scopeOf(date, keys);
-  let key: Bytes = new TextEncoder().encode(`AWS4${keys.secretAccessKey}`);
-  for (const part of scope.split("/")) key = await hmac(key, part);
-  return hex(await hmac(key, [ALGORITHM, date, scope, await sha256(canonical)].join("\n")));
+  const text = [ALGORITHM, date, scope, await sha256(canonical)].join("\n");
+  return hex(await hmac(await scopeKey(keys.secretAccessKey, scope), text));
 }
 
-async function hmac(key: Bytes, text: string): Promise<ArrayBuffer> {
-  const imported = await crypto.subtle.importKey("raw", key, { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
-  return crypto.subtle.sign("HMAC", imported, new TextEncoder().encode(text));
+/** The key last used: it holds for a day, and making it takes four times the work of signing. */
+let known: { secret: string; scope: string; key: Promise<CryptoKey> } | undefined;
+
+function scopeKey(secret: string, scope: string): Promise<CryptoKey> {
+  if (known?.secret !== secret || known.scope !== scope) known = { secret, scope, key: deriveKey(secret, scope) };
+  return known.key;
 }
+
+async function deriveKey(secret: string, scope: string): Promise<CryptoKey> {
+  let key = await toKey(new TextEncoder().encode(`AWS4${secret}`));
+  for (const part of scope.split("/")) key = await toKey(await hmac(key, part));
+  return key;
+}
+
+const toKey = (bytes: ArrayBuffer | Uint8Array<ArrayBuffer>) =>
+  crypto.subtle.importKey("raw", bytes, { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
+
+const hmac = (key: CryptoKey, text: string) => crypto.subtle.sign("HMAC", key, new TextEncoder().encode(text));
 
 function scopeOf(date: string, keys: StorageKeys): string {
   return `${date.slice(0, 8)}/${keys.region}/s3/aws4_request`;

@@ -3,6 +3,7 @@ import { stat } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { app, dialog } from "electron";
 import { channels, innerChannels } from "../../../bridge/channels";
+import { createConnections, UPLOAD_CONNECTIONS } from "../../../shared/connections";
 import { errorCode } from "../../../shared/reports";
 import { uploadFile, uploadFileRange } from "../../files/allowed-transfers";
 import { handle, handleFrom, send } from "../../shell/channels";
@@ -58,6 +59,7 @@ export function registerCaseImportHandlers(): void {
 
 export function registerNativeIntakeHandlers(): void {
   const picked = createPickedFiles();
+  const connections = createConnections(UPLOAD_CONNECTIONS);
   const steadily = createSteadyUploads();
   const lastFolders = createLastFolders(join(app.getPath("userData"), "intake-last-dir.json"), reportCaught);
   const { intake } = channels;
@@ -99,7 +101,7 @@ export function registerNativeIntakeHandlers(): void {
     return hashes;
   });
 
-  handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end }) => {
+  handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end, batch }) => {
     if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
     const file = picked.requirePickedFor(absPath, url);
     const fileSize = picked.sizeOf(file);
@@ -112,10 +114,12 @@ export function registerNativeIntakeHandlers(): void {
       send(window, innerChannels.intakeProgress, { token, sent });
     };
     const options = typeof token === "string" ? { onProgress } : {};
-    if (isRange) {
-      return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
-    }
-    const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
-    return { ...sent, etag: null };
+    return connections(typeof batch === "string" ? batch : url, async () => {
+      if (isRange) {
+        return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
+      }
+      const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
+      return { ...sent, etag: null };
+    });
   });
 }

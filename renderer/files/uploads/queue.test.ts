@@ -49,6 +49,7 @@ test("uploads three at a time, registers each file, and counts them in one run",
       .join(),
   ).toBe("uploading,uploading,uploading,queued,queued");
   expect(queue.getCloseGuardCount()).toBe(5);
+  expect(open).toHaveLength(3);
   queue.dismissUpload(queue.getUploads()[4]?.id ?? "");
   while (open.length > 0) {
     open.shift()?.();

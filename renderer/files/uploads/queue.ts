@@ -1,8 +1,18 @@
 import { ConvexError } from "convex/values";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { createConnections, UPLOAD_CONNECTIONS } from "../../../shared/connections";
 import { contentTypeFor } from "../../../shared/content-types";
 import { errName, reportCaught } from "../../kit";
-import { isNativeRef, PARTS, type Put, storeFile, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
+import {
+  isNativeRef,
+  PARTS,
+  type Put,
+  type Stored,
+  storeFile,
+  type UploadCallers,
+  type UploadFile,
+  xhrPut,
+} from "./transfer";
 import { uploadRefusal } from "./upload-gate";
 
 type MatterId = Id<"projects">;
@@ -38,13 +48,19 @@ export type UploadRun = { total: number; done: number; totalBytes: number; doneB
 export type UploadNotice = { filename: string; error?: string; info?: string };
 
 export const EMPTY_RUN: UploadRun = { total: 0, done: 0, totalBytes: 0, doneBytes: 0 };
-const UPLOAD_CONCURRENCY = 3;
+/** So many files are handed over before their turn: a window that draws a long list can't keep the connections waiting. */
+const HANDED_AHEAD = 6;
 const MAX_ATTEMPTS = 4;
 const RETRY_DELAYS_MS = [2000, 4000, 8000];
 const DONE_PRUNE_MS = 60_000;
 const PROGRESS = { begun: 0.02, ticket: 0.1, transfer: 0.8 };
 
-type Job = { item: IntakeItem; callers: UploadCallers; ticket?: ReturnType<UploadCallers["requestUpload"]> };
+type Job = {
+  item: IntakeItem;
+  callers: UploadCallers;
+  /** The file on its way, when it was handed over before its turn. */
+  ahead?: Promise<Stored>;
+};
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
 
@@ -57,6 +73,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   const listeners = new Set<() => void>();
   const snapshots = new Map<string, UploadRow[]>();
   const closeGuardSources: (() => number)[] = [];
+  const connections = createConnections(UPLOAD_CONNECTIONS);
   let idCount = 0;
 
   const newId = (name: string) =>
@@ -118,37 +135,37 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   }
 
   function uploadAll(ids: readonly string[]): void {
+    const batch = newId("batch");
     const waiting = ids.entries();
-    // The connections never wait for the firm's records: while they carry one file, these let in the next and take in
-    // the last.
+    // The connections never wait for the firm's records, which take in a file while the next ones are sent.
     const work = async () => {
       for (const [place, id] of waiting) {
-        askAhead(ids[place + UPLOAD_CONCURRENCY]);
-        await new Promise<void>((goOn) => void uploadOne(id, goOn).finally(goOn));
+        handOverAhead(ids[place + HANDED_AHEAD], batch);
+        await new Promise<void>((goOn) => void uploadOne(id, batch, goOn).finally(goOn));
       }
     };
-    for (let worker = 0; worker < Math.min(UPLOAD_CONCURRENCY, ids.length); worker++) void work();
+    for (let worker = 0; worker < Math.min(UPLOAD_CONNECTIONS, ids.length); worker++) void work();
   }
 
-  function askAhead(id: string | undefined): void {
-    const job = id === undefined ? undefined : jobs.get(id);
-    const row = id === undefined ? undefined : rows.get(id);
-    if (!job || !row || row.sizeBytes > parts.thresholdBytes) return;
-    const { callers, item } = job;
-    const { name: filename, size: sizeBytes } = item.file;
-    const contentType = contentTypeOf(item.file);
-    job.ticket = callers.requestUpload({ matterId: row.matterId, filename, contentType, sizeBytes });
-    job.ticket.catch(() => undefined); // Thrown where the ticket is used.
+  function handOverAhead(id = "", batch: string): void {
+    const [row, job] = [rows.get(id), jobs.get(id)];
+    if (!row || !job || row.sizeBytes > parts.thresholdBytes) return;
+    job.ahead = store(row, job, batch);
+    job.ahead.catch(() => undefined); // Thrown when its turn comes.
   }
 
-  async function uploadOne(id: string, onStored: () => void): Promise<void> {
+  async function uploadOne(id: string, batch: string, onStored: () => void): Promise<void> {
     const [row, job] = [rows.get(id), jobs.get(id)];
     if (!row || !job) return;
     const { matterId, sizeBytes } = row;
     for (let attempt = 1; ; attempt++) {
       try {
-        patch(id, { status: "uploading", note: undefined, progress: PROGRESS.begun });
-        await storeAndRegister(id, matterId, job, onStored);
+        patch(id, { status: "uploading", note: undefined, progress: rows.get(id)?.progress || PROGRESS.begun });
+        const storing = job.ahead ?? store(row, job, batch);
+        delete job.ahead; // Another attempt sends it anew.
+        const stored = await storing;
+        onStored();
+        await register(matterId, job, stored);
         jobs.delete(id);
         addToRun(matterId, { done: 1, doneBytes: sizeBytes });
         patch(id, { status: "done", progress: 1, note: undefined });
@@ -175,23 +192,25 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     }
   }
 
-  async function storeAndRegister(id: string, matterId: MatterId, job: Job, onStored: () => void): Promise<void> {
-    const { item, callers, ticket } = job;
-    delete job.ticket; // Another attempt needs a new one.
-    const { file, relativePath, contentHash } = item;
+  function store({ id, matterId }: UploadRow, { item, callers }: Job, batch: string): Promise<Stored> {
+    const { file } = item;
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
     const transfer = {
       matterId,
       file,
       contentType: contentTypeOf(file),
-      callers: ticket ? { ...callers, requestUpload: () => ticket } : callers,
+      callers,
+      batch,
       onFraction,
-      put,
+      put: (...upload: Parameters<Put>) => connections(batch, () => put(...upload)),
       wait,
       partBytes: parts.sizeBytes,
     };
-    const stored = await storeFile(transfer, parts.thresholdBytes, () => patch(id, { progress: PROGRESS.ticket }));
-    onStored();
+    return storeFile(transfer, parts.thresholdBytes, () => patch(id, { progress: PROGRESS.ticket }));
+  }
+
+  async function register(matterId: MatterId, { item, callers }: Job, stored: Stored): Promise<void> {
+    const { file, relativePath, contentHash } = item;
     await callers.createDocument({
       matterId,
       filename: file.name,

@@ -47,23 +47,28 @@ export type Transfer = {
   file: UploadFile;
   contentType: string;
   callers: UploadCallers;
+  /** The files that share a few connections. */
+  batch?: string;
   onFraction: (fraction: number) => void;
   put: Put;
   wait: Wait;
   partBytes: number;
 };
-type Stored = { storageKey: string; fileType: FunctionReturnType<typeof backend.storage.requestUploadUrl>["fileType"] };
+export type Stored = {
+  storageKey: string;
+  fileType: FunctionReturnType<typeof backend.storage.requestUploadUrl>["fileType"];
+};
 
 /** Stores a file, a large one in parts; the storage takes no others whole. */
 export const storeFile = (transfer: Transfer, thresholdBytes: number, onTicket: () => void): Promise<Stored> =>
   transfer.file.size > thresholdBytes ? uploadViaMultipart(transfer) : uploadWhole(transfer, onTicket);
 
 async function uploadWhole(transfer: Transfer, onTicket: () => void): Promise<Stored> {
-  const { matterId, file, contentType, callers, onFraction, put } = transfer;
+  const { matterId, file, contentType, callers, batch, onFraction, put } = transfer;
   const ticket = await callers.requestUpload({ matterId, filename: file.name, contentType, sizeBytes: file.size });
   onTicket();
   if (isNativeRef(file)) {
-    const upload = { absPath: file.absPath, url: ticket.uploadUrl, headers: ticket.requiredHeaders };
+    const upload = { absPath: file.absPath, url: ticket.uploadUrl, headers: ticket.requiredHeaders, batch };
     await nativePutOrThrow(callers, upload, (sent) => onFraction(sent / Math.max(1, file.size)));
   } else {
     await put(ticket.uploadUrl, file, ticket.requiredHeaders, (loaded, total) =>
@@ -100,13 +105,13 @@ async function uploadPart(
   upload: { matterId: Id<"projects">; storageKey: string; uploadId: string },
   part: { number: number; from: number; to: number },
 ): Promise<string> {
-  const { file, callers, onFraction, put, wait } = transfer;
+  const { file, callers, batch, onFraction, put, wait } = transfer;
   const onSent = (sent: number) => onFraction((part.from + sent) / file.size);
   for (let attempt = 1; ; attempt++) {
     try {
       const { uploadUrl } = await callers.signPart({ ...upload, partNumber: part.number });
       if (!isNativeRef(file)) return (await put(uploadUrl, file.slice(part.from, part.to), {}, onSent)) ?? "";
-      const range = { absPath: file.absPath, url: uploadUrl, headers: {}, start: part.from, end: part.to - 1 };
+      const range = { absPath: file.absPath, url: uploadUrl, headers: {}, start: part.from, end: part.to - 1, batch };
       return (await nativePutOrThrow(callers, range, onSent)) ?? "";
     } catch (error) {
       if (attempt === PART_ATTEMPTS) throw error;
