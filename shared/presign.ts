@@ -81,15 +81,17 @@ async function sign(keys: StorageKeys, date: string, canonical: string): Promise
   return hex(await hmac(await scopeKey(keys.secretAccessKey, scope), text));
 }
 
-/** The key last used: it holds for a day, and making it takes four times the work of signing. */
-let known: { secret: string; scope: string; key: Promise<CryptoKey> } | undefined;
+type SigningKey = Awaited<ReturnType<typeof toKey>>;
 
-function scopeKey(secret: string, scope: string): Promise<CryptoKey> {
+/** The key last used: it holds for a day, and making it takes four times the work of signing. */
+let known: { secret: string; scope: string; key: Promise<SigningKey> } | undefined;
+
+function scopeKey(secret: string, scope: string): Promise<SigningKey> {
   if (known?.secret !== secret || known.scope !== scope) known = { secret, scope, key: deriveKey(secret, scope) };
   return known.key;
 }
 
-async function deriveKey(secret: string, scope: string): Promise<CryptoKey> {
+async function deriveKey(secret: string, scope: string): Promise<SigningKey> {
   let key = await toKey(new TextEncoder().encode(`AWS4${secret}`));
   for (const part of scope.split("/")) key = await toKey(await hmac(key, part));
   return key;
@@ -98,7 +100,7 @@ async function deriveKey(secret: string, scope: string): Promise<CryptoKey> {
 const toKey = (bytes: ArrayBuffer | Uint8Array<ArrayBuffer>) =>
   crypto.subtle.importKey("raw", bytes, { name: "HMAC", hash: "SHA-256" }, false, ["sign"]);
 
-const hmac = (key: CryptoKey, text: string) => crypto.subtle.sign("HMAC", key, new TextEncoder().encode(text));
+const hmac = (key: SigningKey, text: string) => crypto.subtle.sign("HMAC", key, new TextEncoder().encode(text));
 
 function scopeOf(date: string, keys: StorageKeys): string {
   return `${date.slice(0, 8)}/${keys.region}/s3/aws4_request`;
