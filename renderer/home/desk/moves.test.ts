@@ -15,7 +15,7 @@ import { createSyncFailures } from "../../platform/sync-failures";
 import { createDraftsSync, type DeskSurroundings } from "./drafts-sync";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:moves" ? 1000 : 15));
-const FIRST_SEED = Number(process.env.SEED ?? 1);
+const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
 const LIVES = 5;
 
 beforeEach(() => {

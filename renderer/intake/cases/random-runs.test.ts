@@ -15,7 +15,7 @@ import { createImportRun } from "./import-run";
 import type { BackendCalls, CaseFiles } from "./ingest";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:imports" ? 1000 : 6));
-const FIRST_SEED = Number(process.env.SEED ?? 1);
+const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);
 const MAX_BREAKS = 6;
 
 beforeEach(() => {
