@@ -7,7 +7,7 @@ import { useBlockEdit } from "./block-edit";
 import { LabelledLine, TEXT } from "./certificate";
 import { Field } from "./field";
 import { atomGaps, BlockTools, GapHost, line, lineMark } from "./lines";
-import { setIn } from "./paths";
+import { isTexts, setIn } from "./paths";
 import { UnknownBlock } from "./unknown-block";
 
 export const whereforeLabel = (index: number, style: string | undefined): string => {
@@ -19,8 +19,7 @@ export function CourtWhereforeView(props: ReactNodeViewProps) {
   const edit = useBlockEdit(props);
   const { data, suggestion } = props.node.attrs;
   const { items, style } = edit.read() as WhereforeRecord;
-  const isWherefore = Array.isArray(items) && items.every((item) => typeof item === "string");
-  if (data && !isWherefore) return <UnknownBlock name="tde-court-wherefore" suggestion={suggestion} />;
+  if (data && !isTexts(items)) return <UnknownBlock name="tde-court-wherefore" suggestion={suggestion} />;
   const gaps = atomGaps(props.decorations as never);
   const isNumbered = style === "numbered";
   const numbered = {

@@ -62,7 +62,7 @@ export function CitationReportPanel(props: CitationReportPanelProps) {
 }
 
 function SummaryWords({ summary }: { summary: CitationSummary }) {
-  const { allClear, clearLabel, hasReport, corpusCounts, tone, counts } = summary;
+  const { allClear, clearLabel, hasReport, segments, corpusCounts, tone } = summary;
   if (allClear) return <span className="text-success">{clearLabel}</span>;
   if (!hasReport) {
     const open = corpusCounts.problems + corpusCounts.review;
@@ -72,10 +72,7 @@ function SummaryWords({ summary }: { summary: CitationSummary }) {
       </span>
     );
   }
-  const missing = counts?.placeholderCount ?? 0;
-  // Green alone would let a paper pass that still lacks its authorities.
-  const needed = { text: `${counted(missing, "authority", "authorities")} needed ⚠`, kind: "warn" as const };
-  return [...summary.segments, ...(missing > 0 ? [needed] : [])].map(({ text, kind }, index) => (
+  return segments.map(({ text, kind }, index) => (
     <Fragment key={text}>
       {index > 0 && <span className="text-faint"> · </span>}
       <span className={`whitespace-nowrap ${TONE[kind]}`}>{text}</span>

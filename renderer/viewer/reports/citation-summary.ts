@@ -145,6 +145,8 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
     [counts.quoteNotFound, `${counted(counts.quoteNotFound, "quote")} ✗`, "bad"],
     [counts.quoteUnattributed, `${counted(counts.quoteUnattributed, "quote")} — review ⚠`, "warn"],
     [verify, `${verify} verify ⚠`, "warn"],
+    // Green alone would let a paper pass that still lacks its authorities.
+    [counts.placeholderCount, `${counted(counts.placeholderCount, "authority", "authorities")} needed ⚠`, "warn"],
   ];
   return rows.flatMap(([number, text, kind]) => (number > 0 ? [{ text, kind }] : []));
 }
