@@ -1,5 +1,5 @@
 /** Values that outlast a single drawing of their component. */
-import { useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useRef, useState } from "react";
 
 /** The newest value for a listener that stays in place while its callback changes. */
 export function useLatest<T>(value: T) {
@@ -17,13 +17,14 @@ export function useSteady<T>(value: T, saysTheSame: (before: T, after: T) => boo
   return steady.current;
 }
 
-/** A value that goes by itself after a while. */
+/** A value that goes by itself after a while, counted from when it was last set. */
 export function usePassing<T>(shownMs: number) {
-  const [value, setValue] = useState<T>();
+  const [held, hold] = useState<{ value: T }>();
   useEffect(() => {
-    if (value === undefined) return;
-    const timer = setTimeout(() => setValue(undefined), shownMs);
+    if (!held) return;
+    const timer = setTimeout(() => hold(undefined), shownMs);
     return () => clearTimeout(timer);
-  }, [value, shownMs]);
-  return [value, setValue] as const;
+  }, [held, shownMs]);
+  const setValue = useCallback((value: T | undefined) => hold(value === undefined ? undefined : { value }), []);
+  return [held?.value, setValue] as const;
 }

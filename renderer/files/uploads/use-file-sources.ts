@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useRef } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { captureDrop, errName, reportCaught, useLatest } from "../../kit";
+import { captureDrop, errName, reportCaught, useLatest, usePassing } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import {
   DROP_GAVE_NOTHING,
@@ -20,7 +20,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
   const { intake, readClipboardFiles } = usePlatform();
   const deps = useIntakeDeps(matterId);
   const callers = useUploadCallers();
-  const { hint, setHint } = usePassingHint();
+  const [hint, setHint] = usePassing<string>(HINT_MS);
   const handOver = (items: readonly IntakeItem[], meta: IntakeMeta = {}) =>
     startBatch(matterId, items, meta, deps, callers);
 
@@ -105,19 +105,4 @@ async function clipboardImages(): Promise<File[]> {
     images.push(new File([await item.getType(type)], name, { type }));
   }
   return images;
-}
-
-function usePassingHint() {
-  const [hint, showHint] = useState<string>();
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(timer.current), []);
-  const setHint = useMemo(
-    () => (text: string) => {
-      clearTimeout(timer.current);
-      timer.current = setTimeout(() => showHint(undefined), HINT_MS);
-      showHint(text);
-    },
-    [],
-  );
-  return { hint, setHint };
 }
