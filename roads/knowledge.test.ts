@@ -29,13 +29,19 @@ test("what a matter knows: notes, a pool with another client's matter, and a com
   await colleague.getByRole("button", { name: "The roofer can testify in April, by video." }).waitFor();
   await page.bringToFront();
 
-  // What is being written is still there after a look at another page.
+  // What is being written is still there after a look at another page, beside what a colleague has saved meanwhile.
   await page.getByRole("button", { name: "The roofer can testify" }).click();
   await page.getByRole("textbox", { name: "Edit note" }).fill("The roofer can testify in May.");
   await page.getByRole("button", { name: "New note" }).click();
   await page.getByRole("textbox", { name: "New note" }).fill("Half a thought");
   await page.getByRole("button", { name: /^Files/ }).click();
+  await colleague.getByRole("button", { name: "The roofer can testify" }).click();
+  await colleague.getByRole("textbox", { name: "Edit note" }).fill("The roofer can testify in June.");
+  await colleague.getByRole("textbox", { name: "Edit note" }).press("Enter");
+  await colleague.getByRole("button", { name: "The roofer can testify in June." }).waitFor();
   await page.getByRole("button", { name: "Knowledge", exact: true }).click();
+  await page.getByText("Somebody has changed this text since you began to write.").waitFor();
+  await screenshot(page, "a note that a colleague has changed");
   expect(await page.getByRole("textbox", { name: "New note" }).inputValue()).toBe("Half a thought");
   await page.getByRole("textbox", { name: "New note" }).press("Escape");
   expect(await page.getByRole("textbox", { name: "Edit note" }).inputValue()).toBe("The roofer can testify in May.");

@@ -5,8 +5,9 @@ import { api as backend } from "../../backend/_generated/api";
 import { VoiceFieldStatus } from "../chat/compose/voice-field";
 import { AdminGate, FieldNote, INPUT, PlainButton, PrimaryButton, SteadyLabel, useSaving } from "../kit";
 import { isMatterAdmin, type MatterRecord } from "../platform/matter-record";
-import { matterTextDraftKey, storeDraft } from "../platform/stored-drafts";
-import { useKeptText } from "../platform/use-kept-text";
+import { matterTextDraftKey } from "../platform/stored-drafts";
+import { forgetText, useKeptText } from "../platform/use-kept-text";
+import { NewerText } from "./newer-text";
 
 type TextField = "description" | "providedAuthorities";
 
@@ -36,11 +37,11 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
   const update = useMutation(backend.projects.update);
   const box = useRef<HTMLTextAreaElement>(null);
   const key = matterTextDraftKey(matter._id, field);
-  const [text, setText] = useKeptText(key, matter[field]);
+  const [text, setText, newer] = useKeptText(key, matter[field]);
   const { saving, save } = useSaving("matter-knowledge", { matterId: matter._id });
   const isBusy = saving.state === "saving";
   const close = () => {
-    storeDraft(key, "");
+    forgetText(key);
     props.onEditingChange(false);
   };
   const submit = async () => {
@@ -49,6 +50,7 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
   };
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <NewerText text={newer} />
       <VoiceFieldStatus field={box} />
       <textarea
         ref={box}

@@ -1,10 +1,24 @@
 import { useEffect, useState } from "react";
 import { readDraft, storeDraft } from "./stored-drafts";
 
-/** Text that outlives a look at another screen for as long as it differs from what it began with. */
-export function useKeptText(key: string, first = "") {
-  const [start] = useState(first);
-  const [text, setText] = useState(() => readDraft(key) || start);
-  useEffect(() => storeDraft(key, text === start ? "" : text), [key, text, start]);
-  return [text, setText] as const;
+/**
+ * Text that outlives a look at another screen for as long as it differs from what it began with. `stored` is the text
+ * that it will replace; where somebody else has changed that in the meantime, it comes back as `newer`.
+ */
+export function useKeptText(key: string, stored = "") {
+  const [start] = useState(() => (readDraft(key) ? readDraft(startOf(key)) : stored));
+  const [text, setText] = useState(() => readDraft(key) || stored);
+  useEffect(() => (text === start ? forgetText(key) : keepText(key, text, start)), [key, text, start]);
+  // One's own text is stored a moment before its editor closes.
+  const newer = stored === start || stored.trim() === text.trim() ? undefined : stored;
+  return [text, setText, newer] as const;
+}
+
+export const forgetText = (key: string): void => keepText(key, "", "");
+
+const startOf = (key: string) => `${key}.start`;
+
+function keepText(key: string, text: string, start: string): void {
+  storeDraft(key, text);
+  storeDraft(startOf(key), start);
 }

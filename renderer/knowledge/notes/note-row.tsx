@@ -5,8 +5,9 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { shorten } from "../../../shared/cut-text";
 import { ConfirmModal, focusAtEnd, formatDate, guardAction, relativeTime } from "../../kit";
-import { noteDraftKey, storeDraft } from "../../platform/stored-drafts";
-import { useKeptText } from "../../platform/use-kept-text";
+import { noteDraftKey } from "../../platform/stored-drafts";
+import { forgetText, useKeptText } from "../../platform/use-kept-text";
+import { NewerText } from "../newer-text";
 import type { MatterNote } from "./note-rules";
 import { NoteWriter, useOneAtATime } from "./note-writer";
 
@@ -96,9 +97,9 @@ function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps) {
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const key = noteDraftKey(note._id);
-  const [text, setText] = useKeptText(key, note.content);
+  const [text, setText, newer] = useKeptText(key, note.content);
   const onDone = () => {
-    storeDraft(key, "");
+    forgetText(key);
     props.onDone();
   };
   const [problem, setProblem] = useState<string>();
@@ -124,6 +125,7 @@ function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps) {
           This note was deleted while you were writing. Your text is still here: save it as a new note, or cancel.
         </p>
       )}
+      <NewerText text={newer} />
       <NoteWriter
         field={field}
         label="Edit note"
