@@ -8,6 +8,7 @@ import { findRecord, forbid, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { documentsBelow, shelvedAs } from "./lib/documents";
 import { invalid } from "./lib/errors";
+import { countInFiles, isInFiles, noteInSets } from "./lib/setMembers";
 import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
 
@@ -24,23 +25,9 @@ export const listForMatter = query({
       .query("documentSets")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .collect();
-    return Promise.all(
-      sets.map(async ({ _id, name }) => {
-        const members = await ctx.db
-          .query("documentSetMembers")
-          .withIndex("by_set_document", (q) => q.eq("setId", _id))
-          .collect();
-        // Only the members: an archive of thousands would be read again with every document that joins it.
-        const documents = await Promise.all(members.map(({ documentId }) => ctx.db.get(documentId)));
-        return { id: _id, name, count: documents.filter(isInFiles).length };
-      }),
-    );
+    return Promise.all(sets.map(async ({ _id, name }) => ({ id: _id, name, count: await countInFiles(ctx, _id) })));
   },
 });
-
-/** What was put aside, and the firm's drafts, are listed elsewhere, whatever set they are in. */
-const isInFiles = (document: Doc<"documents"> | null): boolean =>
-  document !== null && !document.archivedAt && document.provenance !== "firm_work_product";
 
 /** Page by page, of one set or of all: a set may hold every document of a large matter. */
 export const membershipForMatter = query({
@@ -117,16 +104,17 @@ export const addMembers = mutation({
     const set = await requireRecord(ctx, "write", setId);
     if (documentIds.length > MAX_ADDED) invalid("At most 200 documents are added at once.");
     for (const documentId of documentIds) {
-      if ((await ctx.db.get(documentId))?.matterId !== set.matterId)
-        invalid("A set holds documents of its own matter only.");
-      await addMember(ctx, set, documentId);
+      const document = await ctx.db.get(documentId);
+      if (document?.matterId !== set.matterId) return invalid("A set holds documents of its own matter only.");
+      await addMember(ctx, set, document);
     }
   },
 });
 
-async function addMember(ctx: MutationCtx, set: Doc<"documentSets">, documentId: Id<"documents">): Promise<void> {
-  if (await findMember(ctx, set._id, documentId)) return;
-  await ctx.db.insert("documentSetMembers", { matterId: set.matterId, setId: set._id, documentId });
+async function addMember(ctx: MutationCtx, set: Doc<"documentSets">, document: Doc<"documents">): Promise<void> {
+  const member = { matterId: set.matterId, setId: set._id, documentId: document._id };
+  if (await findMember(ctx, set._id, document._id)) return;
+  await ctx.db.insert("documentSetMembers", { ...member, inFiles: isInFiles(document) });
 }
 
 function findMember(ctx: MutationCtx, id: Id<"documentSets">, documentId: Id<"documents">) {
@@ -233,8 +221,9 @@ async function sort(ctx: MutationCtx, { matterId, setId, isWork, userId }: Job, 
   const provenance = isWork ? shelvedAs(document, "firm_work_product") : {};
   await ctx.db.patch(documentId, { folderMappingAppliedAt: now, updatedAt: now, ...provenance });
   const set = setId && (await ctx.db.get(setId));
-  if (set) await addMember(ctx, set, documentId);
+  if (set) await addMember(ctx, set, document);
   if (!isWork) return;
+  await noteInSets(ctx, documentId);
   const metadata = { provenance: "firm_work_product", filename };
   await audit(ctx, { action: "doc.provenance", matterId, documentId, actorUserId: userId, metadata });
 }

@@ -294,11 +294,10 @@ test("a folder of any size is sorted into a set and put aside, and nothing besid
     ["Scans 2", 1],
   ]);
   // A draft of the firm's has left the folder, whatever path it came by.
-  const draft = await backend.run(async (ctx) => {
-    const [first] = await ctx.db.query("documents").take(1);
-    if (first) await ctx.db.patch(first._id, { provenance: "firm_work_product" });
-    return first?.relativePath;
-  });
+  const first = await backend.run((ctx) => ctx.db.query("documents").first());
+  const draft = first?.relativePath;
+  const documentIds = first ? [first._id] : [];
+  await as("lead").mutation(api.intake.provenance.setShelf, { matterId, documentIds, shelf: "drafts" });
   let cursor: string | null = null;
   do cursor = (await as("lead").mutation(api.documents.removeFolder, { matterId, folderPath: "Scans", cursor })).cursor;
   while (cursor);

@@ -149,6 +149,7 @@ import type * as lib_research_investigations from "../lib/research/investigation
 import type * as lib_research_searchPlan from "../lib/research/searchPlan.js";
 import type * as lib_research_webSearch from "../lib/research/webSearch.js";
 import type * as lib_services from "../lib/services.js";
+import type * as lib_setMembers from "../lib/setMembers.js";
 import type * as lib_slugs from "../lib/slugs.js";
 import type * as lib_standingNotes from "../lib/standingNotes.js";
 import type * as lib_storage from "../lib/storage.js";
@@ -372,6 +373,7 @@ declare const fullApi: ApiFromModules<{
   "lib/research/searchPlan": typeof lib_research_searchPlan;
   "lib/research/webSearch": typeof lib_research_webSearch;
   "lib/services": typeof lib_services;
+  "lib/setMembers": typeof lib_setMembers;
   "lib/slugs": typeof lib_slugs;
   "lib/standingNotes": typeof lib_standingNotes;
   "lib/storage": typeof lib_storage;

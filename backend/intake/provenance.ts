@@ -3,6 +3,7 @@ import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { audit } from "../lib/audit";
 import { filedAs, shelvedAs } from "../lib/documents";
+import { noteInSets } from "../lib/setMembers";
 import { provenance } from "../schema/documents";
 import { oneOf } from "../schema/fields";
 
@@ -11,6 +12,7 @@ export const confirmProvenance = mutation({
   handler: async (ctx, { documentId, provenance: origin }) => {
     const { matterId, organizationId, filename } = await requireRecord(ctx, "firm", documentId);
     await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
+    await noteInSets(ctx, documentId);
     const metadata = { provenance: origin, filename };
     await audit(ctx, { action: "doc.provenance", organizationId, matterId, documentId, metadata });
   },
@@ -27,6 +29,7 @@ export const setShelf = mutation({
       if (document?.matterId !== matterId || document.source === "generated" || document.provenance === origin)
         continue;
       await ctx.db.patch(documentId, { ...shelvedAs(document, origin), updatedAt: Date.now() });
+      await noteInSets(ctx, documentId);
       const metadata = { provenance: origin, filename: document.filename };
       await audit(ctx, { action: "doc.provenance", matterId, documentId, metadata });
     }

@@ -1,5 +1,6 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { noteInSets } from "./setMembers";
 import { isDraft, recordDocument } from "./today/counts";
 
 type Document = Doc<"documents">;
@@ -10,6 +11,7 @@ export async function setAside(ctx: MutationCtx, document: Document, aside: bool
   if (isDraft(document) === aside) await recordDocument(ctx, document, aside ? -1 : 1);
   await ctx.db.patch(document._id, { archivedAt: aside ? now : undefined, updatedAt: now });
   if (!document.matterId) return;
+  await noteInSets(ctx, document._id);
   if (aside) return leavePairs(ctx, document);
   const back = { ...document, archivedAt: undefined };
   await noteSameContent(ctx, back);

@@ -279,7 +279,13 @@ export const documents = {
 
   documentSets: defineTable({ matterId, name: v.string(), kind: setKind }).index("by_matter", ["matterId"]),
 
-  documentSetMembers: defineTable({ matterId, setId: v.id("documentSets"), documentId })
+  documentSetMembers: defineTable({
+    matterId,
+    setId: v.id("documentSets"),
+    documentId,
+    /** Where it is missing, the document itself tells. */
+    inFiles: maybeFlag,
+  })
     .index("by_matter", ["matterId"])
     .index("by_set_document", ["setId", "documentId"])
     .index("by_document", ["documentId"]),
