@@ -1,5 +1,5 @@
 /** How much assistant work the firm did, in turns and shares; never in money. */
-import { useAction, useQuery } from "convex/react";
+import { useAction, useConvex } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
@@ -208,7 +208,13 @@ const MATTER_COLUMNS =
   "grid grid-cols-[minmax(0,1fr)_7.5rem_4rem] items-center gap-x-3 px-4 @[52rem]:grid-cols-[minmax(0,1fr)_13.5rem_5rem]";
 
 function MatterCostSection({ organizationId }: { organizationId: Id<"organizations"> }) {
-  const rows = useQuery(backend.usageBilling.matterCostBreakdown, { organizationId });
+  const client = useConvex();
+  // Asked once: each answer that the assistant gives anybody in the firm changes the sums.
+  const { answer: rows, hasFailed } = useFetched(
+    organizationId,
+    () => client.query(backend.usageBilling.matterCostBreakdown, { organizationId }),
+    { area: "matter-usage", ids: { organizationId } },
+  );
   const sum = (key: "monthCents" | "lifetimeCents") => (rows ?? []).reduce((total, row) => total + row[key], 0);
   const [month, lifetime] = [sum("monthCents"), sum("lifetimeCents")];
   return (
@@ -217,7 +223,12 @@ function MatterCostSection({ organizationId }: { organizationId: Id<"organizatio
       about="Each matter’s share of the firm’s AI work, by calendar month. “Outside matters” covers firm-level work: storage, cite-checks, research lookups."
     >
       <div className="@container overflow-clip rounded-card border border-line bg-surface">
-        {!rows && <WaitingRows count={2} />}
+        {hasFailed && (
+          <p role="alert" className="px-4 py-3 text-danger">
+            Couldn't load usage by matter — try reloading.
+          </p>
+        )}
+        {!rows && !hasFailed && <WaitingRows count={2} />}
         {rows?.length === 0 && <p className="px-4 py-3 text-muted">No usage recorded yet.</p>}
         {rows && rows.length > 0 && (
           <table className="grid">
