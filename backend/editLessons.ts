@@ -30,8 +30,9 @@ export const learn = internalAction({
       await ctx.scheduler.runAfter(PAUSE_MS, internal.editLessons.learn, { ...args, tried: tried + 1 });
       return;
     }
-    if (plain(before) === plain(text)) return;
-    const prompt = JSON.stringify({ before: before.slice(0, MAX_TEXT), after: text.slice(0, MAX_TEXT) });
+    const drafts = { before: before.slice(0, MAX_TEXT), after: text.slice(0, MAX_TEXT) };
+    if (plain(drafts.before) === plain(drafts.after)) return;
+    const prompt = JSON.stringify(drafts);
     const answer = await askModel({
       role: "manifest",
       payer: { matterId, userId },
