@@ -604,7 +604,7 @@ export const appendCitationResolutionNote = mutation({
   handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
     const resolved = Math.max(before - remaining.length, 0);
-    const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${before} citation ${before === 1 ? "placeholder" : "placeholders"}`;
+    const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${counted(before, "citation placeholder")}`;
     const open = `${counted(remaining.length, "item")} still needing attorney review:`;
     // A note in this form has its places linked to the document.
     const text =

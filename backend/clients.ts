@@ -9,6 +9,7 @@ import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conf
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
+import { shortDay } from "./lib/firmDays";
 import { openMatter, recordConflictCheck } from "./lib/matters";
 import { checkRelationshipAttorney, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
@@ -113,12 +114,10 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
     lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
     favorite: known.favorites.has(party._id),
     mine: isLead || matters.some((matter) => known.own.has(matter._id)),
-    since: shownDay(party.clientOfFirm?.since ?? party._creationTime),
+    since: shortDay(party.clientOfFirm?.since ?? party._creationTime),
   };
 }
 
-const DAY = new Intl.DateTimeFormat("en-US", { year: "numeric", month: "short", day: "numeric", timeZone: "UTC" });
-const shownDay = (time: number) => DAY.format(time);
 const BY_NAME = new Intl.Collator("en");
 
 export const toggleFavorite = mutation({

@@ -6,7 +6,7 @@ import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
-import { dayOf } from "./lib/firmDays";
+import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfUser } from "./lib/people";
 import { services } from "./lib/services";
 import { isDeadline, OVERDUE_MS } from "./lib/today/counts";
@@ -167,8 +167,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
       .collect();
     for (const { title, source, confirmedAt, startAt: at } of events.filter(isDeadline)) {
       if (source === "user_entered" || confirmedAt !== undefined) continue;
-      const day = new Date(at).toLocaleDateString("en-US", { dateStyle: "medium", timeZone: "UTC" });
-      lines.push({ at, text: `${day}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
+      lines.push({ at, text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
     }
   }
   if (lines.length === 0) return null;

@@ -2,6 +2,7 @@ import { counted } from "../../shared/counted";
 import type { Doc } from "../_generated/dataModel";
 import { readNames } from "./clientPapers/names";
 import type { ReadPage } from "./clientPapers/source";
+import { shortDay } from "./firmDays";
 import { isDay } from "./isDay";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
@@ -94,10 +95,8 @@ export function parseMap(answer: string | undefined): MapContent | undefined {
   };
 }
 
-const DAY = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
-
 /** The date is shown as it stands here. What is less than a day, such as a year, stays. */
-const asWritten = (date: string) => (isDay(date) ? DAY.format(Date.parse(date)) : date);
+const asWritten = (date: string) => (isDay(date) ? shortDay(Date.parse(date)) : date);
 
 const textOf = (value: unknown) =>
   typeof value === "string" && value.trim() ? value.trim().slice(0, 2000) : undefined;
