@@ -3,12 +3,14 @@ import { useMutation } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, readStored, reportOnly, writeStored } from "../../kit";
+import { describeMutationError, readStored, tellFailure, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
 import { useDirectory } from "../directory";
 import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
+
+const NOT_LINKED = "The matter is created, but it couldn’t be linked to the other one. Link it under Matter Knowledge.";
 
 export type NewMatterProps = {
   organizationId: Id<"organizations">;
@@ -101,7 +103,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
         onMade(answer.matterId);
         if (linkToMatterId) {
           await link({ matterAId: linkToMatterId, matterBId: answer.matterId, type: "related_litigation" }).catch(
-            reportOnly("new-matter", { matterId: answer.matterId, linkToMatterId }),
+            tellFailure("new-matter", { matterId: answer.matterId, linkToMatterId }, NOT_LINKED),
           );
         }
         writeStored(LAST_JURISDICTION_KEY, form.jurisdiction.trim());
