@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { isActive } from "../../files/uploads";
 import { useUploads } from "../../files/uploads/use-uploads";
-import { reportOnly } from "../../kit";
+import { reportOnly, tellFailure } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { usePlatform } from "../../platform/platform";
 import { type ImportBanner, importBannerState } from "./import-banner";
@@ -43,7 +43,10 @@ export function useImportBanner(
   const proceed = () => {
     if (!chatId) return;
     setOverridden(chatId);
-    agent.proceedWithImports(chatId).catch(reportOnly("import-proceed", { chatId }));
+    agent.proceedWithImports(chatId).catch((error) => {
+      setOverridden(undefined);
+      tellFailure("import-proceed", { chatId })(error);
+    });
   };
   return { banner, proceed };
 }

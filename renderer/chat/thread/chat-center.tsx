@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { Pencil } from "lucide-react";
 import { type ComponentType, type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { reportOnly, Stamp, useLatest } from "../../kit";
+import { Stamp, tellFailure, useLatest } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
 import type { OpenDocument } from "../../platform/open-document";
 import { ComposerDock } from "../compose/dock";
@@ -133,7 +133,7 @@ function useSendPrompt(
         return;
       }
       const effort = EFFORT_PICKER_ENABLED ? readEffortPref(matterId) : "normal";
-      send({ content: text, effort, ...latest.current }).catch(reportOnly("chat-send", { matterId }));
+      send({ content: text, effort, ...latest.current }).catch(tellFailure("chat-send", { matterId }));
     },
     [matterId, send, composer, latest],
   );
@@ -197,7 +197,7 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
   const commit = () => {
     const title = typed?.trim();
     setTyped(undefined);
-    if (title && title !== (chat.title ?? "")) rename({ chatId, title }).catch(reportOnly("chat-rename", { chatId }));
+    if (title && title !== (chat.title ?? "")) rename({ chatId, title }).catch(tellFailure("chat-rename", { chatId }));
   };
   if (!isTyping) {
     return (

@@ -1,7 +1,7 @@
 import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
 import { useCallback, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { reportOnly, useLatest } from "../../kit";
+import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { ChatId } from "../turn/turn-writers";
 import type { ChatMessage } from "./message-text";
@@ -27,7 +27,10 @@ export function useChatMessages(chatId: ChatId, onResend: (text: string) => void
       await agent.cancel(chatId).catch(reportOnly("agent-cancel", { chatId }));
       const isRestarted = await restart({ messageId: message._id }).then(
         () => true,
-        () => false, // Another person's turn may run here; the chat stays as it is.
+        (error) => {
+          tellFailure("chat-restart", { chatId })(error); // Another person's turn may run here.
+          return false;
+        },
       );
       if (isRestarted) resend.current(text);
       return isRestarted;
