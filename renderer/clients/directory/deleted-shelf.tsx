@@ -1,7 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Bones, EmptyState, formatDate, initials, ListRow, LongList, RowName, reportOnly, Stamp } from "../../kit";
+import { Bones, EmptyState, formatDate, initials, ListRow, LongList, RowName, Stamp, tellFailure } from "../../kit";
 import { BringBackButton } from "./client-list";
 
 /** Clients on their way out, and the way back for them. */
@@ -27,7 +27,7 @@ export function DeletedShelf({ organizationId }: { organizationId: Id<"organizat
               label="Restore"
               name={name}
               onClick={() => {
-                restore({ partyId }).catch(reportOnly("clients-directory", { action: "restore", partyId }));
+                restore({ partyId }).catch(tellFailure("clients-directory", { action: "restore", partyId }));
               }}
             />
           </ListRow>

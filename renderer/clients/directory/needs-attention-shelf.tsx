@@ -15,6 +15,7 @@ import {
   Stamp,
   type StampTone,
   SteadyLabel,
+  tellFailure,
 } from "../../kit";
 import { MergeClientModal } from "../../people/party/merge-client-modal";
 
@@ -180,7 +181,7 @@ function useHygieneFixes(organizationId: Id<"organizations">) {
       await dedupe({ matterId, partyId });
       await recompute({ organizationId });
     } catch (error) {
-      reportCaught("party-hygiene-dedupe", errName(error), { matterId, partyId });
+      tellFailure("party-hygiene-dedupe", { matterId, partyId })(error);
     }
     setBusyKey(undefined);
   };

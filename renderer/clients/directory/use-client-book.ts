@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught, reportOnly, swapView } from "../../kit";
+import { swapView, tellFailure } from "../../kit";
 import type { ClientRow, ClientView } from "./client-rows";
 
 type Wanted = { view: ClientView; search: string; onlyProspects: boolean };
@@ -36,12 +36,12 @@ export function useClientBook(organizationId: Id<"organizations">, { view, searc
     const mark = (favorite: boolean) => setFavorites((marks) => ({ ...marks, [partyId]: favorite }));
     swapView(() => mark(!isFavorite));
     sendFavorite({ partyId }).catch((error) => {
-      reportCaught("client-favorite", errKind(error), { partyId });
+      tellFailure("client-favorite", { partyId })(error);
       mark(isFavorite);
     });
   };
   const reopenClient = (partyId: Id<"parties">) => {
-    reopen({ partyId }).catch(reportOnly("clients-directory", { action: "unarchive", partyId }));
+    reopen({ partyId }).catch(tellFailure("clients-directory", { action: "unarchive", partyId }));
   };
   return { rows, toggleFavorite, reopenClient };
 }

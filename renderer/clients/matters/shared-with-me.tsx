@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, GroupHead, PrimaryButton, reportCaught, SteadyLabel } from "../../kit";
+import { GroupHead, PrimaryButton, SteadyLabel, tellFailure } from "../../kit";
 
 /** Invitations to matters of other people, from any firm. */
 export function SharedWithMeList() {
@@ -12,7 +12,7 @@ export function SharedWithMeList() {
   if (!invites || invites.length === 0) return null;
   const accept = async (inviteId: Id<"projectInvites">) => {
     setBusyId(inviteId);
-    await acceptOwn({ inviteId }).catch((error) => reportCaught("guest-invite-accept", errName(error), { inviteId }));
+    await acceptOwn({ inviteId }).catch(tellFailure("guest-invite-accept", { inviteId }));
     setBusyId(undefined);
   };
   return (

@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, guardAction, notify, reportCaught, swapView } from "../../kit";
+import { swapView, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { noteMatterNames } from "../../platform/matter-names";
 import { toRow } from "./matter-rows";
@@ -28,7 +28,7 @@ export function useMatterBook(organizationId: Id<"organizations">) {
     const mark = (favorite: boolean) => setFavorites((marks) => ({ ...marks, [matterId]: favorite }));
     swapView(() => mark(!isFavorite));
     sendFavorite({ matterId: matterId as Id<"projects"> }).catch((error) => {
-      reportCaught("matter-favorite", errKind(error), { matterId });
+      tellFailure("matter-favorite", { matterId })(error);
       mark(isFavorite);
     });
   };
@@ -44,11 +44,7 @@ export function useMatterShelf(organizationId: Id<"organizations">, view: ShelfV
   const [isBusy, setIsBusy] = useState(false);
   const bringBack = async (matterId: Id<"projects">) => {
     setIsBusy(true);
-    await guardAction(() => (view === "archived" ? reopen : restore)({ matterId }), {
-      area: "matter-shelf",
-      ids: { matterId },
-      onError: (problem) => notify(problem, { tone: "bad" }),
-    });
+    await (view === "archived" ? reopen : restore)({ matterId }).catch(tellFailure("matter-shelf", { matterId }));
     setIsBusy(false);
   };
   return { matters: view === "archived" ? archived : deleted, isBusy, bringBack };

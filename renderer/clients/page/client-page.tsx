@@ -9,12 +9,12 @@ import {
   EditButton,
   Notice,
   PrimaryButton,
-  reportOnly,
   SecondaryButton,
   SectionErrorBoundary,
   SectionTabBar,
   Stamp,
   scrollerOf,
+  tellFailure,
   WithViewer,
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
@@ -122,7 +122,7 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
   const [isMerging, setIsMerging] = useState(false);
   const [changing, setChanging] = useState<PartyMatter>();
   const onRestore = () => {
-    restore({ partyId }).catch(reportOnly("client-detail", { action: "restoreParty", partyId }));
+    restore({ partyId }).catch(tellFailure("client-detail", { action: "restoreParty", partyId }));
   };
   const openMatter = () => setIsOpeningMatter(true);
   return (

@@ -1,7 +1,7 @@
 import { useMutation } from "convex/react";
 import { type ReactNode, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { ConfirmModal, Paper, reportOnly, SecondaryButton, SettingRow } from "../../kit";
+import { ConfirmModal, Paper, SecondaryButton, SettingRow, tellFailure } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { Client } from "./client-facts";
 
@@ -38,7 +38,7 @@ export function RecordActions({ client, onMerge, onDelete, onRestore }: RecordAc
           title="Reopen client"
           about="Bring this client back to the active list."
           onClick={() => {
-            unarchive({ partyId }).catch(reportOnly("client-details", { action: "unarchiveParty", partyId }));
+            unarchive({ partyId }).catch(tellFailure("client-details", { action: "unarchiveParty", partyId }));
           }}
         />
       ) : (

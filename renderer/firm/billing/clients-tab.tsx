@@ -7,7 +7,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
-import { formatUsd, reportOnly, Select, Stamp, Subject } from "../../kit";
+import { formatUsd, Select, Stamp, Subject, tellFailure } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
 import { PeriodToggle, periodLabel, usePeriodWindow } from "./period";
@@ -186,7 +186,7 @@ function BillingCycleSetting(props: { organizationId: Id<"organizations">; ancho
   const choose = async (day: string) => {
     setIsBusy(true);
     await setBillingAnchorDay({ organizationId, anchorDay: Number(day) }).catch(
-      reportOnly("firm-clients", { action: "setAnchor" }),
+      tellFailure("firm-clients", { action: "setAnchor" }),
     );
     setIsBusy(false);
   };

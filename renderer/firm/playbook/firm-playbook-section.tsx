@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { LinkButton, PrimaryButton, reportOnly } from "../../kit";
+import { LinkButton, PrimaryButton, tellFailure } from "../../kit";
 import { FirmMemoryCard } from "./firm-memory";
 import { PlaybookEditor } from "./playbook-editor";
 import { PlaybookProposals } from "./proposals";
@@ -22,7 +22,7 @@ export function FirmPlaybookSection({ organizationId }: { organizationId: Id<"or
     setIsSkipped(true);
     setItemSkipped({ organizationId, itemId: "playbook", skipped: true }).catch((error) => {
       setIsSkipped(false);
-      reportOnly("firm-playbook", { action: "setItemSkipped" })(error);
+      tellFailure("firm-playbook", { action: "setItemSkipped" })(error);
     });
   };
   return (

@@ -4,7 +4,7 @@ import { Check } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { LINK, PlainButton, PrimaryButton, reportOnly, SecondaryButton } from "../../kit";
+import { LINK, PlainButton, PrimaryButton, SecondaryButton, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { FirmSection, SetupPart } from "./firm-section";
@@ -35,7 +35,7 @@ export function SetupDesk({ organizationId, firmName, personal }: SetupDeskProps
   const skip = (itemId: string, skipped: boolean) => {
     if (!organizationId) return;
     setWhyFor(undefined);
-    setItemSkipped({ organizationId, itemId, skipped }).catch(reportOnly("firm-setup", { action: "setItemSkipped" }));
+    setItemSkipped({ organizationId, itemId, skipped }).catch(tellFailure("firm-setup", { action: "setItemSkipped" }));
   };
   const remindTomorrow = () =>
     leave("card", true, () => {
