@@ -51,6 +51,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   let clockSkew: number | undefined;
   let identity: Identity | null = null;
   let tokenExpiresAt = Infinity;
+  let isRefused = false;
+  /** Nobody hears answers any more. What a window sent in its last moment, a text just typed, is still done. */
   let hasEnded = false;
   let sent: StateVersion = { querySet: 0, identity: 0, ts: 0 };
   let reached = sent;
@@ -67,7 +69,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   const session = {
     receive(message: ClientMessage): Promise<void> {
       return inOrder(async () => {
-        if (hasEnded) return;
+        if (isRefused) return;
         // An action may take minutes; the client's other messages go on meanwhile.
         if (message.type === "Action") void runAction(message);
         else await handle(message);
@@ -115,8 +117,9 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   /** One moment of the records for all queries; `change` becomes part of it. */
   function bringUpToDate(change?: () => void): Promise<void> {
     return runner.exclusively(async () => {
-      if (hasEnded || refusesExpired()) return;
+      if (isRefused || refusesExpired()) return;
       change?.();
+      if (hasEnded) return;
       for (const id of stale) {
         stale.delete(id);
         const query = queries.get(id);
@@ -271,6 +274,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   function refuse(error: RefusedToken, baseVersion: number, authUpdateAttempted: boolean): void {
     connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
     // What the client has sent already comes again on its next connection, with a token that counts.
+    isRefused = true;
     session.end();
     connection.close();
   }

@@ -43,6 +43,13 @@ export const notes = {
     args: { book: v.string(), text: v.string(), rank: v.optional(v.number()), parent: v.optional(v.id("notes")) },
     handler: (ctx: Writing, note) => ctx.db.insert("notes", note),
   }),
+  sign: mutation({
+    args: { book: v.string(), text: v.string() },
+    handler: async (ctx: Writing, { book, text }) => {
+      const author = (await ctx.auth.getUserIdentity())?.subject;
+      await ctx.db.insert("notes", { book, text: `${author}: ${text}` });
+    },
+  }),
   edit: mutation({
     args: { id: v.id("notes"), text: v.string() },
     handler: (ctx: Writing, { id, text }) => ctx.db.patch(id, { text }),
