@@ -22,10 +22,10 @@ await build({
       // The threads are looked for beside whoever starts them.
       output: { chunkFileNames: "[name]-[hash].js" },
       input: {
-        checks: "main/legal/checks/index.ts",
-        "check-thread": "main/legal/checks/check-thread.ts",
+        checks: "main/legal/paper-checks/index.ts",
+        "check-thread": "main/legal/paper-checks/check-thread.ts",
         "draft-worker": "main/legal/citation-check/draft-worker.ts",
-        testing: "main/legal/checks/testing.ts",
+        testing: "main/legal/paper-checks/testing.ts",
         transport: "shared/legal/verifier/testing.ts",
         presets: "shared/legal/court-rules/presets.ts",
         gateway: "local/services/gateway/index.ts",
@@ -33,9 +33,9 @@ await build({
     },
   },
 });
-/** @type {typeof import("../main/legal/checks")} */
+/** @type {typeof import("../main/legal/paper-checks")} */
 const { createDeliverableChecks } = await import(`${out}/checks.js`);
-/** @type {typeof import("../main/legal/checks/testing")} */
+/** @type {typeof import("../main/legal/paper-checks/testing")} */
 const { paper } = await import(`${out}/testing.js`);
 /** @type {typeof import("../shared/legal/verifier/testing")} */
 const { transportTo } = await import(`${out}/transport.js`);

@@ -54,7 +54,7 @@ const APPLICATION = {
       {
         main: "main/main.ts",
         "draft-worker": "main/legal/citation-check/draft-worker.ts",
-        "check-thread": "main/legal/checks/check-thread.ts",
+        "check-thread": "main/legal/paper-checks/check-thread.ts",
         "disk-thread": "main/workspace/intake/disk-thread.ts",
         "wake-word-worker": "main/voice/wake/listener.ts",
       },

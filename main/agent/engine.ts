@@ -1,5 +1,5 @@
 /** The conversation of one chat: what lasts from one message of the user to the next. */
-import { abortHook, maxTurnsHook, tokenBudgetHook } from "./checks/stop-hooks";
+
 import { systemClock } from "./clock";
 import {
   type EngineMessage,
@@ -17,6 +17,7 @@ import { needsCompaction } from "./history/compaction-due";
 import { takeInterjection } from "./loop/interjection";
 import { query } from "./loop/turn-loop";
 import type { ModelHandle } from "./model";
+import { abortHook, maxTurnsHook, tokenBudgetHook } from "./run-rules/stop-hooks";
 
 const DEFAULT_CONTEXT_TOKENS = 200_000;
 const COMPACTION_THRESHOLD = 0.85;

@@ -3,9 +3,9 @@ import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
 import type { Reply } from "../../../local/services/gateway/script";
-import { describeError, isTransientError } from "../checks/model-errors";
 import { completeOnce } from "../complete-once";
 import type { ModelHandle, ModelMessage, ModelStreamPart } from "../model";
+import { describeError, isTransientError } from "../run-rules/model-errors";
 import { createProxiedChatModel } from "./model";
 import type { ModelProxyOptions } from "./request";
 

@@ -1,18 +1,22 @@
 /** A reply without tool calls: the answer, unless the work is not done yet. */
 import { linkSignals } from "../calls/signals";
-import { deliverableNudge } from "../checks/deliverable-ask";
-import { nextFinishGatePass } from "../checks/finish-passes";
-import { describeError } from "../checks/model-errors";
+import { compactState } from "../history/compaction";
+import { deliverableNudge } from "../run-rules/deliverable-ask";
+import { nextFinishGatePass } from "../run-rules/finish-passes";
+import { describeError } from "../run-rules/model-errors";
 import {
   ACCOUNT_CAUSE_BUDGET,
   ACCOUNT_CAUSE_NO_PROGRESS,
   assessContract,
   contractNudge,
   missingDocuments,
-} from "../checks/task-contract";
-import { announcesToolWithoutCalling, historyEndsWithToolIntentNudge, TOOL_INTENT_NUDGE } from "../checks/tool-intent";
-import { ANSWER_TRUNCATED_NOTE } from "../checks/truncation";
-import { compactState } from "../history/compaction";
+} from "../run-rules/task-contract";
+import {
+  announcesToolWithoutCalling,
+  historyEndsWithToolIntentNudge,
+  TOOL_INTENT_NUDGE,
+} from "../run-rules/tool-intent";
+import { ANSWER_TRUNCATED_NOTE } from "../run-rules/truncation";
 import type { Reply } from "./model-call";
 import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 

@@ -1,8 +1,8 @@
 /** What follows a failed model call: another try, a smaller request, or the end of the run. */
 import { linkSignals } from "../calls/signals";
-import { describeError, errorText, isTransientError, logModelError, statusOf } from "../checks/model-errors";
 import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/size-rejection";
+import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/model-errors";
 import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
 import { learnWindow, shrinkAfterRejection } from "./fit-history";
 import { deliverNotesMidReply } from "./notes";

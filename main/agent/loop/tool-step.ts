@@ -2,10 +2,10 @@
 import { mergeGenerators, partitionToolCalls } from "../calls/batch";
 import { executeToolCall } from "../calls/execute";
 import type { ToolCall } from "../calls/tool-call";
-import { noteToolError, noteToolSuccess, toolErrorStreakNudge } from "../checks/error-streak";
-import { artifactLabelFor, producedDocument } from "../checks/produced-documents";
-import { detectAndHandleToolLoop } from "../checks/tool-loop";
 import type { QueryUpdate } from "../conversation";
+import { noteToolError, noteToolSuccess, toolErrorStreakNudge } from "../run-rules/error-streak";
+import { artifactLabelFor, producedDocument } from "../run-rules/produced-documents";
+import { detectAndHandleToolLoop } from "../run-rules/tool-loop";
 import type { Reply } from "./model-call";
 import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 

@@ -1,8 +1,9 @@
 /** Counts what a model call used, and learns from it how far our estimate is off. */
-import { hashString } from "../checks/hash";
+
 import type { QueryUpdate } from "../conversation";
 import { estimateContextTokens } from "../history/estimate";
 import type { ModelOutcome } from "../model";
+import { hashString } from "../run-rules/hash";
 import type { Turn } from "./turn";
 
 const MAX_INPUT_CALIBRATION = 3;

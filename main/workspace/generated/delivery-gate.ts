@@ -2,8 +2,8 @@
 
 import type { ReviewFlags } from "../../../bridge/records";
 import type { ReportError } from "../../../shared/reports";
-import type { DeliverableScan, FilingSetVerdict } from "../../legal/checks/contract";
-import { isWaiting } from "../../legal/checks/record/waiting";
+import type { DeliverableScan, FilingSetVerdict } from "../../legal/paper-checks/contract";
+import { isWaiting } from "../../legal/paper-checks/record/waiting";
 
 /** The paper as the checks before have left it. */
 export type CheckedPaper = {

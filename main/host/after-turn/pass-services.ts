@@ -1,6 +1,6 @@
 /** What every pass after a turn is given. */
 import type { withBackend } from "../../account/backend";
-import type { DeliverableChecks } from "../../legal/checks/contract";
+import type { DeliverableChecks } from "../../legal/paper-checks/contract";
 import type { MatterToolDeps } from "../../tools/registry";
 import type { FileRecords } from "../../workspace/generated/file-records";
 import type { EndedTurn } from "../turns";

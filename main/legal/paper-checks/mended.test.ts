@@ -7,7 +7,7 @@ import { transportTo } from "../../../shared/legal/verifier/testing";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { createConversation } from "../../agent/testing/conversation";
 import { createScriptedModel, createTestClock, type ScriptedReply } from "../../agent/testing/script";
-import { createFinishGate } from "../../host/gate/finish-gate";
+import { createFinishGate } from "../../host/before-finish/finish-gate";
 import { deliveryChecks } from "../../workspace/generated/delivery-checks";
 import { createDeliveryGate } from "../../workspace/generated/delivery-gate";
 import { courtPaper, paragraph, run } from "../court/docx/testing";

@@ -5,7 +5,7 @@ import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
-import { scanFile } from "../../legal/checks/scan/scan-file";
+import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import type { ReviewCall } from "../models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./coverage-pass";

@@ -5,12 +5,12 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
-import type { DeliverableChecks, DeliverableScan } from "../../legal/checks/contract";
-import { readCitedSources } from "../../legal/checks/record/cited-sources";
+import type { DeliverableChecks, DeliverableScan } from "../../legal/paper-checks/contract";
+import { readCitedSources } from "../../legal/paper-checks/record/cited-sources";
 import type { PaperChange } from "../../tools/run-changes";
+import { buildCriticPrompt } from "../after-turn/critic";
+import { parseCriticReply } from "../after-turn/critic-reply";
 import type { ReviewCall } from "../models";
-import { buildCriticPrompt } from "../review/critic";
-import { parseCriticReply } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import { contentCheckPlan, createFinishGate, finishGateInputs, withEarlierRequests } from "./finish-gate";
 import { nearTwinName, workingCopyMarker } from "./near-twins";

@@ -6,23 +6,23 @@ import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
-import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/checks/contract";
-import { generatedMirrorRel } from "../../legal/checks/record/record-quotes";
-import { checkWholeRecord, isWaiting } from "../../legal/checks/record/waiting";
-import { AUTHORITY_PLACEHOLDERS } from "../../legal/checks/scan/placeholders";
-import { isHostScannableDeliverable } from "../../legal/checks/scan/scan-file";
 import { courtRuleGateFindings } from "../../legal/citation-check/review-items";
 import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
+import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/contract";
+import { generatedMirrorRel } from "../../legal/paper-checks/record/record-quotes";
+import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/waiting";
+import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
+import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
 import type { PaperChange } from "../../tools/run-changes";
+import { type Deliverable, filingFactCheck, runCriticPass } from "../after-turn/critic";
+import { type CriticOutcome, criticNotReviewedMessage } from "../after-turn/critic-reply";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import type { HostModels } from "../models";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
-import { type Deliverable, filingFactCheck, runCriticPass } from "../review/critic";
-import { type CriticOutcome, criticNotReviewedMessage } from "../review/critic-reply";
 import type { GatedSession } from "../session";
 import type { GateTurn } from "../turns";
-import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./messages";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
+import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./sent-back";
 
 export type FinishGateServices = {
   checks: DeliverableChecks;
