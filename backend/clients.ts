@@ -14,6 +14,7 @@ import { openMatter, recordConflictCheck } from "./lib/matters";
 import { checkRelationshipAttorney, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
+import { isOpen } from "./lib/today/matters";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
 export const list = query({
@@ -109,7 +110,7 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
     email: party.email,
     status: party.clientStatus ?? ("active" as const),
     matters: matters.length,
-    activeMatters: matters.filter((matter) => matter.status === "active" || matter.status === "on_hold").length,
+    activeMatters: matters.filter((matter) => isOpen(matter.status)).length,
     lead: lead ? { name: lead, initials: initials(lead) } : undefined,
     lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
     favorite: known.favorites.has(party._id),

@@ -161,19 +161,14 @@ export const gather = internalQuery({
   handler: async (ctx, { matterId }): Promise<Material | null> => {
     const found = await ctx.db.get(matterId);
     if (!found) return null;
-    const files = await ctx.db
+    const ready = ctx.db
       .query("documents")
-      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"))
-      .filter((q) =>
-        q.and(
-          q.neq(q.field("source"), "generated"),
-          q.neq(q.field("source"), "web_capture"),
-          q.neq(q.field("provenance"), "firm_work_product"),
-          q.eq(q.field("archivedAt"), undefined),
-          q.neq(q.field("manifestLite"), undefined),
-        ),
-      )
-      .take(MAX_FILES);
+      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"));
+    const files: Doc<"documents">[] = [];
+    for await (const document of ready) {
+      if (isOfCase(document) && document.manifestLite) files.push(document);
+      if (files.length === MAX_FILES) break;
+    }
     const pages: ReadPage[] = [];
     for (const { _id: documentId } of files.slice(0, MAX_PAGES)) {
       const first = await ctx.db
