@@ -74,6 +74,11 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   const [own] = await nora.query(api.organizations.listForUser, {});
   if (own) await nora.mutation(api.users.setActiveOrganization, { organizationId: own._id });
   expect(await nora.query(api.organizationMembers.myEndedSeat, {})).toBeNull();
+  mail.length = 0;
+  await nora.mutation(api.joinRequests.ask, { handle: "whitcombe" });
+  vi.advanceTimersByTime(1);
+  await backend.finishInProgressScheduledFunctions();
+  expect(mail).toMatchObject([{ to: "owner@firm.example", subject: "Nora Lind asks to join Whitcombe & Okafor" }]);
 
   // Whoever else comes to the same address later locks nobody out.
   await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});

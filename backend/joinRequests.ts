@@ -1,9 +1,10 @@
 import { v } from "convex/values";
+import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser, workingOrg } from "./access";
 import { notFound, refuse } from "./lib/errors";
-import { isMember, joinFirm, personName, requireVerifiedEmail } from "./lib/people";
+import { adminsOf, isMember, joinFirm, personName, requireVerifiedEmail } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
@@ -50,7 +51,11 @@ export const ask = mutation({
     requireVerifiedEmail(user);
     if (await isMember(ctx, firm._id, user._id)) return refuse("ALREADY_THERE", "You are a member of this firm.");
     if (await findOpen(ctx, firm._id, user._id)) return;
-    await ctx.db.insert("joinRequests", { organizationId: firm._id, userId: user._id, status: "open" });
+    const row = { organizationId: firm._id, userId: user._id, status: "open" as const };
+    const requestId = await ctx.db.insert("joinRequests", row);
+    for (const id of await adminsOf(ctx, firm._id)) {
+      await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "join request", id, requestId } });
+    }
   },
 });
 

@@ -7,7 +7,7 @@ import { internalAction, internalMutation, internalQuery, type QueryCtx } from "
 import { matterAccess, teamMatterIds } from "./access";
 import { dropSecret, dropUrl } from "./lib/dropLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
-import { nameOfUser } from "./lib/people";
+import { nameOfUser, personName } from "./lib/people";
 import { services } from "./lib/services";
 import { isDeadline, OVERDUE_MS } from "./lib/today/counts";
 import { isOpen } from "./lib/today/matters";
@@ -22,6 +22,7 @@ const about = v.union(
   v.object({ kind: v.literal("file request"), id: v.id("fileRequests") }),
   v.object({ kind: v.literal("referral link"), id: v.id("users") }),
   v.object({ kind: v.literal("deadline digest"), id: v.id("users") }),
+  v.object({ kind: v.literal("join request"), id: v.id("users"), requestId: v.id("joinRequests") }),
   v.object({ kind: v.literal("two places"), id: v.id("users"), memberId: v.id("users"), places: texts }),
 );
 
@@ -57,6 +58,8 @@ export const write = internalQuery({
         return referralLink(ctx, about.id);
       case "deadline digest":
         return deadlineDigest(ctx, about.id);
+      case "join request":
+        return joinRequest(ctx, about);
       case "two places":
         return twoPlaces(ctx, about);
     }
@@ -118,6 +121,24 @@ async function referralLink(ctx: QueryCtx, userId: Id<"users">): Promise<Letter 
     "To keep it on your home screen, choose Share, then Add to Home Screen (on Android: the browser's menu, then Add to Home screen).",
   ].join("\n\n");
   return user && { to: user.email, subject: "Tolvo Referrals on your phone", text };
+}
+
+async function joinRequest(
+  ctx: QueryCtx,
+  about: { id: Id<"users">; requestId: Id<"joinRequests"> },
+): Promise<Letter | null> {
+  const admin = await ctx.db.get(about.id);
+  const request = await ctx.db.get(about.requestId);
+  const user = request?.status === "open" ? await ctx.db.get(request.userId) : null;
+  const firm = request && (await ctx.db.get(request.organizationId));
+  if (!admin || !user || !firm) return null;
+  const name = personName(user);
+  const who = name === user.email ? name : `${name} (${user.email})`;
+  return {
+    to: admin.email,
+    subject: `${name} asks to join ${firm.name}`,
+    text: `${who} asks to join ${firm.name} on Tolvo Law.\n\nApprove or decline it on the Team page.`,
+  };
 }
 
 async function twoPlaces(

@@ -4,7 +4,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type MutationCtx, mutation } from "./_generated/server";
 import { requireUser } from "./access";
 import { isAtWork } from "./lib/chats/turnStart";
-import { findUserState, patchUserState } from "./lib/people";
+import { adminsOf, findUserState, patchUserState } from "./lib/people";
 import { workPlace } from "./schema/fields";
 
 /** Makes this computer the place where the account works. */
@@ -27,13 +27,8 @@ async function tellAdmins(ctx: MutationCtx, state: Doc<"userStates">, places: st
   const chat = workPlaceChatId && (await ctx.db.get(workPlaceChatId));
   if (!chat || twoPlacesToldAt > Date.now() - DAY_MS) return;
   await patchUserState(ctx, userId, { twoPlacesToldAt: Date.now() });
-  const members = await ctx.db
-    .query("organizationMembers")
-    .withIndex("by_org", (q) => q.eq("organizationId", chat.organizationId))
-    .collect();
-  for (const { userId: id, role, status } of members) {
-    if (id === userId || role === "member" || status !== "active") continue;
+  for (const id of await adminsOf(ctx, chat.organizationId)) {
     const about = { kind: "two places" as const, id, memberId: userId, places };
-    await ctx.scheduler.runAfter(0, internal.mail.deliver, { about });
+    if (id !== userId) await ctx.scheduler.runAfter(0, internal.mail.deliver, { about });
   }
 }

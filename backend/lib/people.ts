@@ -74,6 +74,9 @@ export function findMembership(
 export const isMember = async (ctx: QueryCtx, organizationId: Id<"organizations">, userId: Id<"users">) =>
   (await findMembership(ctx, organizationId, userId))?.status === "active";
 
+export const adminsOf = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Id<"users">[]> =>
+  (await activeMembers(ctx, organizationId)).filter(({ role }) => role !== "member").map(({ userId }) => userId);
+
 export function activeMembers(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
