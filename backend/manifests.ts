@@ -28,6 +28,10 @@ export const listForMatter = query({
   },
 });
 
+/** Only as somebody of the firm has confirmed it. */
+const isPrivileged = ({ privilegeState, privilegeFlag }: Doc<"documents">) =>
+  privilegeState === "confirmed" && (privilegeFlag === "attorney_client" || privilegeFlag === "work_product");
+
 async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) {
   const document = await ctx.db.get(manifest.documentId);
   if (!document || document.archivedAt) return null;
@@ -55,6 +59,7 @@ async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) 
     webPage: webCapture && { finalUrl: webCapture.finalUrl, capturedAt: webCapture.capturedAt },
     extractionStatus: status,
     evidenceStatus,
+    ...(isPrivileged(document) && { isPrivileged: true }),
     ...(relation && target && { duplicateOf: { type: relation.type, filename: target.filename } }),
     ...(setNames.length > 0 && { setNames }),
   };

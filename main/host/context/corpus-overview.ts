@@ -79,6 +79,7 @@ const quoted = (text: string): string => oneLine(text).replaceAll("[", "(").repl
 
 function marksOf(row: DocumentManifestRow, heads: ReadonlyMap<string, { filename: string; version: number }>): string {
   const { provenance, injectionSuspect, webPage, duplicateOf, extractionStatus, evidenceStatus, setNames = [] } = row;
+  const { isPrivileged } = row;
   const { base, version } = chainBaseVersion(row.manifest.filename);
   const head = heads.get(base);
   const marks = [
@@ -92,6 +93,7 @@ function marksOf(row: DocumentManifestRow, heads: ReadonlyMap<string, { filename
     textMark(extractionStatus),
     evidenceStatus === "evidence" && EVIDENCE_MARK,
     evidenceStatus === "not_usable" && `${NOT_USABLE_MARK} — do not build arguments on it`,
+    isPrivileged && "PRIVILEGED, as the firm confirmed — neither quote nor enclose it in what leaves the firm",
     setNames.length > 0 && `sets: ${setNames.slice(0, MAX_SETS).map(oneLine).join(", ")}`,
     head &&
       version < head.version &&

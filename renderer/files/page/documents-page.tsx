@@ -126,6 +126,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           onDownload={() => void actions.one.download(preview._id, preview.filename)}
           onClose={() => setPreviewId(undefined)}
           canWrite={canWrite}
+          mayCall={mayFileWork}
           designate={canWrite ? (status) => void actions.one.designate(preview._id, status) : undefined}
         />
       )}

@@ -19,10 +19,12 @@ import {
   Stamp,
   StatusDot,
   SteadyLabel,
+  ToolSelect,
 } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
+import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-words";
 import { folderOf, mediaNote, statusNote, typeStamp } from "./document-rules";
 
 type EvidenceStatus = NonNullable<Doc<"documents">["evidenceStatus"]>;
@@ -36,6 +38,8 @@ export function PreviewPane(props: {
   onDownload: () => void;
   onClose: () => void;
   canWrite: boolean;
+  /** Whether the reader may say anew what is privileged. */
+  mayCall: boolean;
   /** Without a status it takes the designation away. */
   designate?: (status?: EvidenceStatus) => void;
 }) {
@@ -137,6 +141,18 @@ export function PreviewPane(props: {
             </Fact>
           )}
         </Facts>
+        {record?.privilegeState === "confirmed" && record.privilegeFlag && (
+          <section className="flex border-t border-line pt-4">
+            <fieldset disabled={!props.mayCall || repairs.running === "privilege"} className="contents">
+              <ToolSelect
+                label="Privilege"
+                value={record.privilegeFlag}
+                options={PRIVILEGE_OPTIONS}
+                onChange={(flag) => repairs.callPrivilege(flag as PrivilegeFlag)}
+              />
+            </fieldset>
+          </section>
+        )}
         {(designate || setNames.length > 0) && (
           <section className="grid gap-2 border-t border-line pt-4">
             {designate && (
@@ -240,13 +256,14 @@ const PageSketch = () => (
   </span>
 );
 
-type Repair = "apply-title" | "dismiss-title" | "retry-ocr" | "read-now" | "describe-image";
+type Repair = "privilege" | "apply-title" | "dismiss-title" | "retry-ocr" | "read-now" | "describe-image";
 
 function useRepairs(documentId: Id<"documents">) {
   const setTitle = useMutation(backend.documents.setDisplayTitle);
   const dismissTitle = useMutation(backend.documents.dismissSuggestedTitle);
   const readAgain = useMutation(backend.documents.retryExtraction);
   const describe = useMutation(backend.documents.describeImageOnDemand);
+  const confirmPrivilege = useMutation(backend.intake.privilege.confirmPrivilege);
   const [running, setRunning] = useState<Repair>();
   const [error, setError] = useState<string>();
   const repair = async (action: Repair, run: () => Promise<unknown>) => {
@@ -258,6 +275,7 @@ function useRepairs(documentId: Id<"documents">) {
   return {
     running,
     error,
+    callPrivilege: (flag: PrivilegeFlag) => repair("privilege", () => confirmPrivilege({ documentId, flag })),
     applyTitle: (title: string) => repair("apply-title", () => setTitle({ documentId, title })),
     dismissTitle: () => repair("dismiss-title", () => dismissTitle({ documentId })),
     readAgain: (action: "retry-ocr" | "read-now") => repair(action, () => readAgain({ documentId, forceOcr: true })),

@@ -6,6 +6,8 @@ export const PRIVILEGE_OPTIONS = [
   { value: "work_product", label: "Work product (privileged)" },
 ] as const;
 
+export type PrivilegeFlag = (typeof PRIVILEGE_OPTIONS)[number]["value"];
+
 export const PROVENANCE_OPTIONS = [
   { value: "received", label: "Received (evidence)" },
   { value: "firm_work_product", label: "Firm work product" },

@@ -115,7 +115,7 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
           </p>
         )}
         {description && (
-          <p dir="auto" title={description} className="line-clamp-2 text-left text-small whitespace-pre-line text-soft">
+          <p dir="auto" className="text-left text-small wrap-anywhere whitespace-pre-line text-soft">
             {description}
           </p>
         )}
