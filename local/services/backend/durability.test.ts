@@ -5,7 +5,7 @@ import { fileURLToPath } from "node:url";
 import { build } from "vite";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { callOnce, eventually, mutation, newFolder, start, stopAll, tokenFor } from "./testing/start";
+import { callOnce, mutation, newFolder, start, stopAll, tokenFor } from "./testing/start";
 
 // Inside the project, so that the built program finds the installed packages.
 const built = mkdtempSync(fileURLToPath(new URL("../../../node_modules/.backend-test-", import.meta.url)));
@@ -67,12 +67,13 @@ test("a mutation sent again after a lost connection runs once, also over a resta
   expect(await second.runInternal("notes:list", { book: "a" })).toEqual(["once", "once"]);
 });
 
-test("what a window sends in its last moment is stored", async () => {
+test("what a window sends in its last moment is stored, also when everything ends with it", async () => {
+  const data = newFolder();
   const verifyToken = async () => {
     await new Promise((done) => setTimeout(done, 100));
     return { subject: "ann", exp: Infinity };
   };
-  const backend = await start({ verifyToken });
+  const backend = await start({ data, verifyToken });
   const socket = new WebSocket(`${backend.url.replace("http", "ws")}/api/1.0/sync`);
   await once(socket, "open");
   const texts = ["ann: one", "ann: two"];
@@ -82,7 +83,9 @@ test("what a window sends in its last moment is stored", async () => {
     socket.send(JSON.stringify({ type: "Mutation", requestId, udfPath: "notes:sign", args: [{ book: "a", text }] }));
   }
   socket.close();
-  await eventually(async () => expect(await backend.runInternal("notes:list", { book: "a" })).toEqual(texts));
+  await once(socket, "close");
+  await backend.stop();
+  expect(await (await start({ data })).runInternal("notes:list", { book: "a" })).toEqual(texts);
 });
 
 test("a folder of records serves one backend at a time", async () => {

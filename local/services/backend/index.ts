@@ -61,9 +61,10 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     const stopSync = startSyncServer(server, runner, options.verifyToken);
     const stop = async () => {
       scheduler.stop();
-      stopSync();
+      const sessionsEnd = stopSync();
       server.closeAllConnections();
       await new Promise((done) => server.close(done));
+      await sessionsEnd;
       await runner.exclusively(store.close, true);
     };
     let stopping: Promise<void> | undefined;

@@ -28,9 +28,9 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
       fail: (error) => giveUp(socket, error),
     });
     sessions.add(session);
-    socket.on("close", () => {
+    socket.on("close", async () => {
+      await session.end();
       sessions.delete(session);
-      session.end();
     });
     socket.on("error", (error) => console.error("A live connection failed:", error));
     socket.on("message", async (data) => {
@@ -56,9 +56,10 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
     for (const socket of sockets.clients) socket.send('{"type":"Ping"}');
   }, PING_INTERVAL_MS);
 
-  return function stop(): void {
+  return async function stop(): Promise<void> {
     clearInterval(pings);
     for (const socket of sockets.clients) socket.terminate();
     sockets.close();
+    await Promise.all([...sessions].map((session) => session.end()));
   };
 }

@@ -85,10 +85,12 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       void keepUp();
     },
 
-    end(): void {
+    /** Resolves when all that the window has sent is done. */
+    end(): Promise<void> {
       hasEnded = true;
       queries.clear();
       stale.clear();
+      return inOrder(async () => undefined);
     },
   };
 
@@ -275,7 +277,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
     // What the client has sent already comes again on its next connection, with a token that counts.
     isRefused = true;
-    session.end();
+    void session.end();
     connection.close();
   }
 
