@@ -20,10 +20,15 @@ export function detectGeneratedDocPaths(
   if (!WRITING_VERB.test(output.replace(new RegExp(FOLDER, "gi"), ""))) return [];
   const fromOutput = unique(generatedPathsIn(output));
   const named = fromOutput.length > 0 ? fromOutput : generatedPathsIn(plainInput(input)).slice(-1);
-  const { papers } = result as { papers?: unknown };
-  if (!Array.isArray(papers)) return named;
+  return named.filter(writtenBy(result));
+}
+
+/** Whether a paper of the turn lies there after a step; a step that says nothing of that is believed. */
+export function writtenBy(result: unknown): (path: string) => boolean {
+  const { papers } = (result ?? {}) as { papers?: unknown };
+  if (!Array.isArray(papers)) return () => true;
   const written = new Set(papers.map((path) => foldSegment(String(path))));
-  return named.filter((path) => written.has(foldSegment(path)));
+  return (path) => written.has(foldSegment(path));
 }
 
 /** Every generated document that a text names, as a path from the matter's folder. */

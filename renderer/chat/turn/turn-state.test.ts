@@ -91,6 +91,16 @@ describe("folding a turn", () => {
   });
 });
 
+test("a paper that a later program removed or renamed is shown no more", () => {
+  const run = (id: string, stdout: string, ...papers: string[]) => [
+    start(id, "run"),
+    result(id, "run", { code: 0, stdout, papers }),
+  ];
+  const [draft, final] = ["Generated Documents/Draft.docx", "Generated Documents/Final.docx"];
+  const { blocks } = fold(...run("a", `Saved ${draft}`, draft), ...run("b", `Saved ${final}`, final));
+  expect(blocks.flatMap((block) => (block.type === "document" ? [block.path] : []))).toEqual([final]);
+});
+
 test.each([
   ["readFile", { path: ".tolvo/text/sources/Lease.pdf.txt" }, "Reading Lease.pdf (extracted text)"],
   [

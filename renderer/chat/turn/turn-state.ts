@@ -7,7 +7,7 @@ import { baseName } from "../../../shared/file-names";
 import { isRecord } from "../../../shared/is-record";
 import { shownResult } from "../../../shared/shown-result";
 import { askedQuestions } from "./asked-questions";
-import { asText, detectGeneratedDocPaths } from "./generated-documents";
+import { asText, detectGeneratedDocPaths, writtenBy } from "./generated-documents";
 import { labelForTool } from "./tool-labels";
 
 export type TurnState = { blocks: ContentBlock[]; toolEvents: ToolEvent[]; usage?: TokenUsage };
@@ -92,7 +92,7 @@ function finishStep(state: TurnState, update: Update<"tool-result">): TurnState 
   }));
   return {
     ...state,
-    blocks: step ? [...blocks, ...newDocuments(state, step, result)] : blocks,
+    blocks: step ? [...withoutRemoved(blocks, result), ...newDocuments(state, step, result)] : blocks,
     toolEvents: [...state.toolEvents, { kind: "result", id, durationMs, ...shellExitOf(toolName, result) }],
   };
 }
@@ -106,6 +106,12 @@ function answersOf(step: StepBlock, result: unknown): Pick<StepBlock, "answers">
 function proposalOf(step: StepBlock, result: unknown): Pick<StepBlock, "memoryProposalId"> {
   const memoryId = step.toolName === "remember" && field(result, "proposed") === true && field(result, "memoryId");
   return typeof memoryId === "string" ? { memoryProposalId: memoryId } : {};
+}
+
+/** A program may have taken away what an earlier step wrote, or given it another name. */
+function withoutRemoved(blocks: ContentBlock[], result: unknown): ContentBlock[] {
+  const isWritten = writtenBy(result);
+  return blocks.filter((block) => block.type !== "document" || isWritten(block.path));
 }
 
 function newDocuments(state: TurnState, step: StepBlock, result: unknown): ContentBlock[] {
