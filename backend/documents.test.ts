@@ -301,8 +301,16 @@ test("a folder of any size is sorted into a set and put aside, and nothing besid
   let cursor: string | null = null;
   do cursor = (await as("lead").mutation(api.documents.removeFolder, { matterId, folderPath: "Scans", cursor })).cursor;
   while (cursor);
-  const counts = (await as("lead").query(api.documentSets.listForMatter, { matterId })).map(({ count }) => count);
-  expect(counts).toEqual([1, 0, 1]);
+  const counts = async () =>
+    (await as("lead").query(api.documentSets.listForMatter, { matterId })).map(({ count }) => count);
+  expect(await counts()).toEqual([1, 0, 1]);
+  // Members from before they said themselves whether they count.
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("documentSetMembers").collect()) {
+      await ctx.db.patch(_id, { inFiles: undefined });
+    }
+  });
+  expect(await counts()).toEqual([1, 0, 1]);
   const left = await backend.run((ctx) => ctx.db.query("documents").collect());
   expect(left.flatMap(({ archivedAt, relativePath }) => (archivedAt ? [] : [relativePath]))).toEqual([
     draft,
