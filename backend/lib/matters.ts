@@ -16,7 +16,8 @@ export const SHELF_MS = 30 * DAY_MS;
 
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
-  return { ...shown, createdAt: matter._creationTime, containsPhi: matter.phiStatus === "phi" };
+  // Until somebody has said that there is none, a matter is treated as holding health information.
+  return { ...shown, createdAt: matter._creationTime, containsPhi: matter.phiStatus !== "none" };
 }
 
 export function toShelfRow({ _id, name, updatedAt, archivedAt, deletedAt }: Doc<"projects">) {

@@ -3,8 +3,8 @@ import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import { courtIndexEntry, isStateCode } from "../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../shared/legal/courts/identify-court";
 
-type ForumFields = { court?: string; courtSystem?: string; jurisdiction?: string; caseNumber?: string };
-export type Forum = { court?: string; jurisdiction?: string; caseNumber?: string };
+export type Forum = { court?: string; jurisdiction?: string; caseNumber?: string; venue?: string };
+type ForumFields = Forum & { courtSystem?: string };
 
 export function matterForum(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): Forum | undefined {
   const typed = textOf(matter?.court);
@@ -13,6 +13,7 @@ export function matterForum(matter: ForumFields | undefined, index?: readonly Co
     court: (id && courtIndexEntry(id, index)?.court) || typed,
     jurisdiction: textOf(matter?.jurisdiction),
     caseNumber: textOf(matter?.caseNumber),
+    venue: textOf(matter?.venue),
   };
   return Object.values(forum).some(Boolean) ? forum : undefined;
 }

@@ -136,7 +136,8 @@ function positionLine(position: ClausePosition): string {
 }
 
 function forumLines(forum: PromptContext["forum"]): string {
-  const lines = { Court: forum?.court, Jurisdiction: forum?.jurisdiction, "Case number": forum?.caseNumber };
+  const { court, venue, jurisdiction, caseNumber } = forum ?? {};
+  const lines = { Court: court, "Division / venue": venue, Jurisdiction: jurisdiction, "Case number": caseNumber };
   return Object.entries(lines)
     .flatMap(([label, value]) => (value ? [`- ${label}: ${oneLine(value)}`] : []))
     .join("\n");
