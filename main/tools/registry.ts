@@ -9,14 +9,12 @@ import { createFindCaseTool } from "../legal/lookup-tools/find-case";
 import { createLegalResearchTool } from "../legal/lookup-tools/legal-research";
 import { createReadFederalRegisterTool } from "../legal/lookup-tools/read-federal-register";
 import { createReadOpinionTool } from "../legal/lookup-tools/read-opinion";
-import { createReadWebPageTool, type WebPageDeps } from "../legal/lookup-tools/read-web-page";
 import {
   createLookupStatuteTool,
   createSearchStatutesTool,
   createStatuteCoverageTool,
   type StatuteDeps,
 } from "../legal/lookup-tools/statute-tools";
-import { createWebSearchTool } from "../legal/lookup-tools/web-search";
 import type { MatterTexts } from "../workspace/mirror/texts";
 import type { HydrateText } from "../workspace/safe-paths";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
@@ -53,6 +51,8 @@ import type { SkillApprovalsStore } from "./skills/approvals";
 import { isShippedWith, type SkillRecord } from "./skills/load";
 import { createUseSkillTool } from "./skills/use-skill";
 import { createViewVideoTool } from "./video/view-video";
+import { createReadWebPageTool, type WebPageDeps } from "./web/read-web-page";
+import { createWebSearchTool } from "./web/web-search";
 import { createWriteFileTool } from "./write-file";
 
 export type MatterToolDeps = Partial<ReadDocumentDeps> &

@@ -6,9 +6,9 @@ import { join } from "node:path";
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { ReportError } from "../../../shared/reports";
 import type { Search } from "../../legal/lookup-tools/deps";
-import type { FetchedPage } from "../../legal/lookup-tools/read-web-page";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Refusal } from "../../tools/records/saved";
+import type { FetchedPage } from "../../tools/web/read-web-page";
 import { NOT_SIGNED_IN } from "./as-user";
 
 export type Gateway = {

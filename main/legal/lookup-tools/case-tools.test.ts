@@ -3,13 +3,13 @@ import { startGateway } from "../../../local/services/gateway";
 import { transportTo } from "../../../shared/legal/verifier/testing";
 import type { CaseNameQuery } from "../../../shared/legal/verifier/transport";
 import { runTool, toolContext } from "../../tools/testing";
+import { createWebSearchTool } from "../../tools/web/web-search";
 import type { ResearchDeps, Search } from "./deps";
 import { federalRegisterPassages, federalRegisterPlainText } from "./federal-register-text";
 import { createFindCaseTool } from "./find-case";
 import { createLegalResearchTool } from "./legal-research";
 import { createReadFederalRegisterTool } from "./read-federal-register";
 import { createReadOpinionTool } from "./read-opinion";
-import { createWebSearchTool } from "./web-search";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;
 let research: ResearchDeps;

@@ -5,7 +5,7 @@ import { errorCode } from "../../../shared/reports";
 import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
 import { reportCaught } from "../../shell/report";
-import { evaluateOutboundUrl } from "../../tools/web/outbound-address";
+import { evaluateOutboundUrl } from "./outbound-address";
 
 /** A page's text in a file outside every workspace. */
 export type FetchedPage = { root: string; relPath: string; finalUrl: string; chars: number };

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps } from "./deps";
+import type { ResearchDeps } from "../../legal/lookup-tools/deps";
 
 const SEARCH_RESULT_CAP = 10;
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { isExpectedToolFailure } from "../../agent/failure-marks";
-import { runTool, toolContext } from "../../tools/testing";
+import { runTool, toolContext } from "../testing";
 import { createReadWebPageTool, readerQuestion } from "./read-web-page";
 
 const root = mkdtempSync(join(tmpdir(), "quarantine-"));
