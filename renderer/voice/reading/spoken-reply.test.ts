@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { shortVersion, speakable, speechChunks, voiceCommand } from "./spoken-reply";
+import { shortVersion, speakable, speechChunks } from "./spoken-reply";
 
 test.each([
   ["```js\nx\n```", "(See the code on screen.)"],
@@ -26,13 +26,3 @@ test("nothing of a text is left out of its pieces", () => {
   expect(speechChunks("x".repeat(5000)).join("")).toHaveLength(5000);
   expect(speechChunks(" \n\n ")).toEqual([]);
 });
-
-test.each([
-  ["Don’t read it.", "silent"],
-  ["Read it all.", "read-all"],
-  ["What did you say?", "read-short"],
-  ["OK, stop!", "stop-reading"],
-  ["stop it now", undefined],
-  ["stop listening please", "stop-talk"],
-  ["read it to the client before the hearing on Monday", undefined],
-])("%s: %s", (said, command) => expect(voiceCommand(said)).toBe(command));

@@ -10,6 +10,7 @@ import {
   wordScore,
 } from "./names";
 import { spokenNumbers } from "./numbers";
+import { voiceCommand } from "./reading-requests";
 import {
   asksForAChat,
   isJustAKind,
@@ -161,3 +162,14 @@ test("words that point at something are told from names", () => {
   expect(asksForAChat("the chatter")).toBe(false);
   expect(["it’s spelled with an i", "open it"].map(asksToRename)).toEqual([true, false]);
 });
+
+test.each([
+  ["Read that aloud.", "read-short"],
+  ["Don’t read it.", "silent"],
+  ["Read it all.", "read-all"],
+  ["What did you say?", "read-short"],
+  ["OK, stop!", "stop-reading"],
+  ["stop it now", undefined],
+  ["stop listening please", "stop-talk"],
+  ["read it to the client before the hearing on Monday", undefined],
+])("%j asks the reading: %s", (said, command) => expect(voiceCommand(said)).toBe(command));
