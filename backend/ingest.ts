@@ -1,4 +1,4 @@
-import { v } from "convex/values";
+import { type ObjectType, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -70,10 +70,10 @@ export const run = internalAction({
     try {
       const stored = await measureFile(storageKey);
       if (!stored) return void (await ctx.runMutation(internal.ingest.fail, { ...args, reason: "not_found" }));
-      await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
       if (stored.fileType === "audio" || stored.fileType === "video") {
-        return void (await ctx.runMutation(internal.transcription.begin, args));
+        return void (await ctx.runMutation(internal.transcription.begin, { ...args, ...stored }));
       }
+      await ctx.runMutation(internal.ingest.noteStored, { ...args, ...stored });
       await readFile(ctx, { ...args, fileType: stored.fileType, forceOcr });
     } catch (error) {
       await ctx.runMutation(internal.ingest.tryAgain, { ...args, forceOcr, attempt });
@@ -171,24 +171,35 @@ export const findFile = internalQuery({
   handler: async (ctx, { documentId }): Promise<string | undefined> => (await ctx.db.get(documentId))?.storageKey,
 });
 
-/** The sender's word about a file counts only until the file itself was looked at: it may have changed on its way. */
+export const storedFile = { ...step, sizeBytes: v.number(), contentHash: v.string(), fileType };
+
 export const noteStored = internalMutation({
-  args: { ...step, sizeBytes: v.number(), contentHash: v.string(), fileType },
-  handler: async (ctx, { documentId, storageKey, fileType, ...stored }) => {
-    if (!(await isCurrent(ctx, { documentId, storageKey }))) return;
-    await ctx.db.patch(documentId, {
-      ...CLEARED,
-      ...stored,
-      fileType,
-      status: "processing",
-      updatedAt: Date.now(),
-    });
-    const version = await latestVersion(ctx, documentId);
-    if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
-    const document = await ctx.db.get(documentId);
-    if (document) await noteSameContent(ctx, document);
-  },
+  args: storedFile,
+  handler: async (ctx, args) => void (await noteFile(ctx, args)),
 });
+
+/**
+ * The sender's word about a file counts only until the file itself was looked at: it may have changed on its way.
+ * Answers the document, unless it has another file by now.
+ */
+export async function noteFile(
+  ctx: MutationCtx,
+  { documentId, storageKey, fileType, ...stored }: ObjectType<typeof storedFile>,
+): Promise<Doc<"documents"> | null> {
+  if (!(await isCurrent(ctx, { documentId, storageKey }))) return null;
+  await ctx.db.patch(documentId, {
+    ...CLEARED,
+    ...stored,
+    fileType,
+    status: "processing",
+    updatedAt: Date.now(),
+  });
+  const version = await latestVersion(ctx, documentId);
+  if (version?.storageKey === storageKey) await ctx.db.patch(version._id, stored);
+  const document = await ctx.db.get(documentId);
+  if (document) await noteSameContent(ctx, document);
+  return document;
+}
 
 /** What an earlier reading said, perhaps of another version. */
 const CLEARED = {

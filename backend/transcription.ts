@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
-import { noteReading } from "./ingest";
+import { noteFile, noteReading, storedFile } from "./ingest";
 import { transcribePiece } from "./lib/reading/ingest";
 import { stampedLine } from "./lib/reading/transcripts";
 import { maybeNumber } from "./schema/fields";
@@ -34,10 +34,11 @@ type Step = {
 
 /** Begins to write a recording down; a large one waits until a computer of the firm has taken its sound out. */
 export const begin = internalMutation({
-  args: { documentId: v.id("documents"), storageKey: v.string() },
-  handler: async (ctx, args) => {
-    const document = await ctx.db.get(args.documentId);
-    if (document?.storageKey !== args.storageKey) return;
+  args: storedFile,
+  handler: async (ctx, stored) => {
+    const document = await noteFile(ctx, stored);
+    if (!document) return;
+    const args = { documentId: document._id, storageKey: document.storageKey };
     if (document.sidecar?.needed) await noteReading(ctx, args, { status: "queued" });
     else await goOn(ctx, { ...args, file: 0, second: 0, pageNumber: 1 });
   },

@@ -21,9 +21,10 @@ export function ProgressBar({ label, value, className = "" }: ProgressProps) {
         className={`block h-full rounded-full bg-action forced-colors:bg-[Highlight] ${
           share === undefined
             ? "w-1/3 animate-travel motion-reduce:w-full motion-reduce:opacity-40"
-            : "transition-[width] duration-(--slow) ease-out"
+            : "transition-transform duration-(--slow) ease-out"
         }`}
-        style={share === undefined ? undefined : { width: `${share * 100}%` }}
+        // A width that changes has the whole page laid out anew with every frame.
+        style={share === undefined ? undefined : { transform: `translateX(${(share - 1) * 100}%)` }}
       />
     </span>
   );

@@ -26,19 +26,26 @@ type MatterId = Id<"projects">;
 
 const REDRAW_MS = 100;
 
-/** Every piece of every file tells its progress; nobody reads it more often than this. */
+/** Every piece of every file tells its progress. Nobody reads it more often than this, and all places change at once. */
 function calmly(subscribe: (listener: () => void) => () => void) {
+  const listeners = new Set<() => void>();
+  let isWaiting = false;
+  let stop = () => {};
+  const tell = () => {
+    isWaiting = false;
+    for (const listener of listeners) listener();
+  };
   return (listener: () => void) => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const stop = subscribe(() => {
-      timer ??= setTimeout(() => {
-        timer = undefined;
-        listener();
-      }, REDRAW_MS);
-    });
+    if (listeners.size === 0) {
+      stop = subscribe(() => {
+        if (!isWaiting) setTimeout(tell, REDRAW_MS);
+        isWaiting = true;
+      });
+    }
+    listeners.add(listener);
     return () => {
-      clearTimeout(timer);
-      stop();
+      listeners.delete(listener);
+      if (listeners.size === 0) stop();
     };
   };
 }
