@@ -1,6 +1,7 @@
 /** Tells from the words around a quotation whether it is put into the mouth of a person or a document of the record. */
+
+import type { Quotation } from "../quotation-marks";
 import { endsSentence } from "../sentence-ends";
-import type { Quotation } from "../verifier/find-quotations";
 
 /** What somebody has yet to say can't stand in the record. "May" is a month, and "Will" a name. */
 const ANTICIPATED = [

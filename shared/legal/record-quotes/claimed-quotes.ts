@@ -2,7 +2,7 @@
 
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
-import { scanQuotations } from "../verifier/find-quotations";
+import { scanQuotations } from "../quotation-marks";
 import { isFromRecord } from "./attribution";
 import { markCitedSources } from "./source-marks";
 

@@ -2,8 +2,8 @@
 import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
+import type { Quotation } from "../quotation-marks";
 import { isDateSensitive } from "./cache-rules";
-import type { Quotation } from "./find-quotations";
 import {
   endOfSentence,
   PARAGRAPH_ENDS,

@@ -1,7 +1,7 @@
 /** The quotations whose words a citation answers for. */
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
-import { type Quotation, scanQuotations } from "./find-quotations";
+import { type Quotation, scanQuotations } from "../quotation-marks";
 import { createSourceReader, type NamedSource } from "./named-sources";
 import { citeNamesSection, createAttribution } from "./quote-attribution";
 

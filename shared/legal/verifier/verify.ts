@@ -2,7 +2,7 @@ import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClai
 import { type DraftCitation, type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
-import { judgeLoose } from "./judge-loose";
+import { judgeLoose } from "./judge-uncited-quotes";
 import { ensureLiveRuleForms } from "./live-rule-forms";
 import { createSourceDesk } from "./source-desk";
 import { createHealthTally } from "./source-health";

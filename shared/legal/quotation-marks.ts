@@ -1,4 +1,4 @@
-/** Finds the quotations of a text. */
+/** Finds the quotations of a text by their marks. Whether the quoted words are true is judged elsewhere. */
 
 export type Quotation = {
   /** The place of the opening mark. */
