@@ -13,8 +13,9 @@ import {
   resultsOf,
   watch,
 } from "./lib/research/investigations";
+import { staysWithin } from "./lib/research/searchableWords";
 import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
-import { availabilityOf, countWebUse, type FoundPage, readFoundPages, staysWithin } from "./lib/research/webSearch";
+import { availabilityOf, countWebUse, type FoundPage, readFoundPages } from "./lib/research/webSearch";
 import { maybeText } from "./schema/fields";
 import { pageTier, sourceId } from "./schema/research";
 

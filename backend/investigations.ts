@@ -8,7 +8,8 @@ import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
 import { platformSettings } from "./lib/platformSettings";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/research/investigations";
-import { availabilityOf, type NameHit, screenWords, webUsageOf } from "./lib/research/webSearch";
+import { type NameHit, screenWords } from "./lib/research/searchableWords";
+import { availabilityOf, webUsageOf } from "./lib/research/webSearch";
 import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 

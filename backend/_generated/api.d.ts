@@ -147,6 +147,7 @@ import type * as lib_reading_transcripts from "../lib/reading/transcripts.js";
 import type * as lib_relatedMatters from "../lib/relatedMatters.js";
 import type * as lib_research_investigations from "../lib/research/investigations.js";
 import type * as lib_research_searchPlan from "../lib/research/searchPlan.js";
+import type * as lib_research_searchableWords from "../lib/research/searchableWords.js";
 import type * as lib_research_webSearch from "../lib/research/webSearch.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_setMembers from "../lib/setMembers.js";
@@ -371,6 +372,7 @@ declare const fullApi: ApiFromModules<{
   "lib/relatedMatters": typeof lib_relatedMatters;
   "lib/research/investigations": typeof lib_research_investigations;
   "lib/research/searchPlan": typeof lib_research_searchPlan;
+  "lib/research/searchableWords": typeof lib_research_searchableWords;
   "lib/research/webSearch": typeof lib_research_webSearch;
   "lib/services": typeof lib_services;
   "lib/setMembers": typeof lib_setMembers;
