@@ -1,5 +1,4 @@
 /** Tells from the words around a quotation whether it is put into the mouth of a person or a document of the record. */
-
 import type { Quotation } from "../quotation-marks";
 import { endsSentence } from "../sentence-ends";
 

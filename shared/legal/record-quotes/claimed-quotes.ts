@@ -1,5 +1,4 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
-
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
 import { scanQuotations } from "../quotation-marks";
