@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { nameForCheck, standings } from "./lib/conflicts/conflicts";
 import { refuse } from "./lib/errors";
-import { changeClient, SHELF_MS, teamOf } from "./lib/matters";
+import { changeClient, teamOf } from "./lib/matters";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { activeMembers } from "./lib/people";
 import { forgetReviews } from "./lib/relatedMatters";
@@ -105,7 +106,7 @@ async function findUndoable(ctx: QueryCtx, matterId: Id<"projects">): Promise<Do
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .order("desc")
     .first();
-  return newest && !newest.undoneAt && newest.at > Date.now() - SHELF_MS ? newest : null;
+  return newest && !newest.undoneAt && newest.at > Date.now() - RESTORE_WINDOW_MS ? newest : null;
 }
 
 export const undoAvailable = query({

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
@@ -9,7 +10,7 @@ import { isCompanyName } from "./lib/conflicts/matchNames";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { isDay } from "./lib/isDay";
-import { deleteMatter, restoreMatter, SHELF_MS } from "./lib/matters";
+import { deleteMatter, restoreMatter } from "./lib/matters";
 import { mergeParties } from "./lib/mergeParties";
 import {
   checkRelationshipAttorney,
@@ -122,7 +123,7 @@ export const listDeleted = query({
       .collect();
     return directory
       .flatMap(({ _id, name, entityType: kind, deletedAt }) =>
-        deletedAt ? [{ _id, name, entityType: kind, deletedAt, recoverableUntil: deletedAt + SHELF_MS }] : [],
+        deletedAt ? [{ _id, name, entityType: kind, deletedAt, recoverableUntil: deletedAt + RESTORE_WINDOW_MS }] : [],
       )
       .sort((a, b) => b.deletedAt - a.deletedAt);
   },

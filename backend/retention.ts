@@ -1,9 +1,9 @@
 import { v } from "convex/values";
+import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { standings } from "./lib/conflicts/conflicts";
 import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
-import { SHELF_MS } from "./lib/matters";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/parties";
 
 const AT_ONCE = 20;
@@ -48,7 +48,7 @@ export const eraseLibrary = internalMutation({
 export const erase = internalMutation({
   args: {},
   handler: async (ctx) => {
-    const before = Date.now() - SHELF_MS;
+    const before = Date.now() - RESTORE_WINDOW_MS;
     const matters = await ctx.db
       .query("projects")
       .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))

@@ -1,4 +1,4 @@
-import { DAY_MS } from "../../shared/day-ms";
+import { RESTORE_WINDOW_MS } from "../../shared/restore-window";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findSeat, matterAccess, requireUser } from "../access";
@@ -12,8 +12,6 @@ import { forgetReviews } from "./relatedMatters";
 import { recordMatterState } from "./today/counts";
 import { isOpen } from "./today/matters";
 
-export const SHELF_MS = 30 * DAY_MS;
-
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
   // Until somebody has said that there is none, a matter is treated as holding health information.
@@ -21,7 +19,7 @@ export function toMatterRecord(matter: Doc<"projects">) {
 }
 
 export function toShelfRow({ _id, name, updatedAt, archivedAt, deletedAt }: Doc<"projects">) {
-  return { _id, name, updatedAt, archivedAt, deletedAt, recoverableUntil: deletedAt && deletedAt + SHELF_MS };
+  return { _id, name, updatedAt, archivedAt, deletedAt, recoverableUntil: deletedAt && deletedAt + RESTORE_WINDOW_MS };
 }
 
 /** The client's other matters that the caller may read, the latest first. */

@@ -3,7 +3,7 @@ import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, use
 import { Navigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { DAY_MS } from "../../../shared/day-ms";
+import { RESTORE_WINDOW_MS } from "../../../shared/restore-window";
 import {
   Bones,
   EditButton,
@@ -269,7 +269,6 @@ function ClientHead({ client, members, isCompany, onNameInView, onNewMatter }: C
 }
 
 const DAY = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric" });
-const SHELF_MS = 30 * DAY_MS;
 
 const DeletedNotice = (props: { deletedAt: number; onRestore: () => void }): ReactNode => (
   <Notice
@@ -278,8 +277,8 @@ const DeletedNotice = (props: { deletedAt: number; onRestore: () => void }): Rea
     action={<SecondaryButton onClick={props.onRestore}>Restore client</SecondaryButton>}
   >
     <span className="block">
-      Deleted {DAY.format(props.deletedAt)} · erased {DAY.format(props.deletedAt + SHELF_MS)} unless restored. Their
-      matters are deleted with them and come back on restore.
+      Deleted {DAY.format(props.deletedAt)} · erased {DAY.format(props.deletedAt + RESTORE_WINDOW_MS)} unless restored.
+      Their matters are deleted with them and come back on restore.
     </span>
   </Notice>
 );
