@@ -7,7 +7,7 @@ import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matters";
-import { addressText, findPrimaryOffice } from "./lib/offices";
+import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { fileNameFrom, saveFile } from "./lib/papers";
 import { personName } from "./lib/people";
 import { readObject } from "./lib/storage";
@@ -110,8 +110,8 @@ export const collect = internalQuery({
     if (!firm || !fee) return null;
     const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     if (!client) return invalid("Name the matter's client first.");
-    const office = await findPrimaryOffice(ctx, firm._id);
     const lead = await findLead(ctx, matter._id);
+    const office = lead ? await findOfficeOf(ctx, firm._id, lead._id) : await findPrimaryOffice(ctx, firm._id);
     const letterhead = await findLetterhead(ctx, firm._id);
     const address = client.addresses?.find((each) => each.preferred) ?? client.addresses?.[0];
     return {

@@ -20,6 +20,11 @@ const FIRM_ACTIONS: [name: string, args: (ids: FirmIds) => object, who: string[]
   ["organizationMembers:remove", (ids) => ({ ...firm(ids), memberId: ids.partner }), []],
   ["organizationMembers:remove", (ids) => ({ ...firm(ids), memberId: ids.supporter }), OWNERS],
   ["spendLimits:setUserCap", (ids) => ({ ...firm(ids), userId: ids.memberUser, capCents: 100 }), ADMINS],
+  [
+    "organizationMembers:setOffice",
+    (ids) => ({ ...firm(ids), userId: ids.memberUser, locationId: ids.locationId }),
+    ADMINS,
+  ],
   ["teamInvites:create", (ids) => ({ ...firm(ids), email: "new@firm.example", role: "admin" }), ADMINS],
   ["teamInvites:revoke", ({ inviteId }) => ({ inviteId }), ADMINS],
   ["joinRequests:approve", (ids) => ({ ...firm(ids), userId: ids.asking }), ADMINS],

@@ -86,7 +86,7 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
 });
 
 test("offices: one of them is always the firm's address", async () => {
-  const { as, organizationId } = await openFirm();
+  const { as, people, organizationId } = await openFirm();
   const owner = as("owner");
   const address = { line1: "1 Main St", city: "Tampa", state: "FL", postalCode: "33602" };
   await owner.mutation(api.organizations.setFirmAddress, { organizationId, ...address });
@@ -97,6 +97,19 @@ test("offices: one of them is always the firm's address", async () => {
   expect([main.label, main.isPrimary, second.isPrimary]).toEqual(["Main office", true, false]);
   const signer = await as("lead").query(api.users.signerContext, { organizationId });
   expect(signer.office?.address).toBe("1 Main St\nTampa, FL 33602");
+  const ofLead = async () => (await as("lead").query(api.users.signerContext, { organizationId })).office?.address;
+  await owner.mutation(api.organizationMembers.setOffice, {
+    organizationId,
+    userId: people.lead,
+    locationId: second._id,
+  });
+  expect(await ofLead()).toBe("Miami, FL");
+  await owner.mutation(api.organizationMembers.setOffice, {
+    organizationId,
+    userId: people.lead,
+    locationId: main._id,
+  });
+  expect(await ofLead()).toBe("1 Main St\nTampa, FL 33602");
   await owner.mutation(api.firmLocations.remove, { locationId: main._id });
   expect(await owner.query(api.firmLocations.list, { organizationId })).toMatchObject([
     { label: "Miami", isPrimary: true },

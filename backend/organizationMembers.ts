@@ -35,6 +35,7 @@ async function toFirmMember(ctx: QueryCtx, seat: Doc<"organizationMembers">, wit
     role: seat.role,
     status: seat.status,
     seatType: seat.seatType,
+    officeId: seat.officeId,
     picture: user?.picture,
     pictureKey: user?.pictureKey,
     ...(user && isStaff(user) && { isTolvoStaff: true as const }),
@@ -164,6 +165,19 @@ export const orgProfile = query({
       phones: offices.flatMap(({ label, phone }) => (phone ? [{ label, number: phone }] : [])),
       email: organization.email,
     };
+  },
+});
+
+/** Whoever is assigned to the primary office moves along when the firm does. */
+export const setOffice = mutation({
+  args: { organizationId: v.id("organizations"), userId: v.id("users"), locationId: v.id("firmLocations") },
+  handler: async (ctx, { organizationId, userId, locationId }) => {
+    await requireOrg(ctx, "orgAdmin", organizationId);
+    const seat = await findMembership(ctx, organizationId, userId);
+    if (!seat) return notFound("This person is no longer a member of the firm.");
+    const office = await ctx.db.get(locationId);
+    if (office?.organizationId !== organizationId) return notFound("This office is no longer there.");
+    await ctx.db.patch(seat._id, { officeId: office.isPrimary ? undefined : locationId });
   },
 });
 

@@ -5,7 +5,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
 import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
-import { addressText, findPrimaryOffice } from "./lib/offices";
+import { addressText, findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { isNameOf } from "./lib/people";
 import { maybeText, texts } from "./schema/fields";
@@ -50,7 +50,7 @@ function waitingOf(ctx: QueryCtx, userId: Id<"users">, organizationId: Id<"organ
 async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">): Promise<Row[]> {
   const firm = await ctx.db.get(proposal.organizationId);
   const isAdmin = firm && (await findOrg(ctx, "orgAdmin", firm._id));
-  const office = firm ? await findPrimaryOffice(ctx, firm._id) : undefined;
+  const office = firm ? await findOfficeOf(ctx, firm._id, user._id) : undefined;
   const { nameAsSigned, email, barState, barNumber, phone, fax } = proposal;
   const isOnFile = email !== undefined && email.toLowerCase() === firm?.email?.toLowerCase();
   // Only admins can put the firm's shared address on file for everybody; others may want it on their own papers.
@@ -149,7 +149,7 @@ async function saveValue(ctx: MutationCtx, field: Field, value: string, proposal
     case "phone": {
       const { line1, line2, city, addressState, postalCode, phone } = proposal;
       const change = field === "phone" ? { phone } : { line1, line2, city, state: addressState, postalCode };
-      const office = await findPrimaryOffice(ctx, organizationId);
+      const office = await findOfficeOf(ctx, organizationId, user._id);
       if (office) return ctx.db.patch(office._id, change);
       if (!(await findOrg(ctx, "orgAdmin", organizationId))) return forbid("orgAdmin");
       const place = { organizationId, label: "Main office", isPrimary: true, position: 0 };

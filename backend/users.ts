@@ -5,7 +5,7 @@ import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { addressText, findPrimaryOffice } from "./lib/offices";
+import { addressText, findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
 import { hasWebSetup } from "./lib/services";
@@ -203,7 +203,7 @@ export const settingsContext = query({
   handler: async (ctx) => {
     const user = await currentUser(ctx);
     const firm = user?.activeOrganizationId && (await findOrg(ctx, "member", user.activeOrganizationId));
-    const office = firm ? await findPrimaryOffice(ctx, firm._id) : undefined;
+    const office = firm ? await findOfficeOf(ctx, firm._id, user._id) : undefined;
     return {
       barAdmissions: user?.barAdmissions ?? [],
       officeLabel: office?.label ?? null,
@@ -219,7 +219,7 @@ export const signerContext = query({
     const firm = await findOrg(ctx, "member", organizationId);
     const user = firm && (await currentUser(ctx));
     if (!user) return { office: null, serviceEmail: null, barAdmissions: [] };
-    const office = await findPrimaryOffice(ctx, firm._id);
+    const office = await findOfficeOf(ctx, firm._id, user._id);
     const address = office && addressText(office);
     return {
       office: office && address ? { address, phone: office.phone, fax: firm.fax } : null,

@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
+import { findMembership } from "./people";
 
 export async function listOffices(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"firmLocations">[]> {
   const offices = await ctx.db
@@ -15,6 +16,16 @@ export async function findPrimaryOffice(
   organizationId: Id<"organizations">,
 ): Promise<Doc<"firmLocations"> | undefined> {
   return (await listOffices(ctx, organizationId)).find((office) => office.isPrimary);
+}
+
+/** From where somebody signs letters and filings. */
+export async function findOfficeOf(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+): Promise<Doc<"firmLocations"> | undefined> {
+  const officeId = (await findMembership(ctx, organizationId, userId))?.officeId;
+  return (officeId && (await ctx.db.get(officeId))) || findPrimaryOffice(ctx, organizationId);
 }
 
 type Address = { line1?: string; line2?: string; city?: string; state?: string; postalCode?: string };

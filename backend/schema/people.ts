@@ -138,6 +138,8 @@ export const people = {
     role: firmRole,
     status: oneOf("active", "suspended"),
     seatType: v.optional(seatType),
+    /** From where they sign; without one, or when it is gone, from the firm's primary office. */
+    officeId: v.optional(v.id("firmLocations")),
     aiOverageCapCents: v.optional(v.union(v.number(), v.null())),
   })
     .index("by_org", ["organizationId"])

@@ -3,6 +3,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse } from "../../kit";
 import { PersonRow } from "../../platform/person-row";
 import { AiCapControl } from "./ai-cap-control";
+import { OfficeControl } from "./office-control";
 import { RoleControl } from "./role-control";
 import { canSuspend, displayName, type FirmMember, type Viewer } from "./role-rules";
 import { SuspendMemberAction } from "./suspend-member";
@@ -47,6 +48,7 @@ function PersonPanel({ organizationId, member, viewer }: PersonProps) {
         <h3 className="font-medium">Deep-analysis limit (optional)</h3>
         <AiCapControl organizationId={organizationId} member={member} canManage={viewer.canManage} />
       </div>
+      <OfficeControl organizationId={organizationId} member={member} />
       {canSuspend(viewer, member) && <SuspendMemberAction organizationId={organizationId} member={member} />}
     </div>
   );
