@@ -1,7 +1,7 @@
 import { symlinkSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import { LAW_TOOLS } from "./law-tools";
+import { LAW_TOOLS } from "./known-tools";
 import { buildJailedAutoBroker } from "./permissions";
 import { makeWorkspace, toolContext } from "./testing";
 import { createWebUrlAllowance, siteOf } from "./web/known-addresses";

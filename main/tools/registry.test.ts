@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { silentTransport as transport } from "../../shared/legal/verifier/testing";
-import { LAW_TOOLS } from "./law-tools";
+import { LAW_TOOLS } from "./known-tools";
 import { buildMatterToolRegistry, type MatterToolDeps } from "./registry";
 
 const reportCaught = () => undefined;

@@ -4,17 +4,6 @@ import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citation-check/verify-tool";
 import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
-import type { OpinionDeps, ResearchDeps } from "../legal/lookup-tools/deps";
-import { createFindCaseTool } from "../legal/lookup-tools/find-case";
-import { createLegalResearchTool } from "../legal/lookup-tools/legal-research";
-import { createReadFederalRegisterTool } from "../legal/lookup-tools/read-federal-register";
-import { createReadOpinionTool } from "../legal/lookup-tools/read-opinion";
-import {
-  createLookupStatuteTool,
-  createSearchStatutesTool,
-  createStatuteCoverageTool,
-  type StatuteDeps,
-} from "../legal/lookup-tools/statute-tools";
 import type { MatterTexts } from "../workspace/mirror/texts";
 import type { HydrateText } from "../workspace/safe-paths";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
@@ -23,6 +12,17 @@ import { createReadDocumentTool, type ReadDocumentDeps } from "./documents/read-
 import { createViewDocumentTool, type ViewDocumentDeps } from "./documents/view-document";
 import { runInSandbox } from "./jail/run";
 import { createKnownPapers, touchedByRun, touchedByWrite } from "./known-papers";
+import type { OpinionDeps, ResearchDeps } from "./law/deps";
+import { createFindCaseTool } from "./law/find-case";
+import { createLegalResearchTool } from "./law/legal-research";
+import { createReadFederalRegisterTool } from "./law/read-federal-register";
+import { createReadOpinionTool } from "./law/read-opinion";
+import {
+  createLookupStatuteTool,
+  createSearchStatutesTool,
+  createStatuteCoverageTool,
+  type StatuteDeps,
+} from "./law/statute-tools";
 import { createListFilesTool } from "./list-files";
 import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/calendar-events";
 import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";

@@ -1,5 +1,4 @@
 /** The system prompt of a matter: the standing rules, then what is known of this firm, this user and this case. */
-
 import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/case-context";
 import {
   AUTHORITY_NEEDED,
@@ -15,7 +14,7 @@ import {
 } from "../../../shared/work-product";
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";
-import { LAW_TOOL_NAMES } from "../../tools/law-tools";
+import { LAW_TOOL_NAMES } from "../../tools/known-tools";
 import type { ClausePosition, ClientBrief, PartyBrief, PromptContext } from "../context/prompt-context";
 import { PERSONALITY, STACK_NARRATION_BAN } from "./common";
 import { filingFormPromptBlock } from "./filing-form";

@@ -4,7 +4,7 @@ import { citationBrackets } from "../../../shared/source-citations";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/work-product";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";
-import { LAW_TOOL_NAMES } from "../../tools/law-tools";
+import { LAW_TOOL_NAMES } from "../../tools/known-tools";
 import {
   emptyPromptContext,
   type MatterRecord,

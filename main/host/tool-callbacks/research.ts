@@ -1,12 +1,11 @@
 /** Public sources behind the gateway: research connectors, the web search, and web pages kept in quarantine. */
-
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { ReportError } from "../../../shared/reports";
-import type { Search } from "../../legal/lookup-tools/deps";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
+import type { Search } from "../../tools/law/deps";
 import type { Refusal } from "../../tools/records/saved";
 import type { FetchedPage } from "../../tools/web/read-web-page";
 import { NOT_SIGNED_IN } from "./as-user";

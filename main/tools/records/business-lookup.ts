@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps } from "../../legal/lookup-tools/deps";
+import type { ResearchDeps } from "../law/deps";
 
 const CONNECTOR = "business-lookup";
 

@@ -1,5 +1,5 @@
 /** What a skill is checked for before the assistant may use it. */
-import { KNOWN_TOOLS } from "../law-tools";
+import { KNOWN_TOOLS } from "../known-tools";
 import { type Freshness, skillStaleness } from "./freshness";
 
 /** A refused skill does not load, and nobody can override that; a concern travels with it to whoever approves it. */

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps } from "../../legal/lookup-tools/deps";
+import type { ResearchDeps } from "../law/deps";
 
 const SEARCH_RESULT_CAP = 10;
 
