@@ -101,6 +101,9 @@ test("the days of support access begin with the firm's consent, and reach the ma
     JSON.stringify((await caller.query(api.home.overview, { organizationId })).activity);
   expect(await activityOf(as("lead"))).toContain("Zephyr");
   expect(await activityOf(support)).not.toContain("Zephyr");
+  await support.mutation(api.supportAccess.recordOpen, { organizationId });
+  expect(await activityOf(as("owner"))).toMatch(/access_viewed.*Zephyr.*access_approved/);
+  expect(await activityOf(as("lead"))).not.toContain("access_viewed");
   vi.setSystemTime(Date.now() + 2 * DAY_MS);
   expect(await support.query(api.projects.get, { matterId })).toBeNull();
 });

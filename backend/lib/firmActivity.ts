@@ -1,17 +1,21 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, isOfFirm, matterAccess } from "../access";
+import { currentUser, findOrg, isOfFirm, matterAccess } from "../access";
 import { nameOfUser } from "./people";
 
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
 
-/** The newest entries that concern matters the caller may read, or the firm's clients. */
+/**
+ * The newest entries that concern matters the caller may read, or the firm's clients. The firm's admins also see who let
+ * support staff in, and what these opened.
+ */
 export async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
   if (!organizationId) return [];
   const user = await currentUser(ctx);
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
   const seesClients = user !== null && (await isOfFirm(ctx, user, organizationId));
+  const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
   const open = new Map<string, Doc<"projects"> | null>();
   const shown = [];
   const entries = ctx.db
@@ -22,7 +26,9 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
   for await (const entry of entries) {
     if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
     // What somebody only looked at stays in the matter's own log.
-    if (entry.action === "doc.open" || (!entry.matterId && !(entry.partyId && seesClients))) continue;
+    if (entry.action === "doc.open") continue;
+    const isOfFirmItself = (entry.partyId && seesClients) || (isAdmin && entry.action.startsWith("support."));
+    if (!entry.matterId && !isOfFirmItself) continue;
     const matter = await readableMatter(entry.matterId);
     if (entry.matterId && !matter) continue;
     const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;
