@@ -1,7 +1,8 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { texts } from "./schema/fields";
 
 function speakersOf(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"avSpeakers"> | null> {
   return ctx.db
@@ -15,6 +16,29 @@ export const forDocument = query({
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
     return document && speakersOf(ctx, document._id);
+  },
+});
+
+/** What was found in the words of the recording, until somebody confirms it. */
+export const propose = internalMutation({
+  args: {
+    documentId: v.id("documents"),
+    speakers: v.array(
+      v.object({
+        key: v.string(),
+        name: v.optional(v.string()),
+        role: v.optional(v.string()),
+        evidence: v.optional(v.string()),
+      }),
+    ),
+    turns: texts,
+  },
+  handler: async (ctx, { documentId, speakers, turns }) => {
+    const former = await speakersOf(ctx, documentId);
+    // Somebody has named them while the model was reading.
+    if (former?.status === "confirmed") return;
+    if (former) await ctx.db.delete(former._id);
+    await ctx.db.insert("avSpeakers", { documentId, status: "proposed", proposedAt: Date.now(), speakers, turns });
   },
 });
 

@@ -178,7 +178,7 @@ test("names that somebody gives to voices outlast a proposal that was still bein
   const names = [{ key: "spk_0", name: "Ruth Adler", role: "Witness" }];
   await as("lead").mutation(api.avSpeakers.confirm, { documentId, names });
   const late = { documentId, speakers: [{ key: "spk_0", name: "R. Adams" }], turns: [] };
-  await backend.mutation(internal.avArtifactsNode.storeSpeakers, late);
+  await backend.mutation(internal.avSpeakers.propose, late);
   const speakers = await as("lead").query(api.avSpeakers.forDocument, { documentId });
   expect(speakers).toMatchObject({ status: "confirmed", speakers: names });
 });

@@ -143,6 +143,7 @@ import type * as lib_reading_afterIngest from "../lib/reading/afterIngest.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_ingest from "../lib/reading/ingest.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
+import type * as lib_reading_speakers from "../lib/reading/speakers.js";
 import type * as lib_reading_transcripts from "../lib/reading/transcripts.js";
 import type * as lib_relatedMatters from "../lib/relatedMatters.js";
 import type * as lib_research_investigations from "../lib/research/investigations.js";
@@ -368,6 +369,7 @@ declare const fullApi: ApiFromModules<{
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/ingest": typeof lib_reading_ingest;
   "lib/reading/manifest": typeof lib_reading_manifest;
+  "lib/reading/speakers": typeof lib_reading_speakers;
   "lib/reading/transcripts": typeof lib_reading_transcripts;
   "lib/relatedMatters": typeof lib_relatedMatters;
   "lib/research/investigations": typeof lib_research_investigations;
