@@ -11,7 +11,7 @@ import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { shortDay } from "./lib/firmDays";
 import { openMatter, recordConflictCheck } from "./lib/matters";
-import { checkRelationshipAttorney, linksOfMatter, requireLivingParty } from "./lib/parties";
+import { checkRelationshipAttorney, completeParty, linksOfMatter, requireLivingParty } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
 import { isOpen } from "./lib/today/matters";
@@ -174,6 +174,8 @@ export const createWithOptionalMatter = mutation({
           ...(phone?.trim() && { phones: [{ kind: "cell", number: phone.trim(), preferred: true }] }),
         });
     const party = await requireRecord(ctx, "member", partyId);
+    const { email, primaryContact, relationshipAttorneyId } = fields;
+    if (known) await completeParty(ctx, party, { email, primaryContact, relationshipAttorneyId, phone: phone?.trim() });
     const entry = { organizationId, partyId, metadata: { name: party.name, partyName: party.name } };
     if (!known) await audit(ctx, { action: "party.create", ...entry });
     const isNewClient = await markAsClient(ctx, party, {

@@ -98,7 +98,16 @@ test("'the same client' doesn't settle that the firm is against them elsewhere",
   };
   expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toHaveProperty("conflicts");
   const settled = { ...again, conflictResolution: "Waived by both in writing." };
-  expect(await lead.mutation(api.clients.createWithOptionalMatter, settled)).toEqual({ partyId });
+  const typed = { email: "new@harlow.example", phone: "(813) 555-0100" };
+  await lead.mutation(api.parties.update, { partyId, email: "office@harlow.example" });
+  for (const contact of [typed, { phone: "813 555 0100" }]) {
+    expect(await lead.mutation(api.clients.createWithOptionalMatter, { ...settled, ...contact })).toEqual({ partyId });
+  }
+  // What is typed anew about a returning client completes the record.
+  expect(await lead.query(api.parties.get, { partyId })).toMatchObject({
+    email: "office@harlow.example",
+    phones: [{ number: typed.phone, preferred: true }],
+  });
 });
 
 test("a matter's setup is held back by a conflict, except one that the firm has accepted for it", async () => {

@@ -10,7 +10,7 @@ import { invalid } from "../lib/errors";
 import { isDay } from "../lib/isDay";
 import { renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";
-import { requireLivingParty, takeOpposingParty } from "../lib/parties";
+import { completeParty, requireLivingParty, takeOpposingParty } from "../lib/parties";
 import { changes, trimmed } from "../lib/patch";
 import { recordMatterState } from "../lib/today/counts";
 import { assignToMatter } from "../matterTeam";
@@ -142,9 +142,9 @@ async function takeClient(
   leadId: Id<"users">,
 ): Promise<Id<"parties">> {
   const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
+  if (facts.email) cleanEmail(facts.email);
   let partyId = existingPartyId;
   if (!partyId) {
-    if (facts.email) cleanEmail(facts.email);
     partyId = await ctx.db.insert("parties", {
       organizationId,
       ...changes(facts),
@@ -157,6 +157,8 @@ async function takeClient(
     await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name: facts.name } });
   }
   const party = await requireLivingParty(ctx, partyId, organizationId);
+  const { email, employer, dateOfBirth } = facts;
+  if (existingPartyId) await completeParty(ctx, party, { email, employer, dateOfBirth, phone, address });
   if (await markAsClient(ctx, party, { userId, source: "intake" })) {
     const metadata = { partyName: party.name };
     await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });

@@ -156,3 +156,29 @@ export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promi
     metadata: { name: party.name, partyName: party.name },
   });
 }
+
+/**
+ * What somebody wrote down anew about a person on file: it fills what the record lacks and replaces nothing. Another
+ * telephone number or address stands beside those that are there.
+ */
+export async function completeParty(
+  ctx: MutationCtx,
+  party: Doc<"parties">,
+  given: Partial<
+    Pick<Doc<"parties">, "email" | "employer" | "dateOfBirth" | "primaryContact" | "relationshipAttorneyId">
+  > & { phone?: string; address?: string },
+): Promise<void> {
+  const { phone, address, ...facts } = given;
+  const { phones = [], addresses = [] } = party;
+  const missing = Object.entries(facts).filter(([name, value]) => value && !party[name as keyof typeof facts]);
+  const plain = (text: string) => text.replace(/[^\p{L}\d]/gu, "").toLowerCase();
+  const isNewPhone = phone && !phones.some(({ number }) => plain(number) === plain(phone));
+  const isNewAddress = address && !addresses.some(({ value }) => plain(value) === plain(address));
+  await ctx.db.patch(party._id, {
+    ...Object.fromEntries(missing),
+    ...(isNewPhone && { phones: [...phones, { kind: "cell", number: phone, preferred: phones.length === 0 }] }),
+    ...(isNewAddress && {
+      addresses: [...addresses, { kind: "mailing", value: address, preferred: addresses.length === 0 }],
+    }),
+  });
+}
