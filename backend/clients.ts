@@ -165,17 +165,18 @@ export const createWithOptionalMatter = mutation({
     const isOpen = hits.some((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
     if (isOpen && !resolution) return { conflicts: hits };
 
+    const cell = phone?.trim() ? { kind: "cell" as const, number: phone.trim() } : undefined;
     const partyId = known
       ? known._id
       : await ctx.db.insert("parties", {
           organizationId,
           ...changes(fields),
           name: fields.name,
-          ...(phone?.trim() && { phones: [{ kind: "cell", number: phone.trim(), preferred: true }] }),
+          ...(cell && { phones: [{ ...cell, preferred: true }] }),
         });
     const party = await requireRecord(ctx, "member", partyId);
     const { email, primaryContact, relationshipAttorneyId } = fields;
-    if (known) await completeParty(ctx, party, { email, primaryContact, relationshipAttorneyId, phone: phone?.trim() });
+    if (known) await completeParty(ctx, party, { email, primaryContact, relationshipAttorneyId, phone: cell });
     const entry = { organizationId, partyId, metadata: { name: party.name, partyName: party.name } };
     if (!known) await audit(ctx, { action: "party.create", ...entry });
     const isNewClient = await markAsClient(ctx, party, {

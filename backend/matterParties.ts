@@ -4,11 +4,13 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { audit } from "./lib/audit";
 import { nameForCheck, type PartyRole, roleConflicts } from "./lib/conflicts/conflicts";
+import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
-import { linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
+import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText, partyRole } from "./schema/fields";
+import { partyPhone } from "./schema/parties";
 
 const MIN_REASON_LENGTH = 3;
 
@@ -67,10 +69,14 @@ export const add = mutation({
     designation: maybeText,
     matterNotes: maybeText,
     roleConflictReason: maybeText,
+    /** What was typed before the person turned out to be on file. */
+    contact: v.optional(v.object({ email: maybeText, phone: v.optional(partyPhone) })),
   },
-  handler: async (ctx, { matterId, role, roleConflictReason, ...args }) => {
+  handler: async (ctx, { matterId, role, roleConflictReason, contact, ...args }) => {
     const matter = await requireRecord(ctx, "firm", matterId);
     const party = await requireLivingParty(ctx, args.partyId, matter.organizationId);
+    if (contact?.email) cleanEmail(contact.email);
+    if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
     await refuseRoleConflict(ctx, party._id, role, matterId, roleConflictReason);

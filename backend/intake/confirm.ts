@@ -158,7 +158,8 @@ async function takeClient(
   }
   const party = await requireLivingParty(ctx, partyId, organizationId);
   const { email, employer, dateOfBirth } = facts;
-  if (existingPartyId) await completeParty(ctx, party, { email, employer, dateOfBirth, phone, address });
+  const cell = phone ? { kind: "cell" as const, number: phone } : undefined;
+  if (existingPartyId) await completeParty(ctx, party, { email, employer, dateOfBirth, phone: cell, address });
   if (await markAsClient(ctx, party, { userId, source: "intake" })) {
     const metadata = { partyName: party.name };
     await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });

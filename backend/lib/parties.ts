@@ -9,6 +9,8 @@ import { eraseDocument } from "./erase";
 import { invalid, notFound } from "./errors";
 import { isMember } from "./people";
 
+type PartyPhone = NonNullable<Doc<"parties">["phones"]>[number];
+
 export type PartyRecord = Doc<"parties"> &
   Required<Pick<Doc<"parties">, "aliases" | "phones" | "addresses" | "websites">>;
 
@@ -166,17 +168,17 @@ export async function completeParty(
   party: Doc<"parties">,
   given: Partial<
     Pick<Doc<"parties">, "email" | "employer" | "dateOfBirth" | "primaryContact" | "relationshipAttorneyId">
-  > & { phone?: string; address?: string },
+  > & { phone?: PartyPhone; address?: string },
 ): Promise<void> {
   const { phone, address, ...facts } = given;
   const { phones = [], addresses = [] } = party;
   const missing = Object.entries(facts).filter(([name, value]) => value && !party[name as keyof typeof facts]);
   const plain = (text: string) => text.replace(/[^\p{L}\d]/gu, "").toLowerCase();
-  const isNewPhone = phone && !phones.some(({ number }) => plain(number) === plain(phone));
+  const isNewPhone = phone && !phones.some(({ number }) => plain(number) === plain(phone.number));
   const isNewAddress = address && !addresses.some(({ value }) => plain(value) === plain(address));
   await ctx.db.patch(party._id, {
     ...Object.fromEntries(missing),
-    ...(isNewPhone && { phones: [...phones, { kind: "cell", number: phone, preferred: phones.length === 0 }] }),
+    ...(isNewPhone && { phones: [...phones, { ...phone, preferred: phones.length === 0 }] }),
     ...(isNewAddress && {
       addresses: [...addresses, { kind: "mailing", value: address, preferred: addresses.length === 0 }],
     }),

@@ -66,11 +66,16 @@ test("the reason for one person's conflict isn't sent for another", async () => 
   const { result } = open();
   refuses = true;
   act(() => result.current.go({ id: "create" }, "Ann Leigh"));
+  act(() => result.current.change({ email: "ann@mail.example" }));
   await act(async () => result.current.takeExisting("ann" as Id<"parties">));
   expect(result.current.conflict).toBeDefined();
   act(() => result.current.setReason("She only owns the house."));
   await act(async () => result.current.submitNew());
-  expect(sent.at(-1)?.[1]).toMatchObject({ partyId: "ann", roleConflictReason: "She only owns the house." });
+  expect(sent.at(-1)?.[1]).toMatchObject({
+    partyId: "ann",
+    roleConflictReason: "She only owns the house.",
+    contact: { email: "ann@mail.example" },
+  });
 
   act(() => result.current.change({ name: "Somebody Else" }));
   expect([result.current.conflict, result.current.reason]).toEqual([undefined, ""]);

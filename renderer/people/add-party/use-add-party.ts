@@ -115,6 +115,10 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     }
     setIsBusy(false);
   };
+  const contact = () => {
+    const number = normalizePhone(form.phone);
+    return { email: form.email.trim() || undefined, phone: number ? { kind: form.phoneKind, number } : undefined };
+  };
   const place = (partyId: Id<"parties">) =>
     addToMatter({
       matterId,
@@ -123,12 +127,12 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
       designation: form.designation.trim() || undefined,
       matterNotes: form.notes.trim() || undefined,
       roleConflictReason: (conflict && reason.trim()) || undefined,
+      ...(taken.current === partyId && { contact: contact() }),
     });
   const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
     const { entityType } = form;
-    const number = normalizePhone(form.phone);
-    const email = form.email.trim();
-    const phones = number ? [{ kind: form.phoneKind, number }] : [];
+    const { email = "", phone } = contact();
+    const phones = phone ? [phone] : [];
     const facts = JSON.stringify([entityType, email, phones]);
     const known = made.current?.name === name ? made.current : undefined;
     // What was put right before the next try belongs on the record too.
@@ -140,7 +144,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
         name,
         entityType,
         email: email || undefined,
-        phones: number ? phones : undefined,
+        phones: phone ? phones : undefined,
         ...(confirmNew && { confirmNew }),
       }));
     made.current = { id, name, facts };
