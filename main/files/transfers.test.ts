@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdtempSync, readdirSync, readFileSync, statSync, truncateSync, writeFileSync } from "node:fs";
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type RequestListener, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -248,6 +248,25 @@ test("a file that can't be opened fails its own upload only", async () => {
   await new Promise((done) => setTimeout(done, 20));
   process.off("uncaughtException", note);
   expect([stray, requests]).toEqual([[], []]);
+});
+
+test("a file that lost its end on the way, or that is refused in the middle, keeps nobody waiting", async () => {
+  const path = join(folder, "cut.pdf");
+  writeFileSync(path, "0123456789");
+  const serve = async (answer: RequestListener) => {
+    const server = createServer(answer);
+    await new Promise<void>((done) => server.listen(0, "localhost", done));
+    return { address: `http://localhost:${(server.address() as AddressInfo).port}/`, stop: () => server.close() };
+  };
+  const waiting = await serve((request) => request.on("error", () => undefined).resume());
+  const cut = putFileRange(waiting.address, {}, path, 0, 99, { ...options, attempts: 1 });
+  await expect(cut).rejects.toThrow("cut off");
+  waiting.stop();
+
+  truncateSync(path, 64 * 1024 ** 2);
+  const refusing = await serve((_request, response) => response.writeHead(403).end());
+  expect(await putFile(refusing.address, {}, path, options)).toEqual({ ok: false, status: 403 });
+  refusing.stop();
 });
 
 test("an upload takes little memory, however large the file", async () => {

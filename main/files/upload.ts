@@ -1,7 +1,7 @@
 /** Uploads bytes and files, whole or in parts: watched, and repeated after a cut. */
 import { open, stat } from "node:fs/promises";
-import { ReadableStream } from "node:stream/web";
-import { RETRYABLE_STATUSES, resilientFetch } from "../account/network";
+import { networkFailure, RETRYABLE_STATUSES } from "../account/network";
+import { httpPut, type PutBody } from "./http-put";
 import { type TransferOptions, type Watchdog, withRetries, withWatchdog } from "./transfer-attempts";
 import { HttpTransferError, RedirectRefusedError } from "./transfer-errors";
 
@@ -16,7 +16,10 @@ export async function putBytes(
   body: Uint8Array,
   options: TransferOptions = {},
 ): Promise<PutResult> {
-  const { ok, status } = await put(url, headers, body.byteLength, options, async () => ({ body, close: () => {} }));
+  const { ok, status } = await put(url, headers, body.byteLength, options, async () => ({
+    body: [body],
+    close: () => {},
+  }));
   return { ok, status };
 }
 
@@ -55,8 +58,10 @@ export function putFileRange(
         options.onProgress?.(sent);
         yield chunk as Uint8Array;
       }
+      // The storage would wait for the rest.
+      if (sent < end - start + 1) throw new Error("The file was cut off while it was uploading.");
     };
-    return { body: ReadableStream.from(chunks()), close: () => file.destroy() };
+    return { body: chunks(), close: () => file.destroy() };
   });
 }
 
@@ -66,7 +71,7 @@ function withContentLength(headers: Record<string, string>, bytes: number): Reco
   return { ...Object.fromEntries(others), "content-length": String(bytes) };
 }
 
-type Body = { body: Uint8Array | ReadableStream; close: () => void };
+type Body = { body: PutBody; close: () => void };
 
 async function put(
   url: string,
@@ -80,32 +85,18 @@ async function put(
       const { body, close } = await openBody(watchdog);
       try {
         const { signal } = watchdog;
-        const init = { ...SENT_ONCE, method: "PUT", headers: withContentLength(headers, bytes), body, signal };
-        const response = await resilientFetch(url, init as RequestInit, SENT_BY_US).catch(refuseRedirect);
+        const answer = await httpPut(url, withContentLength(headers, bytes), body, signal).catch((error) => {
+          throw signal.aborted ? error : networkFailure(url, 1, error);
+        });
         watchdog.bump();
-        await response.body?.cancel().catch(() => undefined);
-        const { ok, status, statusText } = response;
+        const { status, statusText, etag } = answer;
+        // An upload goes where its address was signed for, or nowhere.
+        if (status >= 300 && status <= 399) throw new RedirectRefusedError("not an allowed address");
         if (RETRYABLE_STATUSES.has(status)) throw new HttpTransferError(status, statusText);
-        return { ok, status, etag: response.headers.get("etag") };
+        return { ok: status >= 200 && status <= 299, status, etag };
       } finally {
         close();
       }
     }),
   );
-}
-
-/**
- * An upload goes where its address was signed for, or nowhere. Only with these options does `fetch` know that the body
- * is sent once: for a redirect, or for a question of the server's to the user, it would keep all of it in memory.
- */
-const SENT_ONCE = { redirect: "error", window: null, duplex: "half" };
-
-/** The attempts and their time limits are counted here. */
-const SENT_BY_US = { attempts: 1, attemptTimeoutMs: 0 };
-
-function refuseRedirect(error: unknown): never {
-  for (let cause = error; cause instanceof Error; cause = cause.cause) {
-    if (cause.message === "unexpected redirect") throw new RedirectRefusedError("not an allowed address");
-  }
-  throw error;
 }
