@@ -61,7 +61,7 @@ export const channels = {
     onWithdrawn: push<{ version: string }>("updater:withdrawn"),
     onInstallStalled: push<{ version: string }>("updater:install-stalled"),
     quitAndInstall: request<(update: { version?: string }) => void>("updater:quit-and-install"),
-    mainBusy: request<() => { turns: number; uploads: number }>("updater:main-busy"),
+    mainBusy: request<() => { turns: number; uploads: number; unsaved: boolean }>("updater:main-busy"),
     onAutoInstalling: push<{ version: string; why: string }>("updater:auto-installing"),
     onOpenCheck: push("updater:open-check"),
     checkNow: request<() => R.UpdateCheckResult>("updater:check-now"),
@@ -256,6 +256,8 @@ export const channels = {
     setActiveCount: oneWay<[count: number]>("uploads:active-count"),
   },
   closeGuard: {
+    /** Whether the window shows or has sent something that is not saved yet. */
+    setUnsaved: oneWay<[isUnsaved: boolean]>("close-guard:unsaved"),
     onAsk: push<R.CloseQuestion>("close-guard:ask"),
     shown: oneWay<[id: number]>("close-guard:shown"),
     answer: oneWay<[id: number, close: boolean]>("close-guard:answer"),

@@ -75,7 +75,7 @@ export const bridgeCases = ({
       quitAndInstall: async (ask) =>
         expect(await ask.wrongly({})).toMatch(/has no answer to "updater:quit-and-install"/),
       checkNow: async (ask) => expect(await ask()).toEqual({ status: "dev", message: expect.any(String) }),
-      mainBusy: async (ask) => expect(await ask()).toEqual({ turns: 0, uploads: 0 }),
+      mainBusy: async (ask) => expect(await ask()).toEqual({ turns: 0, uploads: 0, unsaved: false }),
       onOpenCheck: async (hear) => {
         const heard = await hear();
         await direct({ clickMenu: ["help", "Check for Updates…"] }, page);
@@ -413,6 +413,13 @@ export const bridgeCases = ({
       },
     },
     closeGuard: {
+      setUnsaved: async (ask) => {
+        const told = () => page.evaluate(async () => (await globalThis.api.updater.mainBusy()).unsaved);
+        await ask(true);
+        expect(await told()).toBe(true);
+        await ask.wrongly("much");
+        expect(await told()).toBe(false);
+      },
       onAsk: async (hear) => {
         const heard = await hear();
         await page.evaluate(async () => {

@@ -44,6 +44,23 @@ test("quitting in the middle of an answer asks first, and does what the user say
   await clickToTheEnd(page, question(page).getByRole("button", { name: "Close anyway" }));
 });
 
+test("quitting over words that are not saved asks first, and they stay", async () => {
+  const page = await openMatter(await mainWindow());
+  const isUnsaved = () => page.evaluate(async () => (await api.updater.mainBusy()).unsaved);
+  await page.getByRole("button", { name: "Details" }).click();
+  await page.getByRole("button", { name: "Tasks →" }).click();
+  await page.getByRole("button", { name: "New task" }).click();
+  await page.getByRole("textbox", { name: "Title" }).fill("Half a task");
+  await expect.poll(isUnsaved).toBe(true);
+  await clickMenu("File", "quit");
+  const asked = page.getByRole("dialog").filter({ hasText: "Something that you wrote or changed is not saved yet." });
+  await asked.getByRole("button", { name: "Keep Tolvo open" }).click();
+  await asked.waitFor({ state: "detached" });
+  expect(await page.getByRole("textbox", { name: "Title" }).inputValue()).toBe("Half a task");
+  await page.keyboard.press("Escape");
+  await expect.poll(isUnsaved).toBe(false);
+});
+
 test("a build that the gateway refuses is covered, and can only be updated or closed", async () => {
   await scriptModel({ steps: [{ status: 426, body: { error: { minVersion: "9.0.0", message: "Too old for us." } } }] });
   const page = await askForLongAnswer();

@@ -1,14 +1,14 @@
 /** What would be lost if the window closed now or the user signed out, and the question that says so. */
-export type CloseLoss = { turns: number; uploads: number };
+export type CloseLoss = { turns: number; uploads: number; unsaved: boolean };
 
-/** Nothing when neither a turn runs nor a file waits. */
-export function closeLoss(counts: { turns: unknown; uploads: unknown }): CloseLoss | undefined {
-  const loss = { turns: countOf(counts.turns), uploads: countOf(counts.uploads) };
-  return loss.turns > 0 || loss.uploads > 0 ? loss : undefined;
+/** Nothing when no turn runs, no file waits and everything is saved. */
+export function closeLoss(counts: { turns: unknown; uploads: unknown; unsaved?: unknown }): CloseLoss | undefined {
+  const loss = { turns: countOf(counts.turns), uploads: countOf(counts.uploads), unsaved: counts.unsaved === true };
+  return loss.turns > 0 || loss.uploads > 0 || loss.unsaved ? loss : undefined;
 }
 
 export function closeLossWords(
-  { turns, uploads }: CloseLoss,
+  { turns, uploads, unsaved }: CloseLoss,
   step: "close" | "sign out" = "close",
 ): { title: string; lines: string[] } {
   const lines: string[] = [];
@@ -21,6 +21,9 @@ export function closeLossWords(
     lines.push(
       `${uploads} ${uploads === 1 ? "file is" : "files are"} still uploading or waiting to be confirmed. If you ${step} now, they will not reach the matter and you would need to add them again.`,
     );
+  }
+  if (unsaved) {
+    lines.push(`Something that you wrote or changed is not saved yet. If you ${step} now, it may be lost.`);
   }
   return { title: "Close Tolvo?", lines };
 }

@@ -3,7 +3,7 @@ import { app, powerMonitor } from "electron";
 import { channels, innerChannels } from "../../bridge/channels";
 import { activeAgentTurns } from "../host";
 import { handle, listen, send } from "../shell/channels";
-import { activeUploads } from "../shell/close-guard";
+import { activeUploads, hasUnsaved } from "../shell/close-guard";
 import { reportError } from "../shell/report";
 import { liveWindow } from "../shell/window";
 import { getUpdaterSnapshot, performInstall } from "../updater";
@@ -31,5 +31,9 @@ export function startAutoInstall(): void {
 
 /** Tells the window what the desktop process has under way, which a restart would end. */
 export function registerMainBusyHandler(): void {
-  handle(channels.updater.mainBusy, () => ({ turns: activeAgentTurns(), uploads: activeUploads() }));
+  handle(channels.updater.mainBusy, () => ({
+    turns: activeAgentTurns(),
+    uploads: activeUploads(),
+    unsaved: hasUnsaved(),
+  }));
 }

@@ -53,6 +53,16 @@ test("a window closes at once when nothing would be lost", () => {
   expect(window.isDestroyed()).toBe(true);
 });
 
+test("a window with unsaved words asks before it closes, until they are saved", () => {
+  turns = 0;
+  say(channels.closeGuard.setUnsaved, true);
+  say(channels.closeGuard.answer, closeAndHearQuestion(), false);
+  expect(window.isDestroyed()).toBe(false);
+  say(channels.closeGuard.setUnsaved, false);
+  window.close();
+  expect(window.isDestroyed()).toBe(true);
+});
+
 test("a page that speaks of no question is passed over", () => {
   const failures = vi.spyOn(console, "error");
   say(channels.closeGuard.shown);
@@ -127,10 +137,16 @@ test("an install asks too, but leaves the window to the installer's quit", async
 
 test("the question names what would be lost", () => {
   expect(closeLoss({ turns: 0, uploads: "3" })).toBeUndefined();
-  expect(closeLoss({ turns: Number.NaN, uploads: 2.7 })).toEqual({ turns: 0, uploads: 2 });
-  const { lines } = closeLossWords({ turns: 1, uploads: 3 });
+  expect(closeLoss({ turns: Number.NaN, uploads: 2.7 })).toEqual({
+    turns: 0,
+    uploads: 2,
+    unsaved: false,
+  });
+  const { lines } = closeLossWords({ turns: 1, uploads: 3, unsaved: false });
   expect(lines).toHaveLength(2);
   expect(lines[1]).toMatch(/^3 files are still uploading/);
-  expect(closeLossWords({ turns: 0, uploads: 1 }).lines[0]).toMatch(/^1 file is still uploading.* If you close now/);
-  expect(closeLossWords({ turns: 1, uploads: 0 }, "sign out").lines[0]).toMatch(/If you sign out now/);
+  expect(closeLossWords({ turns: 0, uploads: 1, unsaved: false }).lines[0]).toMatch(
+    /^1 file is still uploading.* If you close now/,
+  );
+  expect(closeLossWords({ turns: 1, uploads: 0, unsaved: false }, "sign out").lines[0]).toMatch(/If you sign out now/);
 });

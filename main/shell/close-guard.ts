@@ -1,4 +1,4 @@
-/** Asks before a close or a quit that would lose a running answer or unfinished uploads. */
+/** Asks before a close or a quit that would lose a running answer, unfinished uploads or what is not saved. */
 import { app, type BrowserWindow, dialog } from "electron";
 import { channels } from "../../bridge/channels";
 import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/close-loss";
@@ -19,6 +19,7 @@ type Question = {
 
 let countTurns = () => 0;
 let uploads = 0;
+let unsaved = false;
 let isCloseConfirmed = false;
 let isQuitAsked = false;
 let open: Question | undefined;
@@ -27,10 +28,15 @@ let nextId = 1;
 /** Unfinished uploads, as the window last counted them. */
 export const activeUploads = (): number => uploads;
 
+export const hasUnsaved = (): boolean => unsaved;
+
 export function registerUploadGuardHandlers(activeTurns: () => number): void {
   countTurns = activeTurns;
   listen(channels.uploads.setActiveCount, (count) => {
     uploads = countOf(count);
+  });
+  listen(channels.closeGuard.setUnsaved, (isUnsaved) => {
+    unsaved = isUnsaved === true;
   });
   listen(channels.closeGuard.shown, (id) => {
     if (open && open.id === id) clearTimeout(open.timer);
@@ -46,7 +52,7 @@ export function registerUploadGuardHandlers(activeTurns: () => number): void {
 export function attachUploadCloseGuard(window: BrowserWindow): void {
   isCloseConfirmed = false;
   window.on("close", (event) => {
-    const loss = closeLoss({ turns: countTurns(), uploads });
+    const loss = closeLoss({ turns: countTurns(), uploads, unsaved });
     if (isCloseConfirmed || !loss) return;
     event.preventDefault();
     ask(window, loss, (closes) => {
@@ -61,13 +67,14 @@ export function attachUploadCloseGuard(window: BrowserWindow): void {
   });
   window.on("closed", () => {
     uploads = 0;
+    unsaved = false;
     if (open?.window === window) takeQuestion()?.answer(false);
   });
 }
 
 /** For an install: asks the same question and leaves the window open. True when nothing, or nothing dear, is lost. */
 export function confirmLoss(window: BrowserWindow): Promise<boolean> {
-  const loss = closeLoss({ turns: countTurns(), uploads });
+  const loss = closeLoss({ turns: countTurns(), uploads, unsaved });
   if (!loss) return Promise.resolve(true);
   return new Promise((done) => {
     if (!ask(window, loss, done)) done(false);

@@ -1,9 +1,11 @@
 import { useEffect, useRef, useState } from "react";
 import type { CloseQuestion } from "../../bridge/records";
-import { ConfirmModal } from "../kit";
+import { ConfirmModal, useHasUnsaved } from "../kit";
+import { useHasLateSaves } from "../platform/session/late-saves";
 
 /** Asks, for the desktop process, whether the window may close while something still runs. */
 export function CloseGuardHost() {
+  useUnsavedReport();
   const [question, setQuestion] = useState<CloseQuestion>();
   const answeredId = useRef<number>(undefined);
   useEffect(
@@ -41,4 +43,12 @@ export function CloseGuardHost() {
       }}
     />
   );
+}
+
+function useUnsavedReport(): void {
+  const hasText = useHasUnsaved();
+  const hasLateSaves = useHasLateSaves();
+  const isUnsaved = hasText || hasLateSaves;
+  useEffect(() => api.closeGuard.setUnsaved(isUnsaved), [isUnsaved]);
+  useEffect(() => () => api.closeGuard.setUnsaved(false), []);
 }

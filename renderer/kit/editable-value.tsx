@@ -4,6 +4,7 @@ import { useLatest } from "./held-values";
 import { useEscapeKey } from "./overlay-stack";
 import { notify } from "./passing-notices";
 import { SaveNote, useSaving } from "./saving";
+import { useUnsaved } from "./unsaved";
 
 type EditableValueProps = {
   label: string;
@@ -31,6 +32,7 @@ export function EditableValue(props: EditableValueProps) {
   const [wrong, setWrong] = useState<string>();
   const { saving, save, forget } = useSaving("edit-value");
   const hasChanged = draft !== undefined && draft.text.trim() !== draft.from.trim();
+  useUnsaved(hasChanged);
 
   const settle = (text: string) => {
     const isHeld = document.activeElement === field.current;

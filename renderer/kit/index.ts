@@ -69,6 +69,7 @@ export * from "./tools";
 export * from "./tooltips";
 export * from "./type-to-confirm";
 export * from "./typed-year";
+export * from "./unsaved";
 export * from "./use-pane-width";
 export * from "./use-shown";
 export * from "./viewer-pane";

@@ -9,10 +9,12 @@ import {
   useId,
   useLayoutEffect,
   useRef,
+  useState,
 } from "react";
 import { createPortal } from "react-dom";
 import { useFocusTrap, useScrollStop } from "./focus";
 import { LayerLevel, useEscapeOnTop, useSurface } from "./overlay-stack";
+import { useUnsaved } from "./unsaved";
 
 /**
  * The highest a sheet may grow, by its width; what does not fit scrolls in its body. `--room-above` is taken by whatever
@@ -81,6 +83,8 @@ export function Sheet(props: SheetProps) {
   useEscapeOnTop(isTopmost, onRequestClose);
   useGlide(sheet, props.step === undefined ? undefined : props.turnKey);
   useFocusAfterTurn(sheet, props.turn, props.turnKey);
+  const [isFilledIn, setIsFilledIn] = useState(false);
+  useUnsaved(isFilledIn && !isExiting);
 
   const frame = {
     ref: keepSheet,
@@ -127,7 +131,11 @@ export function Sheet(props: SheetProps) {
           if (props.closeOnBackdrop) onRequestClose();
         }}
       >
-        {props.onSubmit ? <form {...frame} onSubmit={props.onSubmit} /> : <div {...frame} />}
+        {props.onSubmit ? (
+          <form {...frame} onSubmit={props.onSubmit} onInput={() => setIsFilledIn(true)} />
+        ) : (
+          <div {...frame} />
+        )}
       </div>
     </div>,
     document.body,

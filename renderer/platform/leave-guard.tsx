@@ -1,7 +1,7 @@
 /** Asks first when somebody would leave text behind that is typed and not saved. */
 import { type ReactNode, useContext, useEffect, useRef, useState } from "react";
 import { UNSAFE_NavigationContext as NavigationContext, type To } from "react-router";
-import { ConfirmModal } from "../kit";
+import { ConfirmModal, useUnsaved } from "../kit";
 
 let askFirst: ((leave: () => void) => void) | undefined;
 
@@ -14,6 +14,7 @@ export function LeaveGuard({ on, onLeave, children }: { on: boolean; onLeave?: (
   const [leave, setLeave] = useState<() => void>();
   /** Leaving may take several steps, such as another firm and then its first page. */
   const isAllowed = useRef(false);
+  useUnsaved(on);
   useEffect(() => {
     isAllowed.current = false;
     if (!on) return;

@@ -1,7 +1,17 @@
 import { Trash2 } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { shorten } from "../../../shared/cut-text";
-import { Collapse, ConfirmModal, errKind, FieldNote, notify, reportCaught, useEscapeKey, useLatest } from "../../kit";
+import {
+  Collapse,
+  ConfirmModal,
+  errKind,
+  FieldNote,
+  notify,
+  reportCaught,
+  useEscapeKey,
+  useLatest,
+  useUnsaved,
+} from "../../kit";
 import { checkEdit, type Edit, type FieldKind } from "./edit-rules";
 
 type EditableFieldProps = {
@@ -181,6 +191,7 @@ function useEdit(props: EditableFieldProps, value: string) {
   /** A date that is only half there reads as none, and looks like one that was taken away. */
   const isHalfTyped = useRef(false);
   const latest = useLatest({ ...props, value, draft, isBusy });
+  useUnsaved(draft !== undefined && draft.text !== draft.from);
 
   const begin = () => {
     if (!canEdit || draft) return;

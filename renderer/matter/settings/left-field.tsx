@@ -1,5 +1,5 @@
 import { type ComponentProps, useEffect, useRef, useState } from "react";
-import { TextField, useLatest, withCentury } from "../../kit";
+import { TextField, useLatest, useUnsaved, withCentury } from "../../kit";
 
 type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange"> & {
   stored: string | undefined;
@@ -12,6 +12,7 @@ type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange
 /** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
 export function LeftField({ stored = "", onLeave, keepsRefused, ...field }: LeftFieldProps) {
   const [typed, setTyped] = useState<string>();
+  useUnsaved(typed !== undefined && typed !== stored);
   /** Until the field is left. "Back" takes the whole page away without leaving it. */
   const unsaved = useRef<string>(undefined);
   const saveRest = useLatest(() => {

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { GroupHead, guardAction, INPUT, tellFailure, useLatest } from "../../kit";
+import { GroupHead, guardAction, INPUT, tellFailure, useLatest, useUnsaved } from "../../kit";
 
 const SAVED_MS = 1600;
 const LOST = "The note that you just wrote about somebody on the matter couldn't be saved. Please write it again.";
@@ -23,6 +23,7 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
     if (text.trim() === (sent ?? base).trim()) setText(stored);
   }
   const isChanged = text.trim() !== (sent ?? stored).trim();
+  useUnsaved(isChanged);
   useEffect(() => {
     if (state !== "saved") return;
     const timer = setTimeout(() => setState("rest"), SAVED_MS);

@@ -1,0 +1,30 @@
+/** Whether anything on the screens of this window is written and not saved: whoever closes the window is asked then. */
+import { useEffect, useState, useSyncExternalStore } from "react";
+
+const holders = new Set<object>();
+const listeners = new Set<() => void>();
+
+/** Stands beside a text that is gone with its window. */
+export function useUnsaved(isUnsaved: boolean): void {
+  const [holder] = useState(() => ({}));
+  useEffect(() => {
+    if (!isUnsaved) return;
+    holders.add(holder);
+    tell();
+    return () => {
+      holders.delete(holder);
+      tell();
+    };
+  }, [isUnsaved, holder]);
+}
+
+export const useHasUnsaved = (): boolean => useSyncExternalStore(subscribe, () => holders.size > 0);
+
+function tell(): void {
+  for (const listen of listeners) listen();
+}
+
+function subscribe(listen: () => void): () => void {
+  listeners.add(listen);
+  return () => listeners.delete(listen);
+}
