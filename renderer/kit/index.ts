@@ -28,6 +28,7 @@ export * from "./format";
 export * from "./glyphs";
 export * from "./held-values";
 export * from "./icon";
+export * from "./kept-place";
 export * from "./key-caps";
 export * from "./lasting";
 export * from "./list";

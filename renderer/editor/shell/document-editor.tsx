@@ -189,7 +189,7 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
           onAcceptedAll={() => snapshot("Accepted suggestions")}
         />
       )}
-      <div className="flex h-10 flex-none items-center border-b border-line bg-surface">
+      <div className="flex min-h-10 flex-none items-center border-b border-line bg-surface">
         {editable && <WordBar editor={editor} versionsOpen={versionsOpen} onToggleVersions={toggle} />}
         {!editable && toggle && (
           <button

@@ -54,6 +54,7 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
     PastedTables,
     PastedLists,
     BlockEntry,
+    TabStays,
   ];
 }
 
@@ -86,6 +87,25 @@ const BlockEntry = Extension.create({
       },
     }),
   ],
+});
+
+/**
+ * Whoever presses Tab to indent a paragraph writes on. By itself it would lead into the first field inside the paper, and
+ * the next words into the court's name. Lists and tables have their own use for it; Shift+Tab and Escape lead out.
+ */
+const TabStays = Extension.create({
+  name: "tabStays",
+  priority: 10,
+  addKeyboardShortcuts() {
+    return {
+      Tab: () => {
+        const { selection } = this.editor.state;
+        const element = selection instanceof NodeSelection && this.editor.view.nodeDOM(selection.from);
+        if (element instanceof Element) enterBlock(element);
+        return true;
+      },
+    };
+  },
 });
 
 const holdsWords = ({ isAtom, attrs }: Node) => isAtom && Boolean(attrs.data ?? attrs.items ?? attrs.options);

@@ -68,7 +68,7 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
     <div
       role="toolbar"
       aria-label="Formatting"
-      className="flex h-10 flex-none items-center gap-0.5 overflow-x-auto px-4"
+      className="flex min-w-0 flex-1 flex-wrap items-center gap-0.5 px-3 py-1"
     >
       <BarButton label="Undo (⌘Z)" disabled={!state.canUndo} run={act((chain) => chain.undo())} icon={<Undo2 />} />
       <BarButton label="Redo (⇧⌘Z)" disabled={!state.canRedo} run={act((chain) => chain.redo())} icon={<Redo2 />} />

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
-import { QuietBoundary, useLatest } from "../../kit";
+import { QuietBoundary, useKeptPlace, useLatest } from "../../kit";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
 import { shortcutOf } from "../../platform/shortcuts";
 import { ScreenBoundary } from "../error-screen";
@@ -15,6 +15,7 @@ export function AppShell() {
   const [min, setMin] = useState(() => readPrefs().navMin === true);
   useZoomKeys();
   usePageArrival();
+  useKeptPlace();
   const toggleMin = () => {
     writePrefs({ navMin: !min });
     setMin(!min);

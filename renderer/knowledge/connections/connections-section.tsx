@@ -47,7 +47,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
   const close = () => setOpened(undefined);
   const apart = rows.filter(isApart).map((row) => row.matterId);
   const isEmpty = links?.length === 0 && !pools?.length && !sameClient?.length;
-  const hasActions = mayConnect && opened?.what !== "link" && opened?.what !== "join";
+  const hasActions = mayConnect && opened?.what !== "link";
 
   return (
     <>

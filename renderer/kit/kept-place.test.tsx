@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { afterEach, expect, test } from "vitest";
+import { useKeptPlace } from "./kept-place";
+
+afterEach(cleanup);
+const settle = () => act(() => new Promise((done) => setTimeout(done, 80)));
+
+function Page() {
+  useKeptPlace();
+  const [rows, setRows] = useState(["Serve", "File", "Call"]);
+  const [isMoving, setIsMoving] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  return (
+    <main>
+      <section>
+        <ul>
+          {rows.map((row) => (
+            <li key={row}>
+              <button type="button" onClick={() => setRows(rows.filter((other) => other !== row))}>
+                {row}
+              </button>
+            </li>
+          ))}
+        </ul>
+        {isMoving ? (
+          <p>
+            <button type="button">Cancel</button>
+            <input aria-label="New client" data-first-focus="" />
+          </p>
+        ) : (
+          <div>
+            <button type="button" onClick={() => setIsMoving(true)}>
+              Move
+            </button>
+          </div>
+        )}
+        <button
+          type="button"
+          disabled={isBusy}
+          onClick={() => {
+            setIsBusy(true);
+            setTimeout(() => setIsBusy(false), 20);
+          }}
+        >
+          Check
+        </button>
+      </section>
+    </main>
+  );
+}
+
+async function press(name: string, by: "keys" | "pointer" = "keys"): Promise<Element | null> {
+  const button = screen.getByRole("button", { name });
+  if (by === "keys") fireEvent.keyDown(button, { key: "Enter" });
+  else fireEvent.pointerDown(button);
+  button.focus();
+  fireEvent.click(button);
+  if (button.matches(":disabled")) button.blur(); // as browsers do
+  await settle();
+  return document.activeElement;
+}
+
+test("by keyboard one stays in one's place when the pressed control goes or rests", async () => {
+  render(<Page />);
+  expect((await press("File"))?.textContent).toBe("Call");
+  expect(document.activeElement?.tagName).toBe("LI");
+  expect((await press("Call"))?.textContent).toBe("Serve");
+  expect((await press("Move"))?.getAttribute("aria-label")).toBe("New client");
+  expect((await press("Check"))?.textContent).toBe("Check");
+  expect(await press("Serve", "pointer")).toBe(document.body);
+});
