@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
-import { action, internalMutation, internalQuery } from "./_generated/server";
+import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, forbid } from "./access";
 import { askResearch } from "./lib/gateway";
 import { readObject, writeObject } from "./lib/storage";
@@ -23,9 +23,7 @@ const UNRESOLVED: OpinionText = { caseName: null, url: null, clusterId: null, te
 const CASE_SITE = "https://www.courtlistener.com";
 /** Up to here an opinion is given whole; of a longer one its opening and the passages that matter. */
 const WHOLE_LENGTH = 30_000;
-const OPENING_LENGTH = 8000;
-const PASSAGE_LENGTH = 3000;
-const MAX_PASSAGES = 5;
+const PASSAGES = { opening: 8000, passage: 3000, count: 5 };
 
 export const readOpinion = action({
   args: {
@@ -36,48 +34,59 @@ export const readOpinion = action({
     reader: v.optional(v.literal(true)),
   },
   handler: async (ctx, { citation, clusterId, pinpoint, focus, reader }): Promise<OpinionText> => {
-    const wanted = { clusterId, citation: citation && normalCitation(citation) };
-    const cached = await ctx.runQuery(internal.citationsResearch.find, wanted);
-    if (cached === "signed out") return forbid("member");
+    if (!(await ctx.runQuery(internal.citationsResearch.isMember, {}))) return forbid("member");
     if (!clusterId && !citation?.trim()) return { ...UNRESOLVED, error: "Name a citation or a cluster id." };
-
-    let opinion: Opinion;
-    if (cached) {
-      opinion = { ...cached, text: new TextDecoder().decode(await readObject(cached.storageKey)) };
-    } else {
-      const answer = await askResearch("opinion", clusterId ? { clusterId } : { citation });
-      if (!answer.ok) {
-        const isMissing = answer.status === 404 || answer.status === 400;
-        return isMissing
-          ? UNRESOLVED
-          : { ...UNRESOLVED, unresolved: undefined, error: "The case-law source can't be reached." };
-      }
-      const found = parseOpinion(answer.body);
-      if (!found) return UNRESOLVED;
-      const { text, citations, ...facts } = found;
-      if (text === null) {
-        const { clusterId: id, caseName = null, url = null } = facts;
-        const error = `The case exists${caseName ? ` (${caseName})` : ""}, but the text of its opinion is not on file here. Read it online, and say nothing of what it holds until then.`;
-        return { caseName, url, clusterId: id, text: null, error };
-      }
-      const storageKey = `opinions/${found.clusterId}.txt`;
-      await writeObject(storageKey, text, "text/plain; charset=utf-8");
-      const kept = { ...facts, storageKey, length: text.length };
-      await ctx.runMutation(internal.citationsResearch.keep, { ...kept, citations: citations.map(normalCitation) });
-      opinion = { ...facts, text };
-    }
-    // Some sources part paragraphs by a single line break.
-    const text = /\n\s*\n/.test(opinion.text) ? opinion.text : opinion.text.replaceAll("\n", "\n\n");
-    const pinpointOffset = pinpoint ? text.search(new RegExp(`\\*${Math.floor(pinpoint)}(?!\\d)`)) : -1;
+    const opinion = await loadOpinion(ctx, { clusterId, citation });
+    const { text } = opinion;
+    if (text === null) return opinion;
+    const pinpointOffset = placeOfPage(text, pinpoint);
     return {
-      caseName: opinion.caseName ?? null,
-      url: opinion.url ?? null,
-      clusterId: opinion.clusterId,
+      ...opinion,
       text: reader || text.length <= WHOLE_LENGTH ? text : selectPassages(text, pinpointOffset, focus),
       ...(reader && pinpointOffset >= 0 && { pinpointOffset }),
     };
   },
 });
+
+/** The whole opinion, kept here once a source has served it; without a text, why there is none. */
+export async function loadOpinion(
+  ctx: ActionCtx,
+  { clusterId, citation }: { clusterId?: number | undefined; citation?: string | undefined },
+): Promise<OpinionText> {
+  const wanted = { clusterId, citation: citation && normalCitation(citation) };
+  const cached: Doc<"opinions"> | null = await ctx.runQuery(internal.citationsResearch.find, wanted);
+  if (cached) return toOpinionText(cached, new TextDecoder().decode(await readObject(cached.storageKey)));
+  const answer = await askResearch("opinion", clusterId ? { clusterId } : { citation });
+  if (!answer.ok) {
+    const isMissing = answer.status === 404 || answer.status === 400;
+    return isMissing
+      ? UNRESOLVED
+      : { ...UNRESOLVED, unresolved: undefined, error: "The case-law source can't be reached." };
+  }
+  const found = parseOpinion(answer.body);
+  if (!found) return UNRESOLVED;
+  const { text, citations, ...facts } = found;
+  if (text === null) {
+    const { clusterId: id, caseName = null, url = null } = facts;
+    const error = `The case exists${caseName ? ` (${caseName})` : ""}, but the text of its opinion is not on file here. Read it online, and say nothing of what it holds until then.`;
+    return { caseName, url, clusterId: id, text: null, error };
+  }
+  const storageKey = `opinions/${found.clusterId}.txt`;
+  await writeObject(storageKey, text, "text/plain; charset=utf-8");
+  const kept = { ...facts, storageKey, length: text.length };
+  await ctx.runMutation(internal.citationsResearch.keep, { ...kept, citations: citations.map(normalCitation) });
+  return toOpinionText(facts, text);
+}
+
+function toOpinionText({ clusterId, caseName, url }: Omit<Opinion, "text">, text: string): OpinionText {
+  // Some sources part paragraphs by a single line break.
+  const parted = /\n\s*\n/.test(text) ? text : text.replaceAll("\n", "\n\n");
+  return { caseName: caseName ?? null, url: url ?? null, clusterId, text: parted };
+}
+
+/** Where a page of the reporter begins, else -1. */
+export const placeOfPage = (text: string, page: number | undefined): number =>
+  page ? text.search(new RegExp(`\\*${Math.floor(page)}(?!\\d)`)) : -1;
 
 const normalCitation = (citation: string) => citation.toLowerCase().replace(/[\s.]+/g, "");
 
@@ -98,9 +107,10 @@ function parseOpinion(
 }
 
 /** The opening, the place around the star page, and the paragraphs that speak most of what is asked. */
-export function selectPassages(text: string, pinpointOffset: number, focus = ""): string {
-  const spans: [number, number][] = [[0, OPENING_LENGTH]];
-  if (pinpointOffset >= 0) spans.push([pinpointOffset - PASSAGE_LENGTH, pinpointOffset + PASSAGE_LENGTH]);
+export function selectPassages(text: string, pinpointOffset: number, focus = "", lengths = PASSAGES): string {
+  const { opening, passage, count } = lengths;
+  const spans: [number, number][] = [[0, opening]];
+  if (pinpointOffset >= 0) spans.push([pinpointOffset - passage, pinpointOffset + passage]);
   const words = [...new Set(focus.toLowerCase().match(/[a-z]{4,}/g))];
   if (words.length > 0) {
     let start = 0;
@@ -111,8 +121,8 @@ export function selectPassages(text: string, pinpointOffset: number, focus = "")
       return { place, length: paragraph.length, hits: words.filter((word) => plain.includes(word)).length };
     });
     const best = paragraphs.filter(({ hits }) => hits > 0).sort((a, b) => b.hits - a.hits);
-    for (const { place, length } of best.slice(0, MAX_PASSAGES)) {
-      spans.push([place, place + Math.min(length, PASSAGE_LENGTH)]);
+    for (const { place, length } of best.slice(0, count)) {
+      spans.push([place, place + Math.min(length, passage)]);
     }
   }
   const passages: string[] = [];
@@ -125,10 +135,14 @@ export function selectPassages(text: string, pinpointOffset: number, focus = "")
   return end < text.length ? `${passages.join("\n\n")}\n\n[…]` : passages.join("\n\n");
 }
 
+export const isMember = internalQuery({
+  args: {},
+  handler: async (ctx): Promise<boolean> => (await currentUser(ctx)) !== null,
+});
+
 export const find = internalQuery({
   args: { clusterId: maybeNumber, citation: maybeText },
-  handler: async (ctx, { clusterId, citation }): Promise<Doc<"opinions"> | null | "signed out"> => {
-    if (!(await currentUser(ctx))) return "signed out";
+  handler: async (ctx, { clusterId, citation }): Promise<Doc<"opinions"> | null> => {
     if (clusterId !== undefined) {
       return ctx.db
         .query("opinions")

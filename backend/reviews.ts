@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { type DraftCitation, readDraft } from "../shared/legal/verifier/draft";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
 import { internal } from "./_generated/api";
@@ -15,6 +16,7 @@ import {
   toLegalCites,
 } from "./lib/citeReview";
 import { citationTransport } from "./lib/gateway";
+import { askedOf, caseUse, findCaseUses } from "./lib/holdings";
 import { readObject } from "./lib/storage";
 import { lintLayout, lintText } from "./lib/word/layoutLint";
 import { readWordParts } from "./lib/word/wordFile";
@@ -40,12 +42,21 @@ export const run = internalAction({
     const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
     const layout = parts ? lintLayout(parts, document.docType) : lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
-    const verdicts = await verifyCitationsInText(text, { transport: citationTransport() });
+    let citations: DraftCitation[] = [];
+    const verdicts = await verifyCitationsInText(text, {
+      transport: citationTransport(),
+      async readDraft(draftText, options) {
+        const reading = readDraft(draftText, options);
+        citations = reading.citations;
+        return reading;
+      },
+    });
     const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
     const proseQuotes = await checkQuotes(ctx, draft);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
-    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report, laws });
+    const uses = findCaseUses(text, citations, verdicts);
+    await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report, laws, uses });
   },
 });
 
@@ -160,11 +171,19 @@ export const store = internalMutation({
       proseQuotes: v.array(proseQuote),
     }),
     laws: v.array(publishedCiteCheck),
+    uses: v.array(caseUse),
   },
-  handler: async (ctx, { documentId, storageKey, lintVerdict, report, laws }) => {
+  handler: async (ctx, { documentId, storageKey, lintVerdict, report, laws, uses }) => {
     const document = await ctx.db.get(documentId);
     // A newer version has come meanwhile, and has a review of its own.
     if (document?.storageKey !== storageKey || !document.matterId) return;
+    const before = await ctx.db
+      .query("citationReports")
+      .withIndex("by_document", (q) => q.eq("documentId", documentId))
+      .first();
+    const holdings = uses.flatMap(
+      (use) => before?.holdings?.find(({ cite, asked }) => cite === use.cite && asked === askedOf(use)) ?? [],
+    );
     for (const table of ["docQuality", "citationReports"] as const) {
       const former = await ctx.db
         .query(table)
@@ -173,7 +192,12 @@ export const store = internalMutation({
       for (const row of former) await ctx.db.delete(row._id);
     }
     await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict });
-    await ctx.db.insert("citationReports", { documentId, ...report });
+    await ctx.db.insert("citationReports", { documentId, ...report, ...(holdings.length > 0 && { holdings }) });
+    const unread = uses.filter(({ cite }) => !holdings.some((holding) => holding.cite === cite));
+    if (unread.length > 0) {
+      const { matterId } = document;
+      await ctx.scheduler.runAfter(0, internal.holdings.check, { documentId, storageKey, matterId, uses: unread });
+    }
     await storeChecks(ctx, document.matterId, document.filename, laws);
   },
 });

@@ -94,7 +94,7 @@ function readWhole(pages: readonly string[]): Whole {
 export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
   verdicts.filter(({ kind }) => kind === "case").map(toLegalCite);
 
-function toLegalCite({ raw, verdict, caseName, clusterId, detail }: CitationVerdict): LegalCite {
+export function toLegalCite({ raw, verdict, caseName, clusterId, detail }: CitationVerdict): LegalCite {
   const slug = (caseName ?? "")
     .toLowerCase()
     .replace(/[^a-z\d]+/g, "-")

@@ -3,7 +3,8 @@ import type { CitationTransport } from "../../shared/legal/verifier/transport";
 import { services } from "./services";
 
 /** The roles under which the backend's own model calls are billed. */
-export type ModelRole = "prompt_enhancer" | "web_search_planner" | "intake_read" | "intake_synthesis" | "manifest";
+export type ModelRole =
+  "prompt_enhancer" | "web_search_planner" | "intake_read" | "intake_synthesis" | "manifest" | "quality_check";
 
 const MODEL = "anthropic/claude-sonnet-5";
 

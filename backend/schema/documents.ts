@@ -108,6 +108,18 @@ export const proseQuote = v.object({
   foundIn: maybeText,
   detail: maybeText,
 });
+export const holding = v.object({
+  cite: v.string(),
+  caseName: maybeText,
+  verdict: oneOf("supports", "contradicts", "unrelated", "partial", "cannot_determine"),
+  grounded: maybeFlag,
+  draftQuote: maybeText,
+  opinionQuote: maybeText,
+  explanation: v.string(),
+  url: maybeText,
+  /** What the paper says of the case: for as long as it stays the same, nobody is asked again. */
+  asked: maybeText,
+});
 export const lintVerdict = v.object({
   pass: v.boolean(),
   rules: v.array(v.object({ rule: v.string(), pass: v.boolean(), detail: maybeText })),
@@ -390,20 +402,7 @@ export const documents = {
     recordCites: v.array(recordCite),
     legalCites: v.array(legalCite),
     proseQuotes: v.optional(v.array(proseQuote)),
-    holdings: v.optional(
-      v.array(
-        v.object({
-          cite: v.string(),
-          caseName: maybeText,
-          verdict: oneOf("supports", "contradicts", "unrelated", "partial", "cannot_determine"),
-          grounded: maybeFlag,
-          draftQuote: maybeText,
-          opinionQuote: maybeText,
-          explanation: v.string(),
-          url: maybeText,
-        }),
-      ),
-    ),
+    holdings: v.optional(v.array(holding)),
   }).index("by_document", ["documentId"]),
 
   corpusCiteChecks: defineTable({

@@ -1,6 +1,7 @@
 import { BookMarked, ChevronRight } from "lucide-react";
 import { Fragment, useId, useState } from "react";
 import { counted } from "../../../shared/counted";
+import { MAX_CASES_READ } from "../../../shared/legal/holdings";
 import { PlainButton, SteadyLabel } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentId } from "../document-record";
@@ -122,6 +123,8 @@ function ReportBody({ report, corpus, summary, onOpenCite, onShowMarker }: Repor
         strings are sent, never the draft. “Not on file” means the corpus could not verify for that date — it is not a
         finding that the citation is wrong. This does not confirm an authority stands for the stated proposition; always
         read the source.
+        {holdings.length > 0 &&
+          ` For holdings, a model compares the sentences that cite a case with passages of its opinion, for the first ${MAX_CASES_READ} cases of a document.`}
       </p>
     </>
   );
