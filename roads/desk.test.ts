@@ -70,3 +70,26 @@ test("a question from the palette begins research, also where another chat is op
     await page.getByRole("button", { name, exact: true }).first().waitFor();
   }
 });
+
+test("a question stays in sight while the network holds it up, and is asked once", async () => {
+  const page = await openWindow("/desk");
+  let held: (() => void)[] | undefined;
+  await page.routeWebSocket(/\/sync/, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((message) => (held ? held.push(() => server.send(message)) : server.send(message)));
+  });
+  await page.reload();
+  const composer = page.getByRole("textbox", { name: "Ask Tolvo" });
+  const question = "Does a holiday count?";
+  await composer.fill(question);
+  await page.getByRole("button", { name: "New chat" }).waitFor();
+  held = [];
+  await composer.press("Enter");
+  await page.getByText(`Sending “${question}”`).waitFor();
+  const late = held;
+  held = undefined;
+  for (const send of late) send();
+  await page.getByRole("heading", { name: question }).waitFor();
+  await page.getByText(`Sending “${question}”`).waitFor({ state: "detached" });
+  await expect.poll(() => page.locator("[data-thread-row]").filter({ hasText: question }).count()).toBe(1);
+});

@@ -1,5 +1,5 @@
 /** The buttons that every composer has. */
-import { ClearIcon, SpinnerIcon, ToolbarIconButton, UndoIcon, WandIcon } from "../../kit";
+import { ClearIcon, SpinnerIcon, SteadyLabel, ToolbarIconButton, UndoIcon, useLasting, WandIcon } from "../../kit";
 import type { PromptEnhance } from "./use-prompt-enhance";
 
 /** Sharpens the draft, and takes that back. */
@@ -37,3 +37,11 @@ export const StopButton = ({ onClick }: { onClick: () => void }) => (
     <span className="size-2.5 rounded-[2px] bg-danger" />
   </ToolbarIconButton>
 );
+
+/** How long a question may be on its way before anybody is told. */
+export const SLOW_SEND_MS = 800;
+
+export function AskLabel({ isSending }: { isSending: boolean }) {
+  const isSlow = useLasting(isSending, SLOW_SEND_MS);
+  return <SteadyLabel show={isSlow ? "Sending…" : "Ask Tolvo"} labels={["Ask Tolvo", "Sending…"]} />;
+}

@@ -10,14 +10,14 @@ import {
   useRef,
 } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { focusAtEnd, ModalError, PrimaryButton, SendGlyph, SteadyLabel, useLasting, useLatest } from "../../kit";
+import { focusAtEnd, ModalError, PrimaryButton, SendGlyph, useLatest } from "../../kit";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
 import type { MatterId } from "../turn/use-matter-send";
 import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
-import { ClearButton, EnhanceButtons, StopButton } from "./composer-buttons";
+import { AskLabel, ClearButton, EnhanceButtons, StopButton } from "./composer-buttons";
 import { useArrivedQuestion } from "./use-arrived-question";
 import { type Draft, useDraft } from "./use-draft";
 import { useImportBanner } from "./use-import-banner";
@@ -29,7 +29,6 @@ import { useSpeechDraft } from "./use-speech-draft";
 import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
 
 const TYPING_BEAT_MS = 2000;
-const SLOW_SEND_MS = 800;
 
 export type ComposeHandle = {
   /** Sends a text as if the user had written it, without touching the draft; false when it is empty. */
@@ -86,7 +85,6 @@ export function MatterCompose(props: MatterComposeProps) {
   };
   const noteTyping = useTypingBeat(matterId, activeChatId);
   const imports = useImportBanner(matterId, chat);
-  const isSlow = useLasting(job.isSending, SLOW_SEND_MS);
   const canSend = draft.text.trim() !== "" && !job.isSending;
   const send = () => {
     if (canSend && !arrival.isUnderWay()) sendDraft(draft.text.trim());
@@ -185,7 +183,7 @@ export function MatterCompose(props: MatterComposeProps) {
           {(!chat.streaming || canSend) && (
             <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
               <SendGlyph />
-              <SteadyLabel show={isSlow ? "Sending…" : "Ask Tolvo"} labels={["Ask Tolvo", "Sending…"]} />
+              <AskLabel isSending={job.isSending} />
             </PrimaryButton>
           )}
         </div>

@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import { type DragEvent, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { SLOW_SEND_MS } from "../../chat/compose/composer-buttons";
 import { ComposerDock } from "../../chat/compose/dock";
 import { LocalDocsContext, useDeskLocalDocs } from "../../chat/files/local-docs";
 import { ChatBody } from "../../chat/thread/chat-body";
@@ -16,6 +17,7 @@ import {
   PlainButton,
   PrimaryButton,
   useFileDrop,
+  useLasting,
   useLatest,
   WithViewer,
 } from "../../kit";
@@ -53,7 +55,7 @@ export function DeskCenter(props: DeskCenterProps) {
   const [error, setError] = useState<string>();
   const [viewed, setViewed] = useState<string>();
   const attachments = useAttachments(organizationId, setError);
-  const { send, stop, isStreaming, isSending, progress } = useDeskChat({
+  const { send, stop, isStreaming, isSending, underWay, progress } = useDeskChat({
     organizationId,
     chatId,
     onActiveChat,
@@ -106,6 +108,7 @@ export function DeskCenter(props: DeskCenterProps) {
     setTimeout(() => focusAtEnd(field.current)); // Once the field holds the text.
   };
   const isList = !chatId && !isComposing;
+  const isSlow = useLasting(isSending, SLOW_SEND_MS);
   return (
     <LocalDocsContext value={localDocs}>
       <WithViewer
@@ -175,6 +178,11 @@ export function DeskCenter(props: DeskCenterProps) {
                 >
                   {error}
                 </Notice>
+              )}
+              {isSlow && (
+                <p role="status" dir="auto" className="mb-2 line-clamp-3 px-4 text-ui text-muted">
+                  Sending “{underWay}”
+                </p>
               )}
               <DeskCompose
                 draft={draft}

@@ -1,7 +1,7 @@
 /** The box to write in under every view of the desk. */
 import { FileText, Plus, X } from "lucide-react";
 import { type KeyboardEvent, type RefObject, useRef } from "react";
-import { ClearButton, EnhanceButtons, StopButton } from "../../chat/compose/composer-buttons";
+import { AskLabel, ClearButton, EnhanceButtons, StopButton } from "../../chat/compose/composer-buttons";
 import { useClearUndo } from "../../chat/compose/use-clear-undo";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
 import { PrimaryButton, SendGlyph, Spinner, ToolbarIconButton } from "../../kit";
@@ -94,7 +94,7 @@ export function DeskCompose(props: DeskComposeProps) {
           data-tip={isStreaming ? "Wait for the current answer, or stop it" : "Send"}
         >
           <SendGlyph />
-          Ask Tolvo
+          <AskLabel isSending={props.isSending} />
         </PrimaryButton>
       </div>
       {enhancer.dialog}

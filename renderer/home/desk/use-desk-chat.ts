@@ -25,7 +25,7 @@ export function useDeskChat(options: {
   const createChat = useMutation(backend.chats.createDeskChat);
   const turns = useTurns();
   const newest = useQuery(backend.chats.tail, chatId ? { chatId, limit: 1 } : "skip")?.at(-1);
-  const [isSending, setIsSending] = useState(false);
+  const [underWay, setUnderWay] = useState<string>();
   // Two presses of one moment both see the same drawing.
   const sending = useRef(false);
 
@@ -33,7 +33,7 @@ export function useDeskChat(options: {
     const message = text.trim();
     if (!message || sending.current) return false;
     sending.current = true;
-    setIsSending(true);
+    setUnderWay(titleSource?.trim() || message);
     onFailed(undefined);
     let target = forceNew ? undefined : chatId;
     try {
@@ -50,12 +50,14 @@ export function useDeskChat(options: {
       return false;
     } finally {
       sending.current = false;
-      setIsSending(false);
+      setUnderWay(undefined);
     }
   };
   return {
     send,
-    isSending,
+    isSending: underWay !== undefined,
+    /** The words of the question that is being sent. */
+    underWay,
     isStreaming: newest?.role === "assistant" && newest.status === "streaming",
     /** Changes with whatever the assistant may have written by now. */
     progress: [chatId, newest?._id, newest?.status].join(":"),

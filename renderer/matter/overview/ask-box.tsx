@@ -1,6 +1,6 @@
 import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
-import { EnhanceButtons } from "../../chat/compose/composer-buttons";
+import { AskLabel, EnhanceButtons } from "../../chat/compose/composer-buttons";
 import { useDraft } from "../../chat/compose/use-draft";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
 import type { MatterId } from "../../chat/turn/use-matter-send";
@@ -45,7 +45,7 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
         actions={
           <PrimaryButton type="submit" size="ask" disabled={!canAsk}>
             <SendGlyph />
-            Ask Tolvo
+            <AskLabel isSending={isAsking} />
           </PrimaryButton>
         }
       >
