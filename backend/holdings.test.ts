@@ -21,6 +21,11 @@ const OPINIONS: Record<string, { id: number; case_name: string; text: string }> 
     case_name: "Pike v. Bruce Church, Inc.",
     text: "Opening.\n\nThe burden imposed on such commerce must not be clearly excessive in relation to the local benefits.",
   },
+  "326 U.S. 501": {
+    id: 4,
+    case_name: "Marsh v. Alabama",
+    text: "Opening.\n\nReversed.\n\nMr. Justice REED, dissenting.\n\nA state does not have the moral duty to let owners be overrun.",
+  },
 };
 const ANSWERS: Record<string, object> = {
   "Lujan v. Defenders of Wildlife": {
@@ -37,6 +42,11 @@ const ANSWERS: Record<string, object> = {
     verdict: "supports",
     explanation: "It says so.",
     quote: "Every burden on commerce is void, whatever its local benefits.",
+  },
+  "Marsh v. Alabama": {
+    verdict: "supports",
+    explanation: "It says so.",
+    quote: "A state does not have the moral duty",
   },
 };
 
@@ -118,6 +128,7 @@ test("a paper's cases are held against their opinions, and a model's word counts
     'Standing needs harm. The plaintiff must show "an injury in fact, which is concrete." Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1992).';
   const bailey = "Congress may tax child labor as it likes. Bailey v. Drexel Furniture Co., 259 U.S. 20 (1922).";
   const pike = "Any burden on commerce is void. Pike v. Bruce Church, Inc., 397 U.S. 137 (1970).";
+  const marsh = "Owners may close their streets. Marsh v. Alabama, 326 U.S. 501 (1946).";
 
   hasModel = false;
   const unread = await review(lujan, bailey, pike);
@@ -126,7 +137,7 @@ test("a paper's cases are held against their opinions, and a model's word counts
 
   hasModel = true;
   asked = [];
-  const read = await review(lujan, bailey, pike);
+  const read = await review(lujan, bailey, pike, marsh);
   expect(asked).toHaveLength(1);
   expect(asked[0]?.[1]).toMatchObject({ paper: bailey, opinion: expect.stringContaining("The so-called tax") });
   expect(read?.holdings).toMatchObject([
@@ -140,6 +151,7 @@ test("a paper's cases are held against their opinions, and a model's word counts
     },
     { cite: "259 U.S. 20", verdict: "contradicts", grounded: false, explanation: "The act fell." },
     { cite: "397 U.S. 137", verdict: "cannot_determine", explanation: expect.stringMatching(/^No passage/) },
+    { cite: "326 U.S. 501", verdict: "partial", explanation: expect.stringContaining("separate opinion") },
   ]);
   expect(read?.holdings?.[2]).not.toHaveProperty("opinionQuote");
 

@@ -51,8 +51,9 @@ async function readCase(ctx: ActionCtx, use: CaseUse): Promise<(ReadCase & { pas
 /** "*560" says where a printed page begins, in the middle of a sentence. */
 const withoutPages = (opinion: string) => opinion.replace(/\*\d{1,5}\b ?/g, "");
 
-function passagesFor({ words, quotes, page }: CaseUse, opinion: string): string {
-  const quoted = quotes.map((quote) => findQuote(opinion, quote)?.start).find((place) => place !== undefined);
+function passagesFor({ words, quotes, nearQuotes, page }: CaseUse, opinion: string): string {
+  const places = [...quotes, ...nearQuotes].map((quote) => findQuote(opinion, quote)?.start);
+  const quoted = places.find((place) => place !== undefined);
   return selectPassages(opinion, quoted ?? placeOfPage(opinion, page), words, PASSAGES);
 }
 

@@ -24,8 +24,9 @@ export const caseUse = v.object({
   page: maybeNumber,
   /** The sentences that cite the case. */
   words: v.string(),
-  /** What the paper gives as the opinion's own words. */
+  /** What the paper gives as the opinion's own words, and what it quotes beside the case without saying from where. */
   quotes: texts,
+  nearQuotes: texts,
 });
 export type CaseUse = Infer<typeof caseUse>;
 
@@ -43,7 +44,7 @@ export function findCaseUses(
   citations: readonly DraftCitation[],
   verdicts: readonly CitationVerdict[],
 ): CaseUse[] {
-  const quoted = new Map(citations.map(({ citation, claims }) => [citation.raw, claims.spans]));
+  const quoted = new Map(citations.map(({ citation, claims }) => [citation.raw, claims]));
   const cases = new Map<number | string, CitationVerdict[]>();
   for (const verdict of verdicts) {
     if (verdict.kind !== "case" || verdict.verdict !== "verified") continue;
@@ -59,7 +60,7 @@ export function findCaseUses(
     const { raw: cite, caseName, url } = toLegalCite(first);
     const words = new Set(places.map(({ start, end }) => sentencesAround(text, start, end)));
     const page = places.map(({ end }) => PINPOINT.exec(text.slice(end, end + 10))?.[1]).find(Boolean);
-    const quotes = new Set(cites.flatMap(({ raw }) => quoted.get(raw) ?? []).map(plain));
+    const claims = cites.flatMap(({ raw }) => quoted.get(raw) ?? []);
     return {
       cite,
       ...(caseName && { caseName }),
@@ -67,11 +68,14 @@ export function findCaseUses(
       ...(first.clusterId !== undefined && { clusterId: first.clusterId }),
       ...(page && { page: Number(page) }),
       words: [...words].slice(0, MAX_PLACES).join("\n"),
-      quotes: [...quotes].slice(0, MAX_QUOTES),
+      quotes: someQuotes(claims.flatMap(({ spans }) => spans)),
+      nearQuotes: someQuotes(claims.flatMap(({ unclear }) => unclear)),
     };
   });
   return uses.slice(0, MAX_CASES_READ);
 }
+
+const someQuotes = (quotes: readonly string[]) => [...new Set(quotes.map(plain))].slice(0, MAX_QUOTES);
 
 /** What a citation stands for is often said in the sentence before it. */
 function sentencesAround(text: string, start: number, end: number): string {
@@ -80,7 +84,7 @@ function sentencesAround(text: string, start: number, end: number): string {
 }
 
 /** Stays the same for as long as the paper says the same of the case. */
-export const askedOf = ({ words, quotes }: CaseUse): string => [words, ...quotes].join("\n");
+export const askedOf = ({ words, quotes, nearQuotes }: CaseUse): string => [words, ...quotes, ...nearQuotes].join("\n");
 
 export const HOLDINGS_PROMPT = `You check for a lawyer whether cases support what a paper cites them for. You get a JSON list of cases: "paper" holds the sentences that cite the case, "opinion" passages of its opinion.
 Answer with a JSON list alone, one record for each case:
@@ -95,6 +99,10 @@ const MAX_SHOWN_QUOTE = 1000;
 const MAX_EXPLANATION = 600;
 const VERDICTS: readonly Holding["verdict"][] = ["supports", "contradicts", "unrelated", "partial", "cannot_determine"];
 
+/** "Mr. Justice REED, dissenting." From here on no word is the court's. */
+const SEPARATE_OPINION =
+  /^(?:It is so ordered\. )?(?:(?:Mr\. |Chief )*(?:Justice|Judge) |[\p{L}'’ ]{2,30}, (?:[A-Z]\. ?){1,3},)[^\n]{0,250}\b(?:concurring|dissenting)(?: in [^.\n]{0,60})?\.?[ \t]*$/imu;
+
 export type ReadCase = { use: CaseUse; opinion: string };
 
 /** What a model's answer comes to, held against the opinions. A case of which it says nothing is left out. */
@@ -104,39 +112,60 @@ export function parseHoldings(answer: string | undefined, cases: readonly ReadCa
     const row = rows.find((each) => each.case === at + 1);
     const verdict = VERDICTS.find((each) => each === row?.verdict);
     if (!row || !verdict) return [];
-    const { cite, caseName, url, quotes } = use;
-    const opinionQuote = typeof row.quote === "string" ? ownWords(opinion, row.quote) : undefined;
-    const draftQuote = quotes.find((quote) => findQuote(opinion, quote));
-    const invented = quotes.find((quote) => !findQuote(opinion, quote));
+    const { cite, caseName, url, quotes, nearQuotes } = use;
+    const passage = typeof row.quote === "string" ? findPassage(opinion, row.quote) : undefined;
     const explanation = typeof row.explanation === "string" ? plain(row.explanation).slice(0, MAX_EXPLANATION) : "";
-    const judged = { verdict, explanation: explanation || "No reason was given. Read the opinion." };
-    if (!opinionQuote && verdict !== "cannot_determine") {
-      judged.verdict = "cannot_determine";
-      judged.explanation = "No passage of the opinion was found that settles it. Read the opinion.";
-    }
-    if (invented) {
-      if (verdict === "supports" && opinionQuote) judged.verdict = "partial";
-      judged.explanation = `These quoted words were not found in the opinion: “${invented}”. ${judged.explanation}`;
-    }
+    const said = { verdict, explanation: explanation || "No reason was given. Read the opinion." };
+    const draftQuote = [...quotes, ...nearQuotes].find((quote) => findQuote(opinion, quote));
+    const invented = quotes.find((quote) => !findQuote(opinion, quote));
     return {
       cite,
       ...(caseName && { caseName }),
       ...(url && { url }),
-      ...judged,
+      ...doubtQuotation(doubtPassage(said, opinion, passage), invented),
       grounded: draftQuote !== undefined,
       ...(draftQuote && { draftQuote }),
-      ...(opinionQuote && { opinionQuote }),
+      ...(passage && { opinionQuote: passage.words }),
       asked: askedOf(use),
     };
   });
 }
 
+type Said = Pick<Holding, "verdict" | "explanation">;
+type Passage = { start: number; words: string };
+
+function doubtPassage(said: Said, opinion: string, passage: Passage | undefined): Said {
+  const { verdict, explanation } = said;
+  if (verdict === "cannot_determine") return said;
+  if (!passage) {
+    const reason = "No passage of the opinion was found that settles it. Read the opinion.";
+    return { verdict: "cannot_determine", explanation: reason };
+  }
+  const separateFrom = opinion.search(SEPARATE_OPINION);
+  if (separateFrom < 0 || passage.start < separateFrom) return said;
+  return {
+    verdict: verdict === "supports" || verdict === "partial" ? "partial" : "cannot_determine",
+    explanation: `This passage is from a separate opinion, not the court's. ${explanation}`,
+  };
+}
+
+/** A paper that puts words into the court's mouth is never all right. */
+function doubtQuotation(said: Said, invented: string | undefined): Said {
+  if (!invented) return said;
+  return {
+    verdict: said.verdict === "supports" ? "partial" : said.verdict,
+    explanation: `These quoted words were not found in the opinion: “${invented}”. ${said.explanation}`,
+  };
+}
+
 /** The passage as it stands in the opinion, with whatever the model left out of it. */
-function ownWords(opinion: string, quote: string): string | undefined {
+function findPassage(opinion: string, quote: string): Passage | undefined {
   const place = findQuote(opinion, quote);
-  const words = place && plain(opinion.slice(place.start, place.end));
-  if (!words || words.split(" ").length < MIN_QUOTED_WORDS || words.length > MAX_SHOWN_QUOTE) return undefined;
-  return words;
+  if (!place) return undefined;
+  const [closing = ""] = /^[.,;:!?)\]"”’']*/.exec(opinion.slice(place.end, place.end + 3)) ?? [];
+  const words = plain(opinion.slice(place.start, place.end) + closing);
+  if (words.split(" ").length < MIN_QUOTED_WORDS || words.length > MAX_SHOWN_QUOTE) return undefined;
+  return { start: place.start, words };
 }
 
 function parseRows(answer = ""): Record<string, unknown>[] {
