@@ -1,5 +1,5 @@
 import { useMutation, useQuery } from "convex/react";
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
@@ -8,6 +8,7 @@ import { useKeptText } from "../../platform/use-kept-text";
 import { NoteRow } from "./note-row";
 import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";
 import { NoteWriter, useOneAtATime } from "./note-writer";
+import { useSentNote } from "./use-sent-note";
 
 const EXAMPLE = `Jot case knowledge Tolvo should hold — e.g. "Opposing party's son subpoenaed; deposition Aug 1."`;
 const FOCUS_AFTER_MS = 120;
@@ -41,7 +42,7 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
   return (
     <>
       {pinned}
-      <NoteComposer matterId={matterId} {...composer} />
+      <NoteComposer matterId={matterId} notes={notes} {...composer} />
       {(shown.length > 0 || sought !== "") && (
         <div className="py-3 pr-4 pl-10.5">
           <div className="mb-2 flex flex-wrap items-center justify-between gap-x-4 gap-y-2">
@@ -89,7 +90,9 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
   );
 }
 
-function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<NotesBodyProps, "pinned" | "canWrite">) {
+type NoteComposerProps = Omit<NotesBodyProps, "pinned" | "canWrite"> & { notes: readonly MatterNote[] | undefined };
+
+function NoteComposer({ matterId, notes, composing, onComposingChange, seed }: NoteComposerProps) {
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useKeptText(noteDraftKey(matterId));
@@ -113,16 +116,25 @@ function NoteComposer({ matterId, composing, onComposingChange, seed }: Omit<Not
     setProblem(undefined);
     onComposingChange(false);
   };
+  const sent = useSentNote({
+    draftKey: noteDraftKey(matterId),
+    text,
+    notes: useMemo(() => notes?.map(({ content }) => content), [notes]),
+    isSaving: isBusy,
+    onArrived: close,
+  });
   const save = () => {
     const content = text.trim();
     if (!content) return;
     void run(async () => {
+      sent.begin(content);
       const isSaved = await guardAction(() => add({ matterId, content }), {
         area: "matter-notes",
         ids: { matterId },
         onStart: () => setProblem(undefined),
         onError: setProblem,
       });
+      sent.end(isSaved);
       if (isSaved) close();
     });
   };
