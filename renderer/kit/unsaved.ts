@@ -18,7 +18,9 @@ export function useUnsaved(isUnsaved: boolean): void {
   }, [isUnsaved, holder]);
 }
 
-export const useHasUnsaved = (): boolean => useSyncExternalStore(subscribe, () => holders.size > 0);
+export const hasUnsaved = (): boolean => holders.size > 0;
+
+export const useHasUnsaved = (): boolean => useSyncExternalStore(subscribe, hasUnsaved);
 
 function tell(): void {
   for (const listen of listeners) listen();

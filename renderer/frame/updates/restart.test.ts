@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import { renderHook } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
+import { useUnsaved } from "../../kit";
 import { applyResumeRoute, restartBusyReasons, saveResumeRoute } from "./restart";
 
 beforeEach(() => {
@@ -16,6 +18,17 @@ test.each([
 ])("%s holds a restart back for %s", (markup, reasons) => {
   document.body.innerHTML = markup;
   expect(restartBusyReasons()).toEqual(reasons);
+});
+
+test("text that nobody has saved holds a restart back, wherever it stands", () => {
+  document.body.innerHTML = "";
+  const { rerender, unmount } = renderHook(useUnsaved, { initialProps: true });
+  expect(restartBusyReasons()).toEqual(["unsaved-text"]);
+  rerender(false);
+  expect(restartBusyReasons()).toEqual([]);
+  rerender(true);
+  unmount();
+  expect(restartBusyReasons()).toEqual([]);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 /** What a restart for an update would lose, and the screen that the window comes back to after one. */
-import { readStoredJson, writeStored, writeStoredJson } from "../../kit";
+import { hasUnsaved, readStoredJson, writeStored, writeStoredJson } from "../../kit";
 
 const RESUME_KEY = "tolvo.resumeRoute";
 const RESUME_MAX_AGE_MS = 15 * 60_000;
@@ -27,6 +27,7 @@ export function restartBusyReasons(page: Document = document): string[] {
   }
   const fields = [...page.querySelectorAll<HTMLElement>("[data-draft-field]")];
   if (fields.some((field) => draftIn(field).trim())) reasons.push("unsent-text");
+  if (hasUnsaved()) reasons.push("unsaved-text");
   return [...new Set(reasons)];
 }
 
