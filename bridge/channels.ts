@@ -91,6 +91,8 @@ export const channels = {
     rememberDir: request<(absPath: string, matterId: string) => void>("intake:rememberDir"),
     cancelPick: request<() => void>("intake:cancelPick"),
     hash: request<(absPaths: string[]) => Record<string, string>>("intake:hash"),
+    /** Takes back an upload that still waits for a connection. */
+    withdraw: request<(uploadUrl: string) => void>("intake:withdraw"),
   },
   caseImport: {
     chooseRoot: request<() => string | null>("import:chooseRoot"),

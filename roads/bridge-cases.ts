@@ -125,6 +125,7 @@ export const bridgeCases = ({
         expect(await ask("folder", matterId)).toBeNull();
       },
       cancelPick: async (ask) => expect(await ask()).toBeUndefined(),
+      withdraw: async (ask) => expect(await ask("http://localhost/nothing-waits")).toBeUndefined(),
       rememberDir: async (ask) => {
         expect(await ask(join(folder, "Picked.txt"), matterId)).toBeUndefined();
         expect(await ask.wrongly(5)).toBeUndefined();

@@ -101,6 +101,9 @@ export function registerNativeIntakeHandlers(): void {
     return hashes;
   });
 
+  /** The addresses of uploads that wait for a connection. */
+  const waiting = new Set<string>();
+  handle(intake.withdraw, (url) => void waiting.delete(url));
   handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end, batch }) => {
     if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
     const file = picked.requirePickedFor(absPath, url);
@@ -114,7 +117,9 @@ export function registerNativeIntakeHandlers(): void {
       send(window, innerChannels.intakeProgress, { token, sent });
     };
     const options = typeof token === "string" ? { onProgress } : {};
+    waiting.add(url);
     return connections(typeof batch === "string" ? batch : url, async () => {
+      if (!waiting.delete(url)) return { ok: false, status: 0, etag: null };
       if (isRange) {
         return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
       }

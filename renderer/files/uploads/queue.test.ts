@@ -63,6 +63,28 @@ test("uploads three at a time, registers each file, and counts them in one run",
   expect(queue.getCloseGuardCount()).toBe(0);
 });
 
+test("a file that is dismissed before its turn is never sent", async () => {
+  const open: (() => void)[] = [];
+  const sent: unknown[] = [];
+  const { queue, callers } = setUp((_url, body) => {
+    sent.push((body as File).name);
+    return new Promise((done) => open.push(() => done("tag")));
+  });
+  const names = [..."abcdefghij"];
+  queue.enqueueUploads(
+    matterId,
+    names.map((name) => ({ file: file(name) })),
+    callers,
+  );
+  await settled();
+  queue.dismissUpload(queue.getUploads()[7]?.id ?? "");
+  while (open.length > 0) {
+    open.shift()?.();
+    await settled();
+  }
+  expect(sent.sort()).toEqual(names.filter((name) => name !== "h"));
+});
+
 test("other work that a closing window would end is counted as soon as it begins", () => {
   const { queue } = setUp(async () => "tag");
   const heard: number[] = [];

@@ -59,7 +59,7 @@ type Job = {
   item: IntakeItem;
   callers: UploadCallers;
   /** The file on its way, when it was handed over before its turn. */
-  ahead?: Promise<Stored>;
+  ahead?: { storing: Promise<Stored>; withdraw: () => void };
 };
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
@@ -140,8 +140,9 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     // The connections never wait for the firm's records, which take in a file while the next ones are sent.
     const work = async () => {
       for (const [place, id] of waiting) {
+        const stored = new Promise<void>((goOn) => void uploadOne(id, batch, goOn).finally(goOn));
         handOverAhead(ids[place + HANDED_AHEAD], batch);
-        await new Promise<void>((goOn) => void uploadOne(id, batch, goOn).finally(goOn));
+        await stored;
       }
     };
     for (let worker = 0; worker < Math.min(UPLOAD_CONNECTIONS, ids.length); worker++) void work();
@@ -150,8 +151,10 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   function handOverAhead(id = "", batch: string): void {
     const [row, job] = [rows.get(id), jobs.get(id)];
     if (!row || !job || row.sizeBytes > parts.thresholdBytes) return;
-    job.ahead = store(row, job, batch);
-    job.ahead.catch(() => undefined); // Thrown when its turn comes.
+    const withdrawal = new AbortController();
+    const storing = store(row, job, batch, withdrawal.signal);
+    storing.catch(() => undefined); // Thrown when its turn comes.
+    job.ahead = { storing, withdraw: () => withdrawal.abort() };
   }
 
   async function uploadOne(id: string, batch: string, onStored: () => void): Promise<void> {
@@ -161,7 +164,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     for (let attempt = 1; ; attempt++) {
       try {
         patch(id, { status: "uploading", note: undefined, progress: rows.get(id)?.progress || PROGRESS.begun });
-        const storing = job.ahead ?? store(row, job, batch);
+        const storing = job.ahead?.storing ?? store(row, job, batch);
         delete job.ahead; // Another attempt sends it anew.
         const stored = await storing;
         onStored();
@@ -192,7 +195,12 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     }
   }
 
-  function store({ id, matterId }: UploadRow, { item, callers }: Job, batch: string): Promise<Stored> {
+  function store(
+    { id, matterId }: UploadRow,
+    { item, callers }: Job,
+    batch: string,
+    withdrawal?: AbortSignal,
+  ): Promise<Stored> {
     const { file } = item;
     const onFraction = (fraction: number) => patch(id, { progress: PROGRESS.ticket + PROGRESS.transfer * fraction });
     const transfer = {
@@ -202,7 +210,12 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
       callers,
       batch,
       onFraction,
-      put: (...upload: Parameters<Put>) => connections(batch, () => put(...upload)),
+      withdrawal,
+      put: (...upload: Parameters<Put>) =>
+        connections(batch, async () => {
+          withdrawal?.throwIfAborted();
+          return put(...upload);
+        }),
       wait,
       partBytes: parts.sizeBytes,
     };
@@ -249,6 +262,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     /** An upload that has begun goes on unseen. */
     dismissUpload(id: string): void {
       const row = rows.get(id);
+      jobs.get(id)?.ahead?.withdraw();
       if (jobs.delete(id) && row && row.status !== "done") {
         addToRun(row.matterId, { total: -1, totalBytes: -row.sizeBytes });
       }

@@ -21,6 +21,7 @@ export type UploadCallers = {
   abortMultipart: Call<typeof backend.storage.abortMultipartUpload>;
   createDocument: Call<typeof backend.documents.create>;
   nativePut?: Api["intake"]["put"];
+  withdrawNativePut?: Api["intake"]["withdraw"];
 };
 
 type Headers = Readonly<Record<string, string>>;
@@ -50,6 +51,8 @@ export type Transfer = {
   /** The files that share a few connections. */
   batch?: string;
   onFraction: (fraction: number) => void;
+  /** Takes the file back while it waits to be sent. */
+  withdrawal?: AbortSignal;
   put: Put;
   wait: Wait;
   partBytes: number;
@@ -64,10 +67,12 @@ export const storeFile = (transfer: Transfer, thresholdBytes: number, onTicket: 
   transfer.file.size > thresholdBytes ? uploadViaMultipart(transfer) : uploadWhole(transfer, onTicket);
 
 async function uploadWhole(transfer: Transfer, onTicket: () => void): Promise<Stored> {
-  const { matterId, file, contentType, callers, batch, onFraction, put } = transfer;
+  const { matterId, file, contentType, callers, batch, onFraction, withdrawal, put } = transfer;
   const ticket = await callers.requestUpload({ matterId, filename: file.name, contentType, sizeBytes: file.size });
+  withdrawal?.throwIfAborted();
   onTicket();
   if (isNativeRef(file)) {
+    withdrawal?.addEventListener("abort", () => callers.withdrawNativePut?.(ticket.uploadUrl));
     const upload = { absPath: file.absPath, url: ticket.uploadUrl, headers: ticket.requiredHeaders, batch };
     await nativePutOrThrow(callers, upload, (sent) => onFraction(sent / Math.max(1, file.size)));
   } else {

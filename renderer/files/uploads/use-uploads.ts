@@ -70,7 +70,7 @@ function subscribeBoth(listener: () => void): () => void {
 export const useCloseGuardCount = (): number => useSyncExternalStore(subscribeBoth, getCloseGuardCount);
 
 export function useUploadCallers(): UploadCallers {
-  const nativePut = usePlatform().intake.put;
+  const { put: nativePut, withdraw: withdrawNativePut } = usePlatform().intake;
   const requestUpload = useAction(backend.storage.requestUploadUrl);
   const startMultipart = useAction(backend.storage.startMultipartUpload);
   const signPart = useAction(backend.storage.signUploadPart);
@@ -86,8 +86,18 @@ export function useUploadCallers(): UploadCallers {
       abortMultipart,
       createDocument,
       nativePut,
+      withdrawNativePut,
     }),
-    [requestUpload, startMultipart, signPart, completeMultipart, abortMultipart, createDocument, nativePut],
+    [
+      requestUpload,
+      startMultipart,
+      signPart,
+      completeMultipart,
+      abortMultipart,
+      createDocument,
+      nativePut,
+      withdrawNativePut,
+    ],
   );
 }
 
