@@ -5,11 +5,12 @@ import { afterEach, expect, test } from "vitest";
 import { useKeptPlace } from "./kept-place";
 
 afterEach(cleanup);
-const settle = () => act(() => new Promise((done) => setTimeout(done, 80)));
+const pass = (ms: number) => act(() => new Promise((done) => setTimeout(done, ms)));
 
 function Page() {
   useKeptPlace();
   const [rows, setRows] = useState(["Serve", "File", "Call"]);
+  const [leaving, setLeaving] = useState<string>();
   const [isMoving, setIsMoving] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   return (
@@ -18,7 +19,14 @@ function Page() {
         <ul>
           {rows.map((row) => (
             <li key={row}>
-              <button type="button" onClick={() => setRows(rows.filter((other) => other !== row))}>
+              <button
+                type="button"
+                disabled={leaving === row}
+                onClick={() => {
+                  setLeaving(row);
+                  setTimeout(() => setRows(rows.filter((other) => other !== row)), 20);
+                }}
+              >
                 {row}
               </button>
             </li>
@@ -58,7 +66,8 @@ async function press(name: string, by: "keys" | "pointer" = "keys"): Promise<Ele
   button.focus();
   fireEvent.click(button);
   if (button.matches(":disabled")) button.blur(); // as browsers do
-  await settle();
+  await pass(30); // the row goes, or the button is switched on again
+  await pass(70);
   return document.activeElement;
 }
 

@@ -47,7 +47,7 @@ export function useKeptPlace(): void {
         place = place.below;
         if (place) place.isResting = true;
       }
-      if (!place || place.address !== location.hash || place.control.matches(":disabled")) return;
+      if (!place || place.address !== location.hash || isAtRest(place.control)) return;
       const { isResting } = place;
       place.isResting = false;
       if (!place.control.isConnected) takePlace(place);
@@ -55,7 +55,7 @@ export function useKeptPlace(): void {
     };
     const observer = new MutationObserver(() => {
       if (!place || !isByKeys) return;
-      if (place.control.matches(":disabled")) place.isResting = true;
+      if (isAtRest(place.control)) place.isResting = true;
       else if (place.isResting || !place.control.isConnected) timer ??= setTimeout(settle, SETTLE_MS);
     });
     observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ["disabled"] });
@@ -67,6 +67,9 @@ export function useKeptPlace(): void {
   }, []);
 }
 
+/** Switched off where it stands; what has gone for good may have been switched off before. */
+const isAtRest = (control: HTMLElement) => control.isConnected && control.matches(":disabled");
+
 function placeOf(control: HTMLElement, last: Place | undefined): Place {
   const around: Place["around"] = [];
   let layer: Element = control;
@@ -75,7 +78,7 @@ function placeOf(control: HTMLElement, last: Place | undefined): Place {
     layer = layer.parentElement;
   }
   const page = around.findIndex(({ parent }) => parent.matches("main, #root"));
-  if (page >= 0) around.length = page;
+  if (page >= 0) around.length = page + 1;
   let below = last;
   while (below && (below.layer === layer || !below.layer.isConnected)) below = below.below;
   return { control, address: location.hash, around, layer, below, isResting: false };
@@ -87,11 +90,12 @@ function placeOf(control: HTMLElement, last: Place | undefined): Place {
  */
 function takePlace({ around }: Place): void {
   const left = around.find(({ parent }) => parent.isConnected);
-  if (!left) return;
+  if (!left || left.parent.id === "root") return;
   const { parent, before } = left;
   const next = before?.isConnected ? before.nextElementSibling : parent.firstElementChild;
-  const row = parent.closest(ROW);
-  const now = row ?? next ?? parent.lastElementChild ?? parent;
+  // A whole page that has changed is begun at its top, and an empty mark says nothing about where one is.
+  const inside = parent.matches("main") ? [] : [parent.closest(ROW), next, parent.lastElementChild];
+  const now = inside.find((one) => one?.textContent) ?? parent;
   if (!(now instanceof HTMLElement) || now.closest("[inert]")) return;
   const first = now.querySelector<HTMLElement>("[data-first-focus]");
   if (first) {

@@ -1,4 +1,4 @@
-/** A drop-down of the toolbar. Nothing in it takes the focus, so that the editor keeps its selection. */
+/** A drop-down of the toolbar. A pointer leaves the focus in the editor, which keeps its selection; a key goes into the menu. */
 import {
   createContext,
   type ReactNode,
@@ -9,6 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { moveInMenu, useEscapeKey } from "../../kit";
 
 const MENU_WIDTH = 208;
 const GAP = 4;
@@ -49,24 +50,27 @@ export function Menu({ trigger, title, children }: { trigger: ReactNode; title: 
       const isInside = [button, panel].some(({ current }) => current?.contains(target as Node));
       if (!isInside) setOpen(false);
     };
-    const key = (event: KeyboardEvent) => {
-      if (event.key !== "Escape") return;
-      event.stopPropagation();
-      setOpen(false);
-      button.current?.focus();
-    };
     window.addEventListener("resize", placePanel);
     window.addEventListener("scroll", placePanel, true);
     document.addEventListener("mousedown", press, true);
-    document.addEventListener("keydown", key, true);
     return () => {
       cancelAnimationFrame(frame);
       window.removeEventListener("resize", placePanel);
       window.removeEventListener("scroll", placePanel, true);
       document.removeEventListener("mousedown", press, true);
-      document.removeEventListener("keydown", key, true);
     };
   }, [open, placePanel]);
+  const leave = () => {
+    setOpen(false);
+    if (panel.current?.contains(document.activeElement)) button.current?.focus();
+  };
+  // On the layers' stack, or the same press would close the paper as well.
+  useEscapeKey(leave, open);
+  const isPlaced = place !== undefined;
+  useEffect(() => {
+    if (isPlaced && document.activeElement === button.current)
+      panel.current?.querySelector<HTMLElement>("[role=menuitem]:not(:disabled)")?.focus({ preventScroll: true });
+  }, [isPlaced]);
   return (
     <MenuCtx value={{ open, setOpen }}>
       <button
@@ -87,6 +91,8 @@ export function Menu({ trigger, title, children }: { trigger: ReactNode; title: 
           ref={panel}
           role="menu"
           aria-label={title}
+          tabIndex={-1}
+          onKeyDown={(press) => moveInMenu(press, leave)}
           className="tde-menu fixed z-50 overflow-y-auto rounded-control border border-line-strong bg-surface p-1 shadow-menu"
           style={{ width: MENU_WIDTH, ...(place ?? { left: 0, top: 0, visibility: "hidden" }) }}
         >
