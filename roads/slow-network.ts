@@ -43,3 +43,19 @@ export const setDelay = (page: Page, delayMs: number): Promise<void> =>
 
 export const cutNetwork = (page: Page): Promise<void> =>
   page.evaluate(() => (window as unknown as { network: Network }).network.cut());
+
+/** Loads the page anew with a backend that fails at every change for as long as `isFailing` says so. */
+export async function controlBackend(page: Page): Promise<{ isFailing: boolean }> {
+  const control = { isFailing: false };
+  await page.routeWebSocket(/\/sync/, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((message) => {
+      const { type, requestId } = JSON.parse(String(message));
+      if (!control.isFailing || type !== "Mutation") return server.send(message);
+      const failure = { type: "MutationResponse", requestId, success: false, result: "Server Error", logLines: [] };
+      socket.send(JSON.stringify(failure));
+    });
+  });
+  await page.reload();
+  return control;
+}

@@ -22,8 +22,11 @@ type Options = {
   onActiveChat: (chatId: ChatId) => void;
 };
 
-/** Asks for a page of the matter; the chat that the question begins is named before it opens. */
-export type AskFromPage = (question: string, onBegun: (chatId: ChatId) => void) => Promise<void>;
+/**
+ * Asks for a page of the matter; the chat that the question begins is named before it opens. False when there is none:
+ * the question is still with the page.
+ */
+export type AskFromPage = (question: string, onBegun: (chatId: ChatId) => void) => Promise<boolean>;
 
 export function useHandedQuestions(options: Options): AskFromPage {
   const { matterId, isReady } = options;
@@ -69,15 +72,19 @@ export function useHandedQuestions(options: Options): AskFromPage {
   return useCallback(
     async (question, onBegun) => {
       const { activeChatId, onActiveChat } = latest.current;
+      let isBegun = false;
       const open = (chatId: ChatId) => {
+        isBegun = true;
         onBegun(chatId);
         onActiveChat(chatId);
       };
       try {
         await send({ content: question, effort: "normal", activeChatId, onActiveChat: open });
+        return true;
       } catch (error) {
         reportOnly("ask-from-page", { matterId })(error);
-        setPendingAsk(matterId, question);
+        if (isBegun) setPendingAsk(matterId, question);
+        return isBegun;
       }
     },
     [matterId, send, latest],

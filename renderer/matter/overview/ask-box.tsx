@@ -4,7 +4,7 @@ import { AskLabel, EnhanceButtons } from "../../chat/compose/composer-buttons";
 import { useDraft } from "../../chat/compose/use-draft";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
 import type { MatterId } from "../../chat/turn/use-matter-send";
-import { PrimaryButton, SendGlyph, ToolbarIconButton, WRITING, WritingFrame } from "../../kit";
+import { ModalError, PrimaryButton, SendGlyph, ToolbarIconButton, WRITING, WritingFrame } from "../../kit";
 import type { AskFromPage } from "../use-handed-questions";
 
 type AskBoxProps = { matterId: MatterId; matterName: string; onAsk: AskFromPage; onAddFiles: () => void };
@@ -15,13 +15,16 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
   const field = useRef<HTMLTextAreaElement>(null);
   const enhancer = usePromptEnhance(draft.text, draft.change, field, { matterId });
   const [isAsking, setIsAsking] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const question = draft.text.trim();
   const canAsk = question !== "" && !isAsking;
   const ask = async () => {
     if (!canAsk) return;
     setIsAsking(true);
-    await onAsk(question, (chatId) => draft.moveTo(chatId, question));
-    draft.removeSent(undefined, question);
+    setHasFailed(false);
+    const isTaken = await onAsk(question, (chatId) => draft.moveTo(chatId, question));
+    if (isTaken) draft.removeSent(undefined, question);
+    setHasFailed(!isTaken);
     setIsAsking(false);
   };
   return (
@@ -31,6 +34,11 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
         void ask();
       }}
     >
+      {hasFailed && (
+        <div className="mb-2">
+          <ModalError>Your question was not sent. Check your connection and try again.</ModalError>
+        </div>
+      )}
       <WritingFrame
         note={
           <span className="flex gap-3">

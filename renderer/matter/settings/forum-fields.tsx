@@ -97,7 +97,6 @@ function Court({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
           courtSystem === "none" ? "Pick a court system first" : "Type the court as it appears in the caption"
         }
         stored={courtNameFor(stored)}
-        keepsRefused
         onLeave={async (text) => [stored, courtNameFor(stored)].includes(text.trim()) || save({ court: text.trim() })}
       />
     );

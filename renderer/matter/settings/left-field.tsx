@@ -5,12 +5,10 @@ type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange
   stored: string | undefined;
   /** Answers false when the record did not take the text. */
   onLeave: (text: string) => Promise<boolean>;
-  /** What the record did not take stays in the field, to be mended. */
-  keepsRefused?: boolean;
 };
 
 /** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
-export function LeftField({ stored = "", onLeave, keepsRefused, ...field }: LeftFieldProps) {
+export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
   const [typed, setTyped] = useState<string>();
   useUnsaved(typed !== undefined && typed !== stored);
   /** Until the field is left. "Back" takes the whole page away without leaving it. */
@@ -25,8 +23,8 @@ export function LeftField({ stored = "", onLeave, keepsRefused, ...field }: Left
   useEffect(() => () => saveRest.current(), [saveRest]);
   const leave = async (text: string) => {
     const isTaken = await onLeave(text);
-    // Unless somebody has typed on meanwhile.
-    if (isTaken || !keepsRefused) setTyped((now) => (now === text ? undefined : now));
+    // What the record did not take stays, to be mended, and so does what somebody has typed on meanwhile.
+    if (isTaken) setTyped((now) => (now === text ? undefined : now));
   };
   return (
     <TextField

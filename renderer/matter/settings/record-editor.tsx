@@ -91,7 +91,6 @@ function EngagementFields({ matter, save }: { matter: MatterRecord; save: SaveRe
           label="Matter name"
           placeholder="Matter name"
           stored={matter.name}
-          keepsRefused
           onLeave={async (text) => ["", matter.name].includes(text.trim()) || save({ name: text.trim() })}
         />
       </div>
@@ -107,7 +106,6 @@ function EngagementFields({ matter, save }: { matter: MatterRecord; save: SaveRe
           label="Business unit"
           placeholder="e.g. Hospice operations, Finance"
           stored={matter.businessUnit}
-          keepsRefused
           onLeave={async (text) => text.trim() === (matter.businessUnit ?? "") || save({ businessUnit: text.trim() })}
         />
       ) : (
