@@ -21,7 +21,14 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await page.getByRole("button", { name: PAPERS[0] }).last().click();
   const paragraph = (window: typeof page) => window.locator(".tde-editor p", { hasText: "the movant is entitled" });
   await paragraph(page).click({ position: { x: 60, y: 8 } });
-  await page.keyboard.type("Here");
+  // Who presses Tab to indent writes on in the same place, and Escape closes the menu and not the paper.
+  await page.keyboard.type("He");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("re");
+  await page.getByRole("toolbar").getByRole("button", { name: "More" }).press("Enter");
+  await page.getByRole("menuitem", { name: "Insert checkboxes" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByRole("menu").waitFor({ state: "detached" });
 
   const other = await openWindow(chat);
   await stayWithDraft(other);
