@@ -7,7 +7,7 @@ import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { Bones, Spinner, tellFailure, useLasting, useLatest, WithViewer } from "../kit";
+import { Bones, notify, Spinner, tellFailure, useLasting, useLatest, WithViewer } from "../kit";
 import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
 import { CorpusLiteProvider } from "../platform/lite-docs";
 import { type MatterRecord, mayAsk } from "../platform/matter-record";
@@ -145,6 +145,10 @@ function MatterMain(props: MatterMainProps) {
   const matterId = matter._id;
   const access = useQuery(backend.projects.myAccess, { matterId });
   const createChat = useMutation(backend.chats.createChat);
+  const askFromSection = async (question: string) => {
+    if (await onAskTolvo(question, () => {})) return;
+    notify("Your question was not sent. Check your connection and try again.", { tone: "bad" });
+  };
   if (section) {
     return (
       <main key={section} className="min-h-0 flex-1 overflow-y-auto">
@@ -155,7 +159,7 @@ function MatterMain(props: MatterMainProps) {
           onCreatedThread={onCreatedThread}
           onOpenWebResult={onOpenWebResult}
           webResultId={webResultId}
-          onAskTolvo={(question) => void onAskTolvo(question, () => {})}
+          onAskTolvo={askFromSection}
         />
       </main>
     );
