@@ -4,11 +4,9 @@
  */
 import { shorten } from "./cut-text";
 import { isRecord } from "./is-record";
-import { errName, messageOf } from "./reports";
+import { type ErrorReportOptions, errName, messageOf } from "./reports";
 
 export type ErrorReport = { reason: string; tags: Record<string, string> };
-/** `message` adds the scrubbed line; `redact` names texts, such as file names, to hide in it. */
-export type ErrorReportOptions = { message?: boolean; redact?: string[] };
 
 /** The longest line `errorDetail` gives, in UTF-16 units. */
 export const MAX = 160;

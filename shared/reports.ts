@@ -1,7 +1,7 @@
-import type { ErrorReportOptions } from "./error-detail";
-
 /** Tells the makers of a failure that was dealt with: a short area and reason, ids at most, never a client's words. */
 export type ReportCaught = (area: string, reason: string, ids?: Record<string, string>) => void;
+/** `message` adds the scrubbed line; `redact` names texts, such as file names, to hide in it. */
+export type ErrorReportOptions = { message?: boolean; redact?: string[] };
 /** The same for a caught error: its code or class is sent, never what it says. */
 export type ReportError = (
   area: string,

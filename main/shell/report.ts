@@ -1,5 +1,6 @@
 /** The desktop process's two error reporters. They only report, and never throw into their caller. */
-import { type ErrorReportOptions, errorReport, reportLine } from "../../shared/error-detail";
+import { errorReport, reportLine } from "../../shared/error-detail";
+import type { ErrorReportOptions } from "../../shared/reports";
 
 /** Ids and short values only: never a name, a path or text of a document. */
 export type ReportIds = Record<string, string>;

@@ -1,5 +1,6 @@
 /** The window's two error reporters. They only report: nothing is shown, returned or thrown. */
-import { type ErrorReportOptions, errorReport, reportLine } from "../../shared/error-detail";
+import { errorReport, reportLine } from "../../shared/error-detail";
+import type { ErrorReportOptions } from "../../shared/reports";
 
 /** Ids and short values only: never a name, a path or text of a document. */
 export type ReportIds = Record<string, string | number | boolean | undefined>;
