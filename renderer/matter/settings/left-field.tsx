@@ -37,8 +37,9 @@ export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
       onBlur={({ target }) => {
         const text = unsaved.current ?? typed;
         unsaved.current = undefined;
-        // A date that is only half typed is no empty date.
-        if (!target.validity.valid) setTyped(undefined);
+        // A date that is only half typed is no empty date. The field itself may still show the year without its century.
+        const isHalfYear = field.type === "date" && text !== undefined && text !== "" && text < "1000";
+        if (target.validity.badInput || isHalfYear) setTyped(undefined);
         else if (text !== undefined) void leave(text);
       }}
     />
