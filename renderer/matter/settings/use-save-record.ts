@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { describeMutationError } from "../../kit";
+import { describeMutationError, notify, useShown } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 
 export type RecordPatch = Omit<FunctionArgs<typeof backend.projects.update>, "matterId">;
@@ -13,15 +13,18 @@ export type SaveRecord = (patch: RecordPatch) => Promise<boolean>;
 export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveRecord; error: string | undefined } {
   const update = useMutation(backend.projects.update);
   const [error, setError] = useState<string>();
+  const isShown = useShown();
   const save: SaveRecord = async (patch) => {
     setError(undefined);
     try {
       await update({ matterId, ...patch });
       return true;
     } catch (failure) {
-      setError(
-        describeMutationError("matter-settings", failure, { matterId }, "Couldn't save that change — try again."),
-      );
+      const fallback = "Couldn't save that change — try again.";
+      const problem = describeMutationError("matter-settings", failure, { matterId }, fallback);
+      // Leaving the page saves its last field.
+      if (isShown.current) setError(problem);
+      else notify(`Matter settings: ${problem}`, { tone: "bad" });
       return false;
     }
   };

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { GroupHead, guardAction, INPUT, tellFailure, useLatest, useUnsaved } from "../../kit";
+import { GroupHead, guardAction, INPUT, notify, tellFailure, useLatest, useShown, useUnsaved } from "../../kit";
 
 const SAVED_MS = 1600;
 const LOST = "The note that you just wrote about somebody on the matter couldn't be saved. Please write it again.";
@@ -17,6 +17,7 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
   /** What is on its way; whoever writes on meanwhile has new words to save. */
   const [sent, setSent] = useState<string>();
   const [error, setError] = useState<string>();
+  const isShown = useShown();
   if (stored !== base) {
     // A colleague's words come in, but never over what is being written here.
     setBase(stored);
@@ -40,7 +41,7 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
       ids: { id },
       fallback: "Couldn't save that note — your text is still here; try again.",
       onStart: () => setError(undefined),
-      onError: setError,
+      onError: (problem) => (isShown.current ? setError(problem) : notify(LOST, { tone: "bad" })),
     });
     setSent((latest) => (latest === matterNotes ? undefined : latest));
     setState(isSaved ? "saved" : "rest");
