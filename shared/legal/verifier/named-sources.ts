@@ -16,6 +16,9 @@ const BEHIND_CHARS = 160;
 
 /** A lease has articles and amendments as well: "Article V", "the First Amendment to the Lease". */
 const IS_OF_LAW = /\b(?:Congress|Supreme Court|Clause)\b|\d U\. ?S\. ?(?:C\.|\d)/;
+/** Its articles are cited as those of the United States are: "Art. V, § 3(b), Fla. Const." */
+const STATE_CONSTITUTION =
+  /\b[Ss]tate(?:['’]s)? [Cc]onstitution|\b(?:(?!(?:States|Federal|The|Our|This) )[A-Z][a-z]+\.?|[A-Z]\. ?(?!S)[A-Z]\.) Const(?:itution\b|\.(?! Co))/;
 const CHANGES_CONTRACT = /\bAmendment to (?:[Tt]he |[Tt]his |[Tt]hat )?[A-Z]/;
 
 /** Finds who is named for a quotation of the text, given the places of its marks. */
@@ -60,7 +63,11 @@ export function createSourceReader(text: string): (quotation: Span) => NamedSour
     return undefined;
   };
 
-  return ({ start, end }) => readBehind(end) ?? readLead(start, end) ?? readBeside(start, end);
+  const mayBeState = STATE_CONSTITUTION.test(text);
+  return ({ start, end }) => {
+    const found = readBehind(end) ?? readLead(start, end) ?? readBeside(start, end);
+    return found && mayBeState && /^art/i.test(found.name) ? { ...found, isConstitution: false } : found;
+  };
 }
 
 function lastOf(pattern: RegExp, text: string): RegExpExecArray | undefined {

@@ -67,6 +67,7 @@ test.each<[wording: string, ofTrue: string, ofInvented: string]>([
   ["The Constitution binds. Under the Fourteenth Amendment no State may “@.”", "", "unverifiable"],
   ["The Fourteenth Amendment to the Constitution was ratified in 1868. It promises that “@.”", "", "unverifiable"],
   ["Fla. Const. art. I, § 9 (“@”).", "unverifiable", "unverifiable"],
+  ["“@.” Art. I, § 9, Fla. Const.", "unverifiable", "unverifiable"],
   ["Section 1441(b) provides “@.”", "unverifiable", "unverifiable"],
   ["Section 1441(b) provides “@.” 28 U.S.C. § 1331 governs.", "verified,unverifiable", "verified,unverifiable"],
   ["Removal is proper where “@.” § 1441(b).", "unverifiable", "unverifiable"],
