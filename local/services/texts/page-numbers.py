@@ -79,6 +79,8 @@ def fill(texts, printed):
 
 
 task, paper, *files = sys.argv[1:]
+if not zipfile.is_zipfile(paper):
+    sys.exit()  # An older form of file under this name has no such tables, and is printed as it is.
 with zipfile.ZipFile(paper) as source:
     # Not every program calls the paper's body so; only our own leave the page numbers to Word.
     texts = {name: source.read(name).decode() for name in (BODY, NOTES) if name in source.namelist()}
