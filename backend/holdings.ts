@@ -44,7 +44,10 @@ export const check = internalAction({
 
 async function readCase(ctx: ActionCtx, use: CaseUse): Promise<(ReadCase & { passages: string }) | undefined> {
   const { clusterId, cite } = use;
-  const { text } = await loadOpinion(ctx, clusterId === undefined ? { citation: cite } : { clusterId });
+  const source = clusterId === undefined ? { citation: cite } : { clusterId };
+  // One opinion that can't be read must not end the check of all others.
+  const found = await loadOpinion(ctx, source).catch((error) => void console.warn("[holdings] no opinion:", error));
+  const text = found?.text;
   return text ? { use, opinion: withoutPages(text), passages: withoutPages(passagesFor(use, text)) } : undefined;
 }
 

@@ -124,7 +124,7 @@ function ReportBody({ report, corpus, summary, onOpenCite, onShowMarker }: Repor
         finding that the citation is wrong. This does not confirm an authority stands for the stated proposition; always
         read the source.
         {holdings.length > 0 &&
-          ` For holdings, a model compares the sentences that cite a case with passages of its opinion, for the first ${MAX_CASES_READ} cases of a document.`}
+          ` For holdings, a model compares the sentences that cite a case with passages of its opinion, for the first ${MAX_CASES_READ} cases of a document. A case that is not listed there was not compared.`}
       </p>
     </>
   );
