@@ -1,5 +1,5 @@
 import { useCallback, useEffect } from "react";
-import { useLatest, useShown } from "../../kit";
+import { useLatest } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
 import type { DeskAttachment } from "./texts";
@@ -8,6 +8,8 @@ type Question = { words: string; files: DeskAttachment[] };
 
 /** Questions that this window is sending right now, on whichever screen the user is. */
 const underWay = new Set<string>();
+/** The composer on the screen, which may be a later one than that in which the question was asked. */
+const composers = new Map<string, (question: Question) => void>();
 
 /**
  * Keeps a question on this computer until it is sent. One that couldn't be goes back into the composer: at once, or with
@@ -16,12 +18,17 @@ const underWay = new Set<string>();
 export function useUnsentQuestion(organizationId: string, giveBack: (question: Question) => void) {
   const key = sendingDraftKey(personalRoutingKey(organizationId));
   const latest = useLatest(giveBack);
-  const isShown = useShown();
   useEffect(() => {
+    const take = (question: Question) => latest.current(question);
+    composers.set(key, take);
     const unsent = underWay.has(key) ? undefined : readQuestion(key);
-    if (!unsent) return;
-    storeDraft(key, "");
-    latest.current(unsent);
+    if (unsent) {
+      storeDraft(key, "");
+      take(unsent);
+    }
+    return () => {
+      if (composers.get(key) === take) composers.delete(key);
+    };
   }, [key, latest]);
   return useCallback(
     async (question: Question, send: () => Promise<boolean>) => {
@@ -29,10 +36,11 @@ export function useUnsentQuestion(organizationId: string, giveBack: (question: Q
       underWay.add(key);
       const isSent = await send();
       underWay.delete(key);
-      if (isSent || isShown.current) storeDraft(key, "");
-      if (!isSent && isShown.current) latest.current(question);
+      const take = composers.get(key);
+      if (isSent || take) storeDraft(key, "");
+      if (!isSent) take?.(question);
     },
-    [key, latest, isShown],
+    [key],
   );
 }
 
