@@ -10,7 +10,7 @@ import { invalid } from "../lib/errors";
 import { isDay } from "../lib/isDay";
 import { renewLimitation } from "../lib/limitation";
 import { recordConflictCheck } from "../lib/matters";
-import { completeParty, requireLivingParty, takeOpposingParty } from "../lib/parties";
+import { requireLivingParty, takeOpposingParty } from "../lib/parties";
 import { changes, trimmed } from "../lib/patch";
 import { recordMatterState } from "../lib/today/counts";
 import { assignToMatter } from "../matterTeam";
@@ -96,8 +96,11 @@ export const confirm = mutation({
     });
     await recordMatterState(ctx, { _id: matterId, organizationId }, "draft", "active");
     await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
+    // Somebody named in two roles is one person.
+    const taken = new Map<string, Id<"parties">>();
     for (const { name, role, designation } of named) {
-      const partyId = await takeOpposingParty(ctx, organizationId, name.trim());
+      const partyId = taken.get(name.trim()) ?? (await takeOpposingParty(ctx, organizationId, name.trim()));
+      taken.set(name.trim(), partyId);
       if (partyId === clientPartyId) continue;
       await ctx.db.insert("matterParties", { matterId, partyId, role, designation: designation?.trim() || undefined });
     }
@@ -142,9 +145,10 @@ async function takeClient(
   leadId: Id<"users">,
 ): Promise<Id<"parties">> {
   const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
-  if (facts.email) cleanEmail(facts.email);
   let partyId = existingPartyId;
+  // A client on file keeps their record as it is: the review shows none of what the papers say of them.
   if (!partyId) {
+    if (facts.email) cleanEmail(facts.email);
     partyId = await ctx.db.insert("parties", {
       organizationId,
       ...changes(facts),
@@ -157,9 +161,6 @@ async function takeClient(
     await audit(ctx, { action: "party.create", organizationId, partyId, metadata: { name: facts.name } });
   }
   const party = await requireLivingParty(ctx, partyId, organizationId);
-  const { email, employer, dateOfBirth } = facts;
-  const cell = phone ? { kind: "cell" as const, number: phone } : undefined;
-  if (existingPartyId) await completeParty(ctx, party, { email, employer, dateOfBirth, phone: cell, address });
   if (await markAsClient(ctx, party, { userId, source: "intake" })) {
     const metadata = { partyName: party.name };
     await audit(ctx, { action: "client.mark", organizationId, partyId: party._id, metadata });

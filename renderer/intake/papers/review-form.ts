@@ -109,7 +109,8 @@ export function toConfirmArgs(
       existingPartyId,
       name: form.clientName.trim(),
       entityType: form.isOrg ? "organization" : "individual",
-      ...filled(form, ["email", "phone", "address", "employer", "dateOfBirth"]),
+      // The review shows a company neither of the last two, so nobody could mend them.
+      ...filled(form, ["email", "phone", "address", ...(form.isOrg ? [] : (["employer", "dateOfBirth"] as const))]),
     },
     matter: {
       name: form.matterName.trim(),
