@@ -83,7 +83,7 @@ export const make = internalAction({
       payer: { matterId },
       system: MAP_PROMPT,
       prompt,
-      maxTokens: 4000,
+      maxTokens: 16_000,
     }).catch(() => undefined);
     const content = parseMap(answer) ?? {
       ...mapByRules(files, pages, firmName),
