@@ -34,5 +34,5 @@ async function newestReply(ctx: QueryCtx, chatId: Id<"chats">): Promise<Id<"chat
     .withIndex("by_chat", (q) => q.eq("chatId", chatId))
     .order("desc")
     .take(20);
-  return newest.find(({ role, stopReason }) => role === "assistant" && stopReason !== "delivery_gate_note")?._id;
+  return newest.find(({ role, stopReason }) => role === "assistant" && !stopReason?.endsWith("_note"))?._id;
 }
