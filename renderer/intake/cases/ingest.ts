@@ -89,7 +89,8 @@ export async function runInitialIngest(options: InitialIngestOptions): Promise<I
       await client.mutation(backend.documents.create, document);
       uploaded++;
     } catch (error) {
-      await readFolder(cases, folderPath);
+      // A refusal by the firm's records says nothing about the disk.
+      if (!isUserFacingBackendError(error)) await readFolder(cases, folderPath);
       reportCaught("case-import-ingest", errName(error), { matterId });
       problems.push({ relativePath, kind: "failed", reason: humanUploadError(error) });
     }
