@@ -1,14 +1,16 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useContext } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
 import { baseName, normalizeFilename, shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
+import { useCorpusLite } from "../../platform/lite-docs";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocActionsButton, LocalDocActionsButton } from "../../viewer/doc-actions";
 import { CitationSummaryChip } from "../../viewer/reports/citation-summary-chip";
 import { DocQualityChip } from "../../viewer/reports/doc-quality-chip";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
+import { RelatedCiteMatterContext } from "../reply/related-cites";
 
 type DocumentCardProps = {
   block: Extract<ContentBlock, { type: "document" }>;
@@ -30,10 +32,7 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
     filenameToDocId.get(normalizeFilename(block.path)) ??
     filenameToDocId.get(normalizeFilename(filename)) ??
     filenameToDocId.get(normalizeFilename(baseName(filename)));
-  if (!documentId) {
-    const isSaving = Date.now() - writtenAt < LONGEST_SAVING_MS;
-    return <CardFrame filename={filename} state={isSaving ? "saving…" : "not in this matter"} />;
-  }
+  if (!documentId) return <AbsentCard filename={filename} writtenAt={writtenAt} />;
   const open = () => onOpenDocument(documentId);
   return (
     <div className="space-y-1.5">
@@ -46,6 +45,13 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
       </div>
     </div>
   );
+}
+
+function AbsentCard({ filename, writtenAt }: { filename: string; writtenAt: number }) {
+  // Until the whole list has come, nobody knows that the paper is missing.
+  const { complete } = useCorpusLite(useContext(RelatedCiteMatterContext));
+  const isSaving = !complete || Date.now() - writtenAt < LONGEST_SAVING_MS;
+  return <CardFrame filename={filename} state={isSaving ? "saving…" : "not in this matter"} />;
 }
 
 const LOCAL_STATES: Record<LocalDocState, string | undefined> = {
