@@ -13,6 +13,8 @@ from page import OVER_EDITS, SpecError, workspace
 
 # The builder counts anew each time.
 COUNTED = re.compile(r"Word limit: |Words in this filing: ")
+# Word writes these tables anew, with the pages.
+MADE_BY_WORD = re.compile(r'<w:pStyle w:val="(?:Tolvo)?(?:TOC\d|TableofAuthorities)"')
 LINES_TOLD = 12
 LINE_CHARS = 300
 
@@ -61,6 +63,7 @@ def lines_of(data):
         unescape("".join(re.findall(r"<w:t(?: [^>]*)?>([^<]*)</w:t>", part.replace("<w:tab/>", "<w:t> </w:t>"))))
         # The editor has an address in one paragraph, the builder a paragraph for each of its lines.
         for part in re.split(r"</w:p>|<w:br/>", xml)
+        if not MADE_BY_WORD.search(part)
     )
     lines = (" ".join(text.split()) for text in texts)
     return [line for line in lines if line and not COUNTED.match(line)]
