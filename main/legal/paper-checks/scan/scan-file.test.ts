@@ -91,13 +91,14 @@ test.each([
 
 test("a workbook is read row by row, whatever way its texts are kept", async () => {
   const sheet = `<worksheet><sheetData><row r="1"><c t="s"><v>0</v></c><c s="0"><v>12.5</v></c><c s="1"><v>46025</v></c></row>
-<row r="3"><c t="inlineStr"><is><t>Rent &amp; tax [TBD]</t></is></c></row></sheetData></worksheet>`;
+<row r="3"><c t="inlineStr"><is><t>Rent &amp; tax [TBD]</t></is></c></row>
+<row r="4"><c r="A4"><v>1</v></c><c r="B4" s="1"/><c r="C4"><v>3</v></c><c r="D4"></c></row></sheetData></worksheet>`;
   const shared = "<sst><si><r><t>Paid </t></r><r><t>late</t></r></si></sst>";
   const styles = `<styleSheet><numFmts><numFmt numFmtId="164" formatCode="mmm d, yyyy"/></numFmts><cellXfs><xf numFmtId="0"/><xf numFmtId="164"/></cellXfs></styleSheet>`;
   const parts = { "xl/worksheets/sheet1.xml": sheet, "xl/sharedStrings.xml": shared, "xl/styles.xml": styles };
   const book = makeDocx(parts);
   const { units, hits } = await scan("a.xlsx", book);
-  expect(units).toEqual(["Paid late | 12.5 | 2026-01-03", "", "Rent & tax [TBD]"]);
+  expect(units).toEqual(["Paid late | 12.5 | 2026-01-03", "", "Rent & tax [TBD]", "1 |  | 3"]);
   expect(hits.map(({ unit }) => unit)).toEqual([3]);
 });
 

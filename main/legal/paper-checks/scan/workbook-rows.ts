@@ -5,6 +5,8 @@ import { openZip } from "../../word/zip";
 
 const SHEET = /^xl\/worksheets\/sheet(\d+)\.xml$/;
 const MAX_ROWS = 50_000;
+/** A file may name any column. */
+const MAX_EMPTY = 200;
 
 /** One line a row, at the row's own number on the first sheet; nothing when it is no workbook. */
 export function workbookRows(bytes: Uint8Array): string[] | undefined {
@@ -22,6 +24,8 @@ export function workbookRows(bytes: Uint8Array): string[] | undefined {
 function readRows(xml: string, shared: readonly string[], dateStyles: ReadonlySet<number>): string[] {
   const rows: string[] = [];
   let cells: string[] = [];
+  /** The columns before the cell. */
+  let before = 0;
   let isShared = false;
   let isDate = false;
   for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
@@ -31,16 +35,23 @@ function readRows(xml: string, shared: readonly string[], dateStyles: ReadonlySe
       cells = [];
     } else if (tag.name === "row" && tag.kind === "close") rows.push(cells.join(" | "));
     else if (tag.name === "c" && tag.kind === "open") {
+      before = Math.min(columnOf(attributeOf(xml, tag, "r")) - 1, MAX_EMPTY);
       const type = attributeOf(xml, tag, "t") ?? "n";
       isShared = type === "s";
       isDate = type === "n" && dateStyles.has(Number(attributeOf(xml, tag, "s")));
     } else if ((tag.name === "v" || tag.name === "t") && tag.kind === "open") {
       const value = decodeXmlText(xml.slice(tag.end, nextTag(xml, tag.end)?.start));
+      // Empty cells hold no value: what follows them must stay under its own heading.
+      while (cells.length < before) cells.push("");
       cells.push(isShared ? (shared[Number(value)] ?? "") : isDate ? dayOf(Number(value)) : value);
     }
   }
   return rows;
 }
+
+/** 3 for "C7"; 0 where the cell doesn't say its place. */
+const columnOf = (place = ""): number =>
+  [...place.replace(/\d+$/, "")].reduce((column, letter) => column * 26 + letter.charCodeAt(0) - 64, 0);
 
 /** The first day of a workbook's calendar, which counts a 29th of February 1900. */
 const DAY_ZERO = Date.UTC(1899, 11, 30);
