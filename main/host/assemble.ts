@@ -114,7 +114,7 @@ export function assembleHost(
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,
-    complete: provenance.complete,
+    beginCompletion: provenance.beginCompletion,
     skillFor: docTypes.skillFor,
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
     toolDeps: (matterId, root, abortSignal) => ({

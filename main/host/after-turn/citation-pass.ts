@@ -10,7 +10,7 @@ import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
 import { appendAudit } from "./audit";
 import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
-import { capToolCalls, runHeadless } from "./headless-run";
+import { capToolCalls, guardToolCalls, runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
 
 export const RESOLUTION_EXTENSIONS: ReadonlySet<string> = new Set([".md", ".txt", ".docx"]);
@@ -30,6 +30,9 @@ const VERIFY_BUDGET_SPENT = {
   verdicts: [],
 };
 
+const TAKEN_IN_HAND =
+  "Somebody has changed this deliverable since it was written and goes on with it. Leave it as it is, and finish with your one-line summary.";
+
 const placeholdersIn = (hits: readonly ReviewHit[] = []) =>
   hits.filter((hit) => AUTHORITY_PLACEHOLDERS.has(hit.pattern));
 
@@ -40,7 +43,8 @@ export async function runCitationResolutionPass(turn: ReviewedTurn, services: Pa
     extensions: RESOLUTION_EXTENSIONS,
     gate: "reuse",
   });
-  const targets = files.filter((file) => placeholdersIn(file.reviewFlags?.hits).length > 0);
+  // Whoever has corrected the paper since then goes on with it.
+  const targets = files.filter((file) => file.byTurn && placeholdersIn(file.reviewFlags?.hits).length > 0);
   for (const file of targets.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
     if (!turn.stop.aborted) await resolveFile(file, turn, services);
   }
@@ -51,7 +55,7 @@ async function resolveFile(file: GeneratedFileEntry, turn: ReviewedTurn, service
   const { reportError } = services;
   const before = placeholdersIn(file.reviewFlags?.hits);
   try {
-    await services.complete(turn.matterId, relativePath, () => runOn(relativePath, before, turn, services));
+    await runOn(relativePath, before, turn, services);
   } catch (error) {
     console.warn(`[citation-resolution] pass failed for ${relativePath}:`, error);
     reportError("citation-resolution", error);
@@ -68,12 +72,13 @@ async function runOn(
   path: string,
   placeholders: readonly ReviewHit[],
   { matterId, effort, stop }: ReviewedTurn,
-  { matterRoot, models, toolDeps, reportCaught }: PassServices,
+  { matterRoot, models, toolDeps, beginCompletion, reportCaught }: PassServices,
 ): Promise<void> {
   const root = matterRoot(matterId);
   const { hydrate, hydrateText, citations, statutes } = toolDeps(matterId, root, stop);
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, reportCaught });
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
+  guardToolCalls(toolRegistry, ["writeFile", "run"], () => beginCompletion(matterId, path), TAKEN_IN_HAND);
   const { errors, ended } = await runHeadless({
     root,
     matterId,

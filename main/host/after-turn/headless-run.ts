@@ -1,6 +1,7 @@
 /** A run of the engine that works behind the user's back: it asks nobody, has little time, and keeps nothing. */
 import type { QueryEngineOptions } from "../../agent/conversation";
 import { QueryEngine } from "../../agent/engine";
+import { expectedToolFailure } from "../../agent/failure-marks";
 import type { Tool } from "../../agent/tool";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { buildJailedAutoBroker } from "../../tools/permissions";
@@ -61,8 +62,35 @@ export function capToolCalls(registry: ToolRegistry, name: string, maximum: numb
     ...tool,
     execute: (input, context) => (++calls <= maximum ? tool.execute(input, context) : answerAtOnce(spent())),
   };
-  registry.unregister(name);
-  registry.register(capped);
+  replace(registry, capped);
+}
+
+/** Asks before each call of these tools whether it may change anything; what `begin` returns is called after it. */
+export function guardToolCalls(
+  registry: ToolRegistry,
+  names: readonly string[],
+  begin: () => Promise<(() => Promise<void>) | undefined>,
+  refusal: string,
+): void {
+  for (const tool of registry.listTools().filter(({ name }) => names.includes(name))) {
+    replace(registry, {
+      ...tool,
+      async *execute(input, context) {
+        const end = await begin();
+        if (!end) throw expectedToolFailure(refusal);
+        try {
+          return yield* tool.execute(input, context);
+        } finally {
+          await end();
+        }
+      },
+    });
+  }
+}
+
+function replace(registry: ToolRegistry, tool: Tool): void {
+  registry.unregister(tool.name);
+  registry.register(tool);
 }
 
 // biome-ignore lint/correctness/useYield: a tool that has nothing to do reports no progress

@@ -3,6 +3,7 @@ import type { withBackend } from "../../account/backend";
 import type { DeliverableChecks } from "../../legal/paper-checks/contract";
 import type { MatterToolDeps } from "../../tools/registry";
 import type { FileRecords } from "../../workspace/generated/file-records";
+import type { TurnProvenance } from "../../workspace/turns/provenance";
 import type { EndedTurn } from "../turns";
 import type { ReviewServices } from "./critic";
 
@@ -12,8 +13,8 @@ export type ReviewedTurn = EndedTurn & { stop: AbortSignal };
 export type PassServices = ReviewServices & {
   matterRoot: (matterId: string) => string;
   listGenerated: FileRecords["list"];
-  /** Does work on a generated file that counts as the assistant's own, and as nobody else's. */
-  complete: (matterId: string, path: string, work: () => Promise<void>) => Promise<void>;
+  /** Before a change to a generated file that counts as the assistant's own; nothing where a person has changed it. */
+  beginCompletion: TurnProvenance["beginCompletion"];
   /** The skill whose run wrote a generated file. */
   skillFor: (matterId: string, path: string) => Promise<string | undefined>;
   /** Where skills lie, the matter's own first. */

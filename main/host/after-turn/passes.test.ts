@@ -72,6 +72,7 @@ async function runOver(
   drafts: Record<string, string>,
   replies: Partial<Record<ReviewCall["role"], ScriptedReply[]>>,
   changed = Object.keys(drafts).map((name) => `Generated Documents/${name}`),
+  isTakenInHand = false,
 ) {
   for (const [name, text] of Object.entries(drafts)) write(`Generated Documents/${name}`, text);
   const notes: [string, object][] = [];
@@ -103,11 +104,12 @@ async function runOver(
             fileName,
             fileSize: 1,
             modified: "",
+            byTurn: true,
             reviewFlags: { scanned, hits, citationsSwept: false },
           };
         }),
       ),
-    complete: (_matterId, _path, work) => work(),
+    beginCompletion: async () => (isTakenInHand ? undefined : async () => undefined),
     skillFor: async () => "motion",
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],
     toolDeps: () => ({ reportCaught: () => undefined }),
@@ -145,6 +147,15 @@ test("a placeholder that is resolved in the file is noted, whatever the model sa
       { matterId: "m1", filename: "Memo.md", before: 2, remaining: ["line 2: [cite]"], anchorMs: 9 },
     ],
   ]);
+});
+
+test("a paper that a lawyer has corrected since its turn is left to the lawyer", async () => {
+  const path = "Generated Documents/Memo.md";
+  const edit = { tool: "writeFile", input: { path, content: "See § 83.56." } };
+  const text = "See [AUTHORITY NEEDED: notice]. My own words.";
+  const replies = { citation_resolution: [{ steps: [edit] }, { steps: [{ text: "Resolved 0 of 1" }] }] };
+  expect((await runOver({ "Memo.md": text }, replies, [path], true)).notes).toEqual([]);
+  expect(readFileSync(join(root, path), "utf8")).toBe(text);
 });
 
 test("a note of the lawyer's own keeps its placeholders", async () => {

@@ -60,7 +60,7 @@ export function createTurnProvenance({
   now?: () => number;
 }) {
   const matters = new Map<string, MatterTurns>();
-  /** Papers that a pass works on after their turn, and how each was before. */
+  /** Papers that a pass is changing after their turn, and how each was before. */
   const completing = new Map<string, string | undefined>();
   /** Turns that have ended, while what they wrote is being noted. */
   const settling = new Set<Promise<void>>();
@@ -133,6 +133,17 @@ export function createTurnProvenance({
       console.warn(`[turn-provenance] settle failed for chat ${chatId}:`, error);
       reportError("turn-provenance", error, { chatId });
     }
+  }
+
+  /** Whether the file is as a turn wrote it, and nobody has changed it since. */
+  async function isTurnsWork(matterId: string, path: string): Promise<boolean> {
+    const signature = signatureOf(matterId, path);
+    const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
+    if (matters.get(matterId)?.running.some(isNew)) return true;
+    const completed = `${matterId}:${path}`;
+    if (completing.has(completed) && completing.get(completed) !== signature) return true;
+    await Promise.all(settling);
+    return signature !== undefined && (await store.load(matterId))[path]?.signature === signature;
   }
 
   return {
@@ -212,25 +223,18 @@ export function createTurnProvenance({
       }
     },
 
-    /** Whether the file is as a turn wrote it, and nobody has changed it since. */
-    async isTurnsWork(matterId: string, path: string): Promise<boolean> {
-      const signature = signatureOf(matterId, path);
-      const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
-      if (matters.get(matterId)?.running.some(isNew)) return true;
-      const completed = `${matterId}:${path}`;
-      if (completing.has(completed) && completing.get(completed) !== signature) return true;
-      await Promise.all(settling);
-      return signature !== undefined && (await store.load(matterId))[path]?.signature === signature;
-    },
+    isTurnsWork,
 
-    /** Whatever changes the paper during this work is the assistant's, though its turn has ended. */
-    async complete(matterId: string, path: string, work: () => Promise<void>): Promise<void> {
+    /**
+     * Before the assistant changes a paper whose turn has ended: what changes it until the returned end is its own.
+     * Nothing when somebody else has changed the paper since: his words would become the assistant's with the next.
+     */
+    async beginCompletion(matterId: string, path: string): Promise<(() => Promise<void>) | undefined> {
+      if (!(await isTurnsWork(matterId, path))) return undefined;
       const completed = `${matterId}:${path}`;
       const before = signatureOf(matterId, path);
       completing.set(completed, before);
-      try {
-        await work();
-      } finally {
+      return async () => {
         try {
           const signature = signatureOf(matterId, path);
           const stored = await store.load(matterId);
@@ -244,7 +248,7 @@ export function createTurnProvenance({
         }
         // Whatever happened: from now on every change is a person's.
         completing.delete(completed);
-      }
+      };
     },
 
     /** The files that were made together with this one; null when no turn is known to have made it. */

@@ -80,26 +80,28 @@ test("a turn's files carry its chat and what it had read, while it runs and afte
   expect(await turns.turnSiblingsOf("m1", generated("Memo.docx"))).toBeNull();
 });
 
-test("what a pass completes after the turn stays the assistant's, and another paper saved meanwhile does not", async () => {
+test("what a pass completes after the turn stays the assistant's, what a person has changed meanwhile does not", async () => {
   const turn = begin("a");
   write("Memo.docx");
   await turns.settleTurn(turn);
   const isTurnsWork = (name: string) => turns.isTurnsWork("m1", generated(name));
-  await turns.complete("m1", generated("Memo.docx"), async () => {
-    write("Memo.docx", "with its citation");
-    write("Note.docx", "by hand");
-    expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
-  });
+  const beginCompletion = () => turns.beginCompletion("m1", generated("Memo.docx"));
+  const end = await beginCompletion();
+  write("Memo.docx", "with its citation");
+  write("Note.docx", "by hand");
   expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
-  write("Memo.docx", "corrected by hand afterwards");
-  expect(await isTurnsWork("Memo.docx")).toBe(false);
+  await end?.();
+  expect([await isTurnsWork("Memo.docx"), await isTurnsWork("Note.docx")]).toEqual([true, false]);
 
   reportError.mockImplementationOnce(() => undefined);
   const save = vi.spyOn(provenanceStore, "save").mockRejectedValueOnce(new Error("The disk is full."));
-  await turns.complete("m1", generated("Memo.docx"), async () => write("Memo.docx", "with another citation"));
+  const endAgain = await beginCompletion();
+  write("Memo.docx", "with another citation");
+  await endAgain?.();
   expect([save, reportError].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
-  write("Memo.docx", "corrected by hand once more");
-  expect(await isTurnsWork("Memo.docx")).toBe(false);
+
+  write("Memo.docx", "corrected by hand between two changes of the pass");
+  expect([await isTurnsWork("Memo.docx"), await beginCompletion()]).toEqual([false, undefined]);
 });
 
 test("after a crash only what changed while the turn was at work may be its own", async () => {
