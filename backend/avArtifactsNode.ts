@@ -5,9 +5,10 @@ import { type ActionCtx, action, internalMutation, internalQuery } from "./_gene
 import { findRecord, forbid } from "./access";
 import { contentTimeOf } from "./lib/documents";
 import { invalid, notFound } from "./lib/errors";
+import { askModel } from "./lib/gateway";
 import { saveFile, savePaper } from "./lib/papers";
 import { withExtension } from "./lib/paths";
-import { findSpeakers } from "./lib/reading/speakers";
+import { findSpeakers, SPEAKERS_PROMPT } from "./lib/reading/speakers";
 import { layOutTranscript, type PrintedPage } from "./lib/reading/transcripts";
 import type { Paragraph } from "./lib/word/wordFile";
 import { oneOf } from "./schema/fields";
@@ -147,7 +148,9 @@ export const proposeSpeakers = action({
   args,
   handler: async (ctx, { documentId }): Promise<{ proposed: boolean; reason?: string }> => {
     const { text, matterId } = await requireTranscript(ctx, documentId);
-    const found = await findSpeakers(text, matterId);
+    const found = await findSpeakers(text, (prompt) =>
+      askModel({ role: "manifest", payer: { matterId }, system: SPEAKERS_PROMPT, prompt, maxTokens: 8000 }),
+    );
     if ("reason" in found) return { proposed: false, reason: found.reason };
     await ctx.runMutation(internal.avSpeakers.propose, { documentId, ...found });
     return { proposed: true };
