@@ -27,6 +27,8 @@ test.each<[text: string, quote: string, found: string | undefined]>([
   ],
   ["The rent is $1,2005 a year.", "The rent is $1,200", undefined],
   ["They bathe rent-free.", "the rent", undefined],
+  ["thereby depriving all tenants of heat", "depriv[ed] all tenants", "depriving all tenants"],
+  ["thereby depriving all owners of heat", "depriv[ed] all tenants", undefined],
   ["Voir la pie\u0300ce jo\u200Binte ici", "la pi\u00E8ce jointe", "la pie\u0300ce jo\u200Binte"],
   [
     "It runs with the land12 and binds all.13 Later",

@@ -3,6 +3,9 @@ import { blankLineNumbers, blankNoteNumbers } from "./line-numbers";
 /** A quotation says what it left out or put in: "[t]he roof . . . and [its] walls". */
 const CHANGED = /(?:\.\s?){3,}|…|\*(?:\s?\*){2}|\[[^\]]*\]/;
 const LONGEST_GAP = 600;
+/** "depriv[ed]" stands for "depriving": whatever ending the word has, this mark takes its place. */
+const CHANGED_ENDING = /(\p{L}{3})\[\p{L}*\](?!\p{L})/gu;
+const ANY_ENDING = "\uE000";
 
 export type QuotePlace = { start: number; end: number };
 
@@ -19,7 +22,10 @@ export function findQuote(text: string, quote: string): QuotePlace | undefined {
 
 function findIn(text: string, quote: string): QuotePlace | undefined {
   const wanted = asTyped(quote).text;
-  const unchanged = wanted.replace(/\[(\p{L})\](?=\p{L})/gu, "$1").split(CHANGED);
+  const unchanged = wanted
+    .replace(/\[(\p{L})\](?=\p{L})/gu, "$1")
+    .replace(CHANGED_ENDING, `$1${ANY_ENDING}`)
+    .split(CHANGED);
   const find = (page: string) => findPieces(page, [wanted]) ?? findPieces(page, unchanged);
   const found = find(text);
   if (found) return found;
@@ -32,8 +38,9 @@ const LETTERS = "[\\p{L}\\p{M}\\p{N}]";
 
 function findPieces(text: string, quoted: string[]): QuotePlace | undefined {
   const [first, ...others] = quoted
-    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
+    .map((piece) => (piece.match(/[\p{L}\p{M}\p{N}\uE000]+/gu) ?? []).join("[^\\p{L}\\p{M}\\p{N}]+"))
     .filter(Boolean)
+    .map((words) => words.replaceAll(ANY_ENDING, `${LETTERS}*`))
     // "1,200" is not in "$1,2005", nor "the rent" in "bathe rent".
     .map((words) => new RegExp(`(?<!${LETTERS})${words}(?!${LETTERS})`, "giu"));
   for (const begun of first ? text.matchAll(first) : []) {
