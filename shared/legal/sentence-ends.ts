@@ -20,5 +20,6 @@ export function endsSentence(word: string): boolean {
   if (/[!?]["”’'*_)\]]*$/.test(word)) return true;
   const plain = token.toLowerCase().replace(/’/g, "'").replace(/\.$/, "");
   if (plain === "" ? /[)\]"”’][.]/.test(word) : /^\d/.test(plain)) return true;
-  return !(ABBREVIATIONS.has(plain) || plain.length <= 2 || /^[a-z](?:\.[a-z])+$/.test(plain));
+  // "S.Ct." and "F.Supp." as well.
+  return !plain.split(".").every((part) => ABBREVIATIONS.has(part) || part.length <= 2);
 }
