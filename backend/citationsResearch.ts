@@ -20,6 +20,12 @@ export type OpinionText = {
 type Opinion = Pick<Doc<"opinions">, "clusterId" | "caseName" | "url"> & { text: string };
 
 const UNRESOLVED: OpinionText = { caseName: null, url: null, clusterId: null, text: null, unresolved: true };
+/** Worth another try later. */
+export const SOURCE_AWAY: OpinionText = {
+  ...UNRESOLVED,
+  unresolved: undefined,
+  error: "The case-law source can't be reached.",
+};
 const CASE_SITE = "https://www.courtlistener.com";
 /** Up to here an opinion is given whole; of a longer one its opening and the passages that matter. */
 const WHOLE_LENGTH = 30_000;
@@ -42,7 +48,7 @@ export const readOpinion = action({
     const pinpointOffset = placeOfPage(text, pinpoint);
     return {
       ...opinion,
-      text: reader || text.length <= WHOLE_LENGTH ? text : selectPassages(text, pinpointOffset, focus),
+      text: reader || text.length <= WHOLE_LENGTH ? text : selectPassages(text, [pinpointOffset], focus),
       ...(reader && pinpointOffset >= 0 && { pinpointOffset }),
     };
   },
@@ -59,9 +65,7 @@ export async function loadOpinion(
   const answer = await askResearch("opinion", clusterId ? { clusterId } : { citation });
   if (!answer.ok) {
     const isMissing = answer.status === 404 || answer.status === 400;
-    return isMissing
-      ? UNRESOLVED
-      : { ...UNRESOLVED, unresolved: undefined, error: "The case-law source can't be reached." };
+    return isMissing ? UNRESOLVED : SOURCE_AWAY;
   }
   const found = parseOpinion(answer.body);
   if (!found) return UNRESOLVED;
@@ -106,11 +110,11 @@ function parseOpinion(
   };
 }
 
-/** The opening, the place around the star page, and the paragraphs that speak most of what is asked. */
-export function selectPassages(text: string, pinpointOffset: number, focus = "", lengths = PASSAGES): string {
+/** The opening, what stands around these places, and the paragraphs that speak most of what is asked. */
+export function selectPassages(text: string, places: readonly number[], focus = "", lengths = PASSAGES): string {
   const { opening, passage, count } = lengths;
   const spans: [number, number][] = [[0, opening]];
-  if (pinpointOffset >= 0) spans.push([pinpointOffset - passage, pinpointOffset + passage]);
+  for (const place of places) if (place >= 0) spans.push([place - passage, place + passage]);
   const words = [...new Set(focus.toLowerCase().match(/[a-z]{4,}/g))];
   if (words.length > 0) {
     let start = 0;

@@ -135,11 +135,17 @@ test("a paper's cases are held against their opinions, and a model's word counts
   expect(unread?.legalCites.map(({ status }) => status)).toEqual(["verified", "verified", "verified"]);
   expect(unread).not.toHaveProperty("holdings");
 
+  // Asked again three times, and then no more.
+  expect(asked).toHaveLength(4);
+
   hasModel = true;
   asked = [];
   const read = await review(lujan, bailey, pike, marsh);
   expect(asked).toHaveLength(1);
   expect(asked[0]?.[1]).toMatchObject({ paper: bailey, opinion: expect.stringContaining("The so-called tax") });
+  // Nobody cites its dissent.
+  expect(asked[0]?.[3]?.opinion).toMatch(/Reversed\.$/m);
+  expect(asked[0]?.[3]?.opinion).not.toContain("moral duty");
   expect(read?.holdings).toMatchObject([
     {
       cite: "504 U.S. 555",

@@ -2,62 +2,98 @@
 import { v } from "convex/values";
 import { findQuote } from "../shared/find-quote";
 import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation } from "./_generated/server";
-import { loadOpinion, placeOfPage, selectPassages } from "./citationsResearch";
+import { loadOpinion, placeOfPage, SOURCE_AWAY, selectPassages } from "./citationsResearch";
 import { askModel } from "./lib/gateway";
-import { type CaseUse, caseUse, HOLDINGS_PROMPT, parseHoldings, type ReadCase } from "./lib/holdings";
+import {
+  type CaseUse,
+  caseUse,
+  endOfCourtsOpinion,
+  HOLDINGS_PROMPT,
+  type Holding,
+  parseHoldings,
+  type ReadCase,
+} from "./lib/holdings";
 import { holding } from "./schema/documents";
 
 const CASES_AT_ONCE = 6;
-const PASSAGES = { opening: 1500, passage: 2500, count: 4 };
+const PASSAGES = { opening: 2000, passage: 2500, count: 12 };
+/** "The judgment is therefore affirmed." */
+const OUTCOME = /\b(?:so ordered|affirmed|reversed|vacated|remanded|dismissed)\b[^\n]{0,40}$/gim;
 
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
+/** A model or a source that is away for a while is asked again, and then no more: the next version is read anew. */
+const RETRIES_MS = [10 * 60_000, 2 * 60 * 60_000, 12 * 60 * 60_000];
+
 export const check = internalAction({
-  args: { ...version, matterId: v.id("projects"), uses: v.array(caseUse) },
-  handler: async (ctx, { matterId, uses, ...paper }): Promise<void> => {
+  args: { ...version, matterId: v.id("projects"), uses: v.array(caseUse), retries: v.optional(v.number()) },
+  handler: async (ctx, { matterId, uses, retries = 0, ...paper }): Promise<void> => {
+    const add = (holdings: Holding[]): Promise<boolean> =>
+      ctx.runMutation(internal.holdings.add, { ...paper, holdings });
+    if (retries > 0 && !(await add([]))) return;
+    const unread: CaseUse[] = [];
     for (let at = 0; at < uses.length; at += CASES_AT_ONCE) {
       const read = await Promise.all(uses.slice(at, at + CASES_AT_ONCE).map((use) => readCase(ctx, use)));
-      const cases = read.filter((each) => each !== undefined);
-      if (cases.length === 0) continue;
-      const material = cases.map(({ use, passages }, index) => ({
-        case: index + 1,
-        name: use.caseName ?? use.cite,
-        paper: use.words,
-        opinion: passages,
-      }));
-      // Without a model, the rest of the report stands.
-      const answer = await askModel({
-        role: "quality_check",
-        payer: { matterId },
-        system: HOLDINGS_PROMPT,
-        prompt: JSON.stringify(material),
-        maxTokens: 3000,
-      }).catch(() => undefined);
-      const holdings = parseHoldings(answer, cases);
-      if (holdings.length === 0) continue;
-      const isCurrent = await ctx.runMutation(internal.holdings.add, { ...paper, holdings });
-      if (!isCurrent) return;
+      const cases = read.filter((each) => each !== undefined && "passages" in each);
+      const holdings = await compare(cases, matterId);
+      unread.push(
+        ...read.flatMap((each) => (each && !holdings.some(({ cite }) => cite === each.use.cite) ? [each.use] : [])),
+      );
+      if (holdings.length > 0 && !(await add(holdings))) return;
     }
+    const wait = RETRIES_MS[retries];
+    if (unread.length === 0 || wait === undefined) return;
+    const next = { ...paper, matterId, uses: unread, retries: retries + 1 };
+    await ctx.scheduler.runAfter(wait, internal.holdings.check, next);
   },
 });
 
-async function readCase(ctx: ActionCtx, use: CaseUse): Promise<(ReadCase & { passages: string }) | undefined> {
+type CaseWithPassages = ReadCase & { passages: string };
+
+async function compare(cases: CaseWithPassages[], matterId: Id<"projects">): Promise<Holding[]> {
+  if (cases.length === 0) return [];
+  const material = cases.map(({ use, passages }, index) => ({
+    case: index + 1,
+    name: use.caseName ?? use.cite,
+    paper: use.words,
+    opinion: passages,
+  }));
+  // Without a model, the rest of the report stands.
+  const answer = await askModel({
+    role: "quality_check",
+    payer: { matterId },
+    system: HOLDINGS_PROMPT,
+    prompt: JSON.stringify(material),
+    maxTokens: 3000,
+  }).catch(() => undefined);
+  return parseHoldings(answer, cases);
+}
+
+/** Without an opinion where its source can't be reached now; nothing where it has none. */
+async function readCase(ctx: ActionCtx, use: CaseUse): Promise<CaseWithPassages | { use: CaseUse } | undefined> {
   const { clusterId, cite } = use;
   const source = clusterId === undefined ? { citation: cite } : { clusterId };
   // One opinion that can't be read must not end the check of all others.
   const found = await loadOpinion(ctx, source).catch((error) => void console.warn("[holdings] no opinion:", error));
   const text = found?.text;
-  return text ? { use, opinion: withoutPages(text), passages: withoutPages(passagesFor(use, text)) } : undefined;
+  if (text) return { use, opinion: withoutPages(text), passages: withoutPages(passagesFor(use, text)) };
+  return !found || found === SOURCE_AWAY ? { use } : undefined;
 }
 
 /** "*560" says where a printed page begins, in the middle of a sentence. */
 const withoutPages = (opinion: string) => opinion.replace(/\*\d{1,5}\b ?/g, "");
 
 function passagesFor({ words, quotes, nearQuotes, page }: CaseUse, opinion: string): string {
-  const places = [...quotes, ...nearQuotes].map((quote) => findQuote(opinion, quote)?.start);
-  const quoted = places.find((place) => place !== undefined);
-  return selectPassages(opinion, quoted ?? placeOfPage(opinion, page), words, PASSAGES);
+  const quoted = [...quotes, ...nearQuotes].map((quote) => findQuote(opinion, quote)?.start);
+  const place = quoted.find((start) => start !== undefined) ?? placeOfPage(opinion, page);
+  const courts = opinion.slice(0, endOfCourtsOpinion(opinion));
+  const outcome = [...courts.matchAll(OUTCOME)].at(-1);
+  const end = outcome ? outcome.index + outcome[0].length : courts.length;
+  // A dissent speaks most of what the court did not hold: only whoever cites it is judged by it.
+  const isBeyond = place >= end || /\b(?:dissent|concurr)/i.test(words);
+  return selectPassages(isBeyond ? opinion : opinion.slice(0, end), [place, end], words, PASSAGES);
 }
 
 /** False when a newer version has come, which has a check of its own. */
@@ -73,7 +109,7 @@ export const add = internalMutation({
     if (!report) return false;
     const known = report.holdings ?? [];
     const added = holdings.filter(({ cite }) => !known.some((other) => other.cite === cite));
-    await ctx.db.patch(report._id, { holdings: [...known, ...added] });
+    if (added.length > 0) await ctx.db.patch(report._id, { holdings: [...known, ...added] });
     return true;
   },
 });

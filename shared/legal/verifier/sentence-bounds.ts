@@ -15,11 +15,11 @@ export function startOfNote(text: string, end: number): number | undefined {
   return text[start] === ":" ? start + 1 : start;
 }
 
-export function endOfSentence(text: string, place: number): number {
+export function endOfSentence(text: string, place: number, maxChars = SENTENCE_CHARS): number {
   if (/[.!?]["”]$/.test(text.slice(place - 2, place))) return place;
-  const words = text.slice(place, place + SENTENCE_CHARS).matchAll(/\S+/g);
+  const words = text.slice(place, place + maxChars).matchAll(/\S+/g);
   for (const { 0: word, index } of words) if (endsSentence(word)) return place + index + word.length;
-  return Math.min(text.length, place + SENTENCE_CHARS);
+  return Math.min(text.length, place + maxChars);
 }
 
 export function startOfSentence(text: string, place: number): number {
