@@ -8,12 +8,16 @@ const paper = (body: string) => strToU8(`<w:document><w:body>${body}</w:body></w
 const paragraph = (...runs: string[]) =>
   `<w:p><w:pPr/>${runs.map((text) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`).join("")}</w:p>`;
 
-const body = paper(paragraph("Smi", "th &amp; Co.") + paragraph() + paragraph("See</w:t><w:tab/><w:t>347 U.S. 483"));
+const body = paper(
+  paragraph("Smi", "th &amp; Co.") +
+    paragraph() +
+    paragraph("See</w:t><w:tab/><w:t>42 U.S.C. § 2000e</w:t><w:noBreakHyphen/><w:t>2"),
+);
 const footnotes = strToU8(`<w:footnotes><w:footnote>${paragraph("410 U.S. 113")}</w:footnote></w:footnotes>`);
 
 test("a Word file is read with its notes, whether it is compressed or not", async () => {
   const parts = { "word/document.xml": body, "word/footnotes.xml": footnotes, "word/media/a.png": new Uint8Array(9) };
-  const text = "Smith & Co.\nSee 347 U.S. 483\n410 U.S. 113";
+  const text = "Smith & Co.\nSee 42 U.S.C. § 2000e-2\n410 U.S. 113";
   expect(await extractTextFromFile(file("Brief.DOCX", zipSync(parts)))).toEqual({ ok: true, text });
   expect(await extractTextFromFile(file("brief", zipSync(parts, { level: 0 })))).toEqual({ ok: true, text });
 });

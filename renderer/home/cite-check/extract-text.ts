@@ -47,8 +47,8 @@ export function extractDocx(bytes: Uint8Array): ExtractResult {
   return read(WORD_PARTS.flatMap((name) => (parts[name] ? paragraphsOf(strFromU8(parts[name])) : [])).join("\n"));
 }
 
-/** What stands between two words without being text. */
-const GAPS = ["w:tab", "w:br", "w:cr"];
+/** Word's own signs among the words. Without its hyphen, "§ 2000e-2" would be another section. */
+const SIGNS: Record<string, string> = { "w:tab": " ", "w:br": " ", "w:cr": " ", "w:noBreakHyphen": "-" };
 
 function paragraphsOf(xml: string): string[] {
   const paragraphs: string[] = [];
@@ -57,8 +57,8 @@ function paragraphsOf(xml: string): string[] {
     if (tag.name === "w:t" && tag.kind === "open") {
       const end = xml.indexOf("</w:t>", tag.end);
       words += decodeXmlText(xml.slice(tag.end, end === -1 ? xml.length : end));
-    } else if (GAPS.includes(tag.name) && tag.kind !== "close") {
-      words += " ";
+    } else if (SIGNS[tag.name] && tag.kind !== "close") {
+      words += SIGNS[tag.name];
     } else if (tag.name === "w:p" && tag.kind === "close") {
       if (words.trim()) paragraphs.push(words.trim());
       words = "";
