@@ -11,9 +11,17 @@ export const dayOf = ({ startAt, isTask }: Entry): number =>
 export const entriesOn = <Shown extends Entry>(day: number, entries: readonly Shown[]): Shown[] =>
   entries.filter((entry) => dayOf(entry) === day).sort((a, b) => minuteOf(a) - minuteOf(b));
 
-function minuteOf({ startAt, isTask }: Entry): number {
+/** The time that an entry shows. Whatever only has a date shows none: an event stands at midnight then, a task at noon. */
+export function clockOf({ startAt, isTask }: Entry): { hour: number; minute: number } | undefined {
   const date = new Date(startAt);
-  return isTask ? date.getHours() * 60 + date.getMinutes() : date.getUTCHours() * 60 + date.getUTCMinutes();
+  const [hour, minute] = isTask ? [date.getHours(), date.getMinutes()] : [date.getUTCHours(), date.getUTCMinutes()];
+  const isWholeDay = minute === 0 && (hour === 0 || (isTask && hour === 12));
+  return isWholeDay ? undefined : { hour, minute };
+}
+
+function minuteOf(entry: Entry): number {
+  const { hour, minute } = clockOf(entry) ?? { hour: 0, minute: 0 };
+  return hour * 60 + minute;
 }
 
 /** The local midnight that many days on; a day can have 23 or 25 hours. */

@@ -25,14 +25,14 @@ test.each(["America/New_York", "Pacific/Auckland", "UTC"])(
 
 test.each(["America/New_York", "Asia/Dhaka"])("in %s a day is told in the order of the clocks shown", (TZ) => {
   process.env.TZ = TZ;
-  const tasks = [local(2026, 3, 5, 8), local(2026, 3, 5, 0, 30), local(2026, 3, 6)];
+  const tasks = [local(2026, 3, 5, 8), local(2026, 3, 5, 12), local(2026, 3, 5, 0, 30), local(2026, 3, 6)];
   const events = [Date.UTC(2026, 2, 5, 10), Date.UTC(2026, 2, 5)];
   const entries = [
     ...tasks.map((startAt) => ({ startAt, isTask: true })),
     ...events.map((startAt) => ({ startAt, isTask: false })),
   ];
   const shown = entriesOn(local(2026, 3, 5), entries.toReversed());
-  expect(shown.map(fmtChipTime)).toEqual(["All day", "12:30a", "8a", "10a"]);
+  expect(shown.map(fmtChipTime)).toEqual(["All day", "All day", "12:30a", "8a", "10a"]);
 });
 
 test.each([
@@ -45,6 +45,7 @@ test.each([
   const { time, ampm } = fmtAgendaTime(entry);
   expect([fmtChipTime(entry), `${time} ${ampm}`]).toEqual([chip, agenda]);
   expect(agendaSpan({ ...entry, endAt: entry.startAt })).toBe(agenda);
+  expect(agendaSpan({ ...entry, endAt: Date.UTC(2026, 0, 9) })).toBe(agenda);
 });
 
 test("weeks begin on Monday, also when the clocks change in them", () => {

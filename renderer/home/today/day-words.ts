@@ -1,5 +1,5 @@
 /** How Today greets, and how the home screens write days and times. */
-import { addDays, type Entry } from "../../platform/own-days";
+import { addDays, clockOf, type Entry } from "../../platform/own-days";
 
 export const WEEKDAY_ABBR = ["Mon", "Tue", "Wed", "Thu", "Fri", "Sat", "Sun"] as const;
 
@@ -24,29 +24,28 @@ export function weekRange(monday: number): string {
   return `${inUsEnglish(monday, shortDay)} – ${isOneMonth ? new Date(sunday).getDate() : inUsEnglish(sunday, shortDay)}`;
 }
 
-function clockOf({ startAt, isTask }: Entry) {
-  const date = new Date(startAt);
-  const [hour, minute] = isTask ? [date.getHours(), date.getMinutes()] : [date.getUTCHours(), date.getUTCMinutes()];
-  if (hour === 0 && minute === 0) return undefined;
+/** "9:30", on a clock of twelve hours. */
+function timeOf({ hour, minute }: { hour: number; minute: number }): string {
   const minutes = minute === 0 ? "" : `:${String(minute).padStart(2, "0")}`;
-  return { time: `${((hour + 11) % 12) + 1}${minutes}`, isMorning: hour < 12 };
+  return `${((hour + 11) % 12) + 1}${minutes}`;
 }
 
 /** "9:30a" */
 export function fmtChipTime(entry: Entry): string {
   const clock = clockOf(entry);
-  return clock ? `${clock.time}${clock.isMorning ? "a" : "p"}` : "All day";
+  return clock ? `${timeOf(clock)}${clock.hour < 12 ? "a" : "p"}` : "All day";
 }
 
 export function fmtAgendaTime(entry: Entry): { time: string; ampm: string } {
   const clock = clockOf(entry);
-  return clock ? { time: clock.time, ampm: clock.isMorning ? "AM" : "PM" } : { time: "All", ampm: "day" };
+  return clock ? { time: timeOf(clock), ampm: clock.hour < 12 ? "AM" : "PM" } : { time: "All", ampm: "day" };
 }
 
-/** "9:30 AM–10 AM" */
+/** "9:30 AM–10 AM"; an end without a time would read as a whole day. */
 export function agendaSpan({ endAt, ...entry }: Entry & { endAt?: number }): string {
   const words = (at: Entry) => Object.values(fmtAgendaTime(at)).join(" ");
-  return endAt && endAt > entry.startAt ? `${words(entry)}–${words({ ...entry, startAt: endAt })}` : words(entry);
+  const end = endAt && endAt > entry.startAt ? { ...entry, startAt: endAt } : undefined;
+  return end && clockOf(end) ? `${words(entry)}–${words(end)}` : words(entry);
 }
 
 /** Where an entry stands in its matter: the calendar there holds events, and tasks have a page of their own. */

@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
-import { addDays, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
+import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
 import { closest, nameOf, rank } from "./choose";
 import type { Finder } from "./finder";
 import { type Client, dayText, type Matter, titleOf } from "./records";
@@ -146,9 +146,10 @@ type TeamMember = { firstName?: string; lastName?: string; email?: string } | nu
 const teamName = (user: TeamMember): string =>
   [user?.firstName, user?.lastName].filter(Boolean).join(" ") || user?.email || "a team member";
 
-/** "1:05 PM"; midnight stands for the whole day. */
-function clockText({ startAt, isTask }: Entry): string {
-  const zone = isTask ? {} : { timeZone: "UTC" };
-  const clock = new Date(startAt).toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit", ...zone });
-  return clock === "12:00 AM" ? "all day" : clock.replace(/\s/g, " ");
+/** "1:05 PM" */
+function clockText(entry: Entry): string {
+  if (!clockOf(entry)) return "all day";
+  const zone = entry.isTask ? {} : { timeZone: "UTC" };
+  const clock = new Date(entry.startAt).toLocaleTimeString("en-US", { hour: "numeric", minute: "2-digit", ...zone });
+  return clock.replace(/\s/g, " ");
 }
