@@ -168,3 +168,16 @@ test("a live connection signs in, renews an expired token by itself and signs ou
   client.client.clearAuth();
   await eventually(() => expect(seen).toEqual(["ann", "bob", null]));
 });
+
+test("an action that is at work when the token runs out is answered all the same", async () => {
+  const backend = await start();
+  const client = connect(backend);
+  client.setAuth(async () => tokenFor("ann", 60));
+  const add = (text: string) => client.mutation(mutation("add"), { book: "a", text });
+  await add("one");
+  const copied = client.action(action("copySlowly"), { from: "a", to: "b" });
+  await add("two");
+  await backend.advanceClock(100_000);
+  await add("three");
+  expect(await copied).toBe(null);
+});

@@ -39,6 +39,8 @@ export type Connection = {
  */
 const REST = { share: 2, charactersPerMs: 1000, savedMs: 50, maxMs: 150 };
 
+const LONGEST_FAREWELL_MS = 10_000;
+
 export type SyncSession = ReturnType<typeof createSyncSession>;
 
 export function createSyncSession(runner: Runner, verifyToken: VerifyToken, connection: Connection) {
@@ -52,6 +54,7 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   let identity: Identity | null = null;
   let tokenExpiresAt = Infinity;
   let isRefused = false;
+  const actions = new Set<Promise<void>>();
   /** Nobody hears answers any more. What a window sent in its last moment, a text just typed, is still done. */
   let hasEnded = false;
   let sent: StateVersion = { querySet: 0, identity: 0, ts: 0 };
@@ -69,10 +72,9 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   const session = {
     receive(message: ClientMessage): Promise<void> {
       return inOrder(async () => {
-        if (isRefused) return;
         // An action may take minutes; the client's other messages go on meanwhile.
-        if (message.type === "Action") void runAction(message);
-        else await handle(message);
+        if (message.type === "Action") void answerAction(message);
+        else if (!isRefused) await handle(message);
       });
     },
 
@@ -225,8 +227,17 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     }
   }
 
+  function answerAction(request: Request): Promise<void> {
+    const work = runAction(request).finally(() => actions.delete(work));
+    actions.add(work);
+    return work;
+  }
+
   async function runAction({ requestId, udfPath, args }: Request): Promise<void> {
-    if (refusesExpired()) return;
+    if (isRefused || refusesExpired()) {
+      const failure = { errorMessage: "Your sign-in had to be renewed. Please try again." };
+      return send(JSON.stringify(failedResponse("ActionResponse", requestId, failure)));
+    }
     try {
       const value = await runner.action(toCall(udfPath, args[0] ?? {}));
       // Whoever waited for the action finds what it did in the queries.
@@ -274,11 +285,17 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   }
 
   function refuse(error: RefusedToken, baseVersion: number, authUpdateAttempted: boolean): void {
-    connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
+    if (isRefused) return;
     // What the client has sent already comes again on its next connection, with a token that counts.
     isRefused = true;
     void session.end();
-    connection.close();
+    // Only actions do not: those that have begun are answered first, unless they take long.
+    void Promise.race([Promise.all(actions), pause(LONGEST_FAREWELL_MS, undefined, { ref: false })])
+      .then(() => outgoing)
+      .then(() => {
+        connection.send(JSON.stringify({ type: "AuthError", error: error.message, baseVersion, authUpdateAttempted }));
+        connection.close();
+      });
   }
 
   return session;

@@ -8,7 +8,6 @@ import {
   type GenericDataModel,
   type GenericMutationCtx,
   type GenericQueryCtx,
-  internalActionGeneric as internalAction,
   internalMutationGeneric as internalMutation,
   makeFunctionReference,
   mutationGeneric as mutation,
@@ -176,7 +175,7 @@ export const notes = {
     handler: (ctx: Writing, args) =>
       ctx.scheduler.runAfter(0, makeFunctionReference<"action">("notes:copySlowly"), args),
   }),
-  copySlowly: internalAction({
+  copySlowly: action({
     args: { from: v.string(), to: v.string() },
     handler: async (ctx: Acting, args) => {
       await new Promise((done) => setTimeout(done, 50));
