@@ -9,6 +9,7 @@ const WEEK_MS = 7 * DAY_MS;
 const STORED = { fileType: "pdf", sizeBytes: 4, contentHash: "aa" };
 const asked: { connector: string; query: string }[] = [];
 const stored = new Map<string, string>();
+const deleted: string[] = [];
 /** What the web holds, and what becomes of whoever asks. */
 let web: { title: string; url: string; description: string }[] = [];
 let plan: unknown;
@@ -20,13 +21,17 @@ beforeEach(() => {
   const storageKeys = { accessKeyId: "LOCAL", secretAccessKey: "secret", region: "local" };
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  asked.length = 0;
+  asked.length = deleted.length = 0;
   [plan, isDown] = [undefined, false];
   web = [{ title: "Permit", url: "https://city.gov/permit", description: "Issued" }];
   vi.stubGlobal("fetch", async (address: string, { method, body }: { method?: string; body?: BodyInit } = {}) => {
     const { pathname } = new URL(address);
     if (method === "PUT") {
       stored.set(pathname.split("/").at(-1) ?? "", await new Response(body).text());
+      return new Response();
+    }
+    if (method === "DELETE") {
+      deleted.push(pathname);
       return new Response();
     }
     if (pathname.endsWith("/messages")) {
@@ -119,7 +124,7 @@ test("a model plans the searches, but names nobody whom the user hasn't named", 
 });
 
 test("a page is captured with its files and their hashes, and filed once", async () => {
-  const { lead, search, matterId } = await openSearches();
+  const { as, lead, search, settle, matterId } = await openSearches();
   const [result] = await lead.query(api.investigations.resultsFor, await search("roof permits"));
   expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
   if (!result) return;
@@ -145,6 +150,12 @@ test("a page is captured with its files and their hashes, and filed once", async
   expect(await lead.query(api.investigations.result, place)).toEqual(filed);
   const page = { matterId, paginationOpts: { numItems: 10, cursor: null } };
   expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.pdf" }]);
+
+  // The capture is evidence, also when nobody wants it among the files any more.
+  await as("owner").mutation(api.documents.remove, { documentId: filed?.documentId as never });
+  await settle();
+  expect(await lead.query(api.investigations.result, place)).toMatchObject({ removedFromFiles: true });
+  expect(deleted).toEqual([expect.stringContaining("/earlier/page.pdf")]);
 });
 
 test("a captured page can't speak to the assistant by its name", async () => {

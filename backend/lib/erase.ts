@@ -195,10 +195,8 @@ export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">
   const current = await ctx.db.get(document._id);
   if (current && isDraft(current)) await recordDocument(ctx, current, -1);
   await ctx.db.delete(document._id);
-  const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar, webCapture } = document;
-  // The capture of a filed web page stays as evidence, with the file that both have in common.
-  const isEvidence = webCapture?.evidenceId !== undefined && (await ctx.db.get(webCapture.evidenceId)) !== null;
-  const own = isEvidence || (await isKeptElsewhere(ctx, storageKey, documentId)) ? undefined : storageKey;
+  const { _id: documentId, storageKey, pdfRenditionKey, imageRenditionKey, sidecar } = document;
+  const own = (await isKeptElsewhere(ctx, storageKey, documentId)) ? undefined : storageKey;
   const keys = [own, pdfRenditionKey, imageRenditionKey, ...(sidecar?.audioKeys ?? [])];
   await deleteFiles(
     ctx,
@@ -251,10 +249,19 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
   return room < STEP || asTarget.length + versions.length > 0;
 }
 
-/** A version that was kept as a paper of its own has its file in common with the one it came from. */
+/**
+ * A version that was kept as a paper of its own has its file in common with the one it came from, and a filed web page
+ * with its capture, which stays as evidence.
+ */
 async function isKeptElsewhere(ctx: MutationCtx, storageKey: string, documentId: Id<"documents">): Promise<boolean> {
   const holders = ctx.db.query("documentVersions").withIndex("by_key", (q) => q.eq("storageKey", storageKey));
-  return (await holders.collect()).some((version) => version.documentId !== documentId);
+  if ((await holders.collect()).some((version) => version.documentId !== documentId)) return true;
+  const page = await ctx.db
+    .query("investigationResults")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .first();
+  const evidence = page?.evidenceId && (await ctx.db.get(page.evidenceId));
+  return Object.values(evidence?.keys ?? {}).includes(storageKey);
 }
 
 /** Removes some of what was typed into a draft, each keystroke or two of which is a row; false when nothing was left. */

@@ -53,14 +53,18 @@ export function DecisionBar({ result, onOpenDocument }: DecisionBarProps) {
         {capture && (
           <span className="flex flex-none items-center gap-2">
             {state === "accepted" ? (
-              <>
-                <Stamp tone="green">In Files</Stamp>
-                {documentId && (
-                  <SecondaryButton size="sm" disabled={isBusy} onClick={() => onOpenDocument(documentId)}>
-                    Open in Files
-                  </SecondaryButton>
-                )}
-              </>
+              result.removedFromFiles ? (
+                <span className="text-small text-muted">Filed, then removed from Files.</span>
+              ) : (
+                <>
+                  <Stamp tone="green">In Files</Stamp>
+                  {documentId && (
+                    <SecondaryButton size="sm" disabled={isBusy} onClick={() => onOpenDocument(documentId)}>
+                      Open in Files
+                    </SecondaryButton>
+                  )}
+                </>
+              )
             ) : state === "rejected" ? (
               <>
                 <Stamp tone="bad">Rejected</Stamp>
