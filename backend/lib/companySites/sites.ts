@@ -1,3 +1,4 @@
+import { notWebAddress, parseWebAddress } from "../../../shared/web-address";
 import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -7,13 +8,10 @@ import { sitesOfParty } from "./siteBriefs";
 
 type Website = NonNullable<Doc<"parties">["websites"]>[number];
 
-const PRIVATE_IPV4 =
-  /^(?:0|10|127|169\.254|192\.168|172\.(?:1[6-9]|2\d|3[01])|100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7]))\./;
-
 /** The one form in which two addresses of a site are compared; refuses what isn't a public web address. */
 export function siteUrl(text: string): string {
   const url = parseWebAddress(text);
-  if (!url) return invalid(`“${text.trim().slice(0, 80)}” is not a web address.`);
+  if (!url) return invalid(notWebAddress(text));
   return `https://${url.host}${url.pathname.replace(/\/$/, "")}`;
 }
 
@@ -27,20 +25,6 @@ export function folderOf(url: string): string {
 
 export const isPageOf = (url: string, { source, relativePath, filename }: Doc<"documents">): boolean =>
   source === "web_capture" && relativePath === `${folderOf(url)}/${filename}`;
-
-function parseWebAddress(text: string): URL | undefined {
-  const address = /^https?:\/\//i.test(text.trim()) ? text.trim() : `https://${text.trim()}`;
-  if (!URL.canParse(address)) return undefined;
-  const url = new URL(address);
-  return isPublicHost(url.hostname) ? url : undefined;
-}
-
-/** Whether an outside address may be fetched at all; names must still be resolved and tested again. */
-export function isPublicHost(hostname: string): boolean {
-  const host = hostname.toLowerCase();
-  if (host.includes(":") || host === "localhost" || !host.includes(".")) return false;
-  return !PRIVATE_IPV4.test(host) && !/\.(?:local|internal|localhost|home|lan)$/.test(host);
-}
 
 /**
  * Makes the party's sites what the list says: a dropped one takes all that was read along, a kept one stays as it is,

@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { notWebAddress, parseWebAddress } from "../../../shared/web-address";
 import {
   BaseModal,
   ChoiceCards,
@@ -212,6 +213,8 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!isReady || isBusy) return;
+    // Otherwise a mistyped address would leave a company of that name among the matter's parties.
+    if (!parseWebAddress(address)) return setProblem(notWebAddress(address));
     setIsBusy(true);
     setProblem(undefined);
     try {
