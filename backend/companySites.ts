@@ -130,19 +130,9 @@ export const decideHeldBrief = mutation({
   handler: async (ctx, { use, ...place }) => {
     const site = await requireSite(ctx, place);
     if (!site.held) return;
-    const { text } = site.held;
-    const now = Date.now();
-    const brief = {
-      shared: false,
-      sites: [hostOf(site.url)],
-      pageCount: site.pageCount,
-      ...site.brief,
-      createdAt: now,
-    };
-    await ctx.db.patch(site._id, {
-      held: undefined,
-      ...(use && { brief: { ...brief, text, edited: false, isQuoted: false } }),
-    });
+    const { url, pageCount, held } = site;
+    const brief = { text: held.text, shared: false, sites: [hostOf(url)], pageCount, createdAt: Date.now() };
+    await ctx.db.patch(site._id, { held: undefined, ...(use && { brief: { ...brief, edited: false } }) });
   },
 });
 
