@@ -44,7 +44,9 @@ export function usePoolDialog(props: PoolDialogProps, onSaved: () => void) {
   const target: PoolTarget =
     chosen === "new" ? { kind: "new", name } : { kind: "existing", pool: choiceOf(chosen, pools) };
 
-  const clients = new Map(matters?.map(({ _id, clientPartyId }) => [_id, clientPartyId]));
+  // A pool also holds closed matters, and some that are open to others only: the firm's list leaves those out.
+  const known = [...(pools ?? []).flatMap(({ members }) => members), ...(matters ?? [])];
+  const clients = new Map(known.map(({ _id, clientPartyId }) => [_id, clientPartyId]));
   const checked = ticked.map((id) => ({ id, client: clients.get(id) }));
   const editPlan = planPoolEdit({
     currentName: edited?.name ?? "",
