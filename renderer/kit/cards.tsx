@@ -124,7 +124,9 @@ export function KnowledgeSection(props: {
         )}
         <span className="hidden min-w-0 flex-1 truncate text-ui text-muted @2xl:block">{!isOpen && props.summary}</span>
         {props.actions && (
-          <span className="relative z-1 ml-auto flex flex-none flex-wrap items-center gap-2">{props.actions}</span>
+          <span className="relative z-1 ml-auto flex max-w-full flex-none flex-wrap items-center justify-end gap-2">
+            {props.actions}
+          </span>
         )}
       </div>
       <div id={id}>
