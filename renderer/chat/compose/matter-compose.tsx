@@ -80,7 +80,7 @@ export function MatterCompose(props: MatterComposeProps) {
   useRelay(chat, job.relayed);
   const turns = useTurns();
   const stop = () => {
-    if (activeChatId) turns.stop(activeChatId);
+    if (activeChatId) void turns.stop(activeChatId, job.showError);
     field.current?.focus(); // The button goes, and would take the focus with it.
   };
   const noteTyping = useTypingBeat(matterId, activeChatId);

@@ -80,8 +80,7 @@ export function useSendJob(options: {
         if (taken === true) return;
         existingUserMessageId = taken;
         // Not as the user's own stop, which takes back what was put into the turn: this message may still have to wait.
-        cancelLocalTurn(chatId, "interrupted");
-        await agent.cancel(chatId);
+        await (cancelLocalTurn(chatId, "interrupted") ?? agent.cancel(chatId));
       }
       const onActiveChat = (started: ChatId) => {
         outbox.startedChat = started;
@@ -124,6 +123,7 @@ export function useSendJob(options: {
   return {
     isSending,
     error,
+    showError: setError,
     relayed,
     /** A message that goes out when a colleague's answer has landed. */
     waitingHere: waiting,

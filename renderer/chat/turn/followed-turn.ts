@@ -81,7 +81,7 @@ export function followTurn({
     void place.then(({ id, before, isRefused }) => {
       if (isClosed) return;
       if (isRefused) {
-        cancelAgent();
+        agent.cancel(chatId).catch((error: unknown) => report(`cancel-failed:${errKind(error)}`));
         close({ status: "complete", stopReason: "stream_died" });
       } else if (!before) tellStored({ replyId: id, after });
     });
@@ -98,9 +98,6 @@ export function followTurn({
     });
   }
 
-  const cancelAgent = () =>
-    void agent.cancel(chatId).catch((error: unknown) => report(`cancel-failed:${errKind(error)}`));
-
   /** From now on the desktop process need not keep it. */
   const tellStored = (next: { replyId: MessageId; after: number } | null) =>
     void agent.replyStored(turnId, next).catch((error: unknown) => report(`stored-untold:${errKind(error)}`));
@@ -115,10 +112,12 @@ export function followTurn({
       }
       last = upTo;
     },
-    cancel(stopReason = STOPPED_BY_USER): void {
+    /** Fails when the assistant may go on all the same. */
+    async cancel(stopReason = STOPPED_BY_USER): Promise<void> {
       if (isClosed) return;
-      cancelAgent();
+      const cancelled = agent.cancel(chatId);
       close({ status: "complete", stopReason });
+      await cancelled;
     },
     fail: (message: string) => close({ status: "error", errorMessage: message }),
     /** Lets go of the turn without a word: whoever follows it next writes everything down. */

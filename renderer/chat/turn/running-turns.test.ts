@@ -121,7 +121,7 @@ describe("a turn", () => {
     chat.run();
     chat.say("So far", step);
     const stopped = chat.desktop.latestTurn();
-    expect(cancelLocalTurn(chat.chatId)).toBe(true);
+    await cancelLocalTurn(chat.chatId);
     await tick();
     expect(chat.rows.row1).toMatchObject({ status: "complete", stopReason: "Stopped by user" });
     expect(text(chat.rows.row1?.content)).toBe("So far<error>");
@@ -131,7 +131,7 @@ describe("a turn", () => {
     chat.desktop.say(stopped, completed("User aborted"), done);
     await tick(250);
     expect(chat.rows.row1).toMatchObject({ status: "streaming", content: [{ text: "Anew" }] });
-    cancelLocalTurn(chat.chatId);
+    await cancelLocalTurn(chat.chatId);
   });
 
   test("counts only its own tokens, though the engine counts on from turn to turn", async () => {
@@ -161,7 +161,7 @@ describe("a note into the running turn", () => {
     const chat = openChat();
     chat.run();
     chat.say("Before", note, "After", step);
-    cancelLocalTurn(chat.chatId);
+    await cancelLocalTurn(chat.chatId);
     await tick();
     expect(text(chat.continuations[0]?.content)).toBe("Before");
     expect(text(chat.rows.row2?.content)).toBe("After<error>");
@@ -204,7 +204,7 @@ describe("a note into the running turn", () => {
     expect(await interjectLocalTurn(chat.agent, chat.chatId, "wait")).toBe(false);
     chat.run();
     expect(await interjectLocalTurn(chat.agent, chat.chatId, "wait")).toBe(true);
-    cancelLocalTurn(chat.chatId);
+    await cancelLocalTurn(chat.chatId);
   });
 });
 
@@ -288,5 +288,5 @@ test("a question keeps the message alive for as long as it waits", async () => {
     [{ assistantMessageId: "row1", awaitingUser: true }],
     [{ assistantMessageId: "row1", awaitingUser: false }],
   ]);
-  cancelLocalTurn(chat.chatId);
+  await cancelLocalTurn(chat.chatId);
 });

@@ -92,12 +92,9 @@ export function takeUpTurns(agent: TurnAgent, writers: TurnWriters): () => void 
 
 const isKnown = (turnId: string): boolean => followed.has(turnId) || stored.has(turnId);
 
-/** Stops the chat's turn; false when this window writes none. */
-export function cancelLocalTurn(chatId: string, stopReason?: string): boolean {
-  const turn = running.get(chatId);
-  turn?.cancel(stopReason);
-  return turn !== undefined;
-}
+/** Stops the chat's turn; nothing when this window writes none. */
+export const cancelLocalTurn = (chatId: string, stopReason?: string): Promise<void> | undefined =>
+  running.get(chatId)?.cancel(stopReason);
 
 export const hasLocalTurn = (chatId: string): boolean => running.has(chatId);
 

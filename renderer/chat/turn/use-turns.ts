@@ -3,7 +3,7 @@
  *
  *   const { start, stop, interject } = useTurns();
  *   await start({ chatId, organizationId, message }); // or matterId and matterName
- *   stop(chatId);
+ *   await stop(chatId, showError);
  *
  * `start` stores the question and runs the turn; a refusal of the backend (`refusalCode`) comes back to the caller. The
  * answer is written into the chat's stored messages, also when the screen is left or the window is loaded anew. So a
@@ -13,7 +13,7 @@ import { useMutation } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Effort } from "../../../bridge/records";
-import { reportOnly } from "../../kit";
+import { guardAction } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { cancelLocalTurn, interjectLocalTurn, runLocalTurn } from "./running-turns";
 import { type ChatId, type MessageId, useTurnWriters } from "./turn-writers";
@@ -50,12 +50,17 @@ export function useTurns() {
         runLocalTurn({ agent, ...writers, assistantMessageId, ...turn });
       },
 
-      /** Ends the chat's turn, wherever it runs. What was said stays. */
-      stop(chatId: ChatId): void {
-        if (cancelLocalTurn(chatId)) return;
-        const report = reportOnly("turn-cancel", { chatId });
-        agent.cancel(chatId).catch(report);
-        cancelStreaming({ chatId }).catch(report);
+      /** Ends the chat's turn, wherever it runs. What was said stays. Calls `onFailed` when it may still be running. */
+      async stop(chatId: ChatId, onFailed: (message: string | undefined) => void): Promise<void> {
+        const stopAll = () =>
+          cancelLocalTurn(chatId) ?? Promise.all([agent.cancel(chatId), cancelStreaming({ chatId })]);
+        await guardAction(stopAll, {
+          area: "turn-cancel",
+          ids: { chatId },
+          fallback: "Tolvo could not be stopped and may still be working. Try again.",
+          onStart: () => onFailed(undefined),
+          onError: onFailed,
+        });
       },
 
       /** Hands a note into the chat's running turn; false when none could take it. `from` names a colleague. */

@@ -61,6 +61,6 @@ export function useDeskChat(options: {
     isStreaming: newest?.role === "assistant" && newest.status === "streaming",
     /** Changes with whatever the assistant may have written by now. */
     progress: [chatId, newest?._id, newest?.status].join(":"),
-    stop: () => chatId && turns.stop(chatId),
+    stop: () => chatId && turns.stop(chatId, onFailed),
   };
 }

@@ -129,7 +129,7 @@ function useInterview(organizationId: Id<"organizations">, initialMessage: strin
   return {
     chatId,
     error,
-    /** Why a later message didn't go out. */
+    /** Why a later message didn't go out, or the assistant didn't stop. */
     unsent,
     send(message: string) {
       if (!chatId) return;
@@ -140,7 +140,7 @@ function useInterview(organizationId: Id<"organizations">, initialMessage: strin
       });
     },
     stop() {
-      if (chatId) turns.stop(chatId);
+      if (chatId) void turns.stop(chatId, setUnsent);
     },
   };
 }
