@@ -6,6 +6,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
 import { toLiteRow } from "./lib/documents";
 import { relatedMatters } from "./lib/relatedMatters";
+import { nextSpelling } from "./lib/spellings";
 import { maybeNumber, texts } from "./schema/fields";
 
 const MAX_LISTED = 500;
@@ -143,7 +144,10 @@ export const findCitedDocuments = query({
   },
 });
 
-/** By the name that a file has in the workspace, where "_" stands for what no disk takes and long names are cut. */
+/**
+ * By the name that a file has in the workspace, where "_" stands for what no disk takes and long names are cut. Most
+ * disks don't tell capitals apart, but the index does.
+ */
 async function documentsNamed(ctx: QueryCtx, matter: Doc<"projects">, name: string): Promise<Doc<"documents">[]> {
   const exact = await ctx.db
     .query("documents")
@@ -151,12 +155,23 @@ async function documentsNamed(ctx: QueryCtx, matter: Doc<"projects">, name: stri
     .take(MAX_NAMES);
   if (exact.length > 0) return exact;
   const start = name.replace(/(?:_.*|\.[^.]*)$/, "");
-  const alike = ctx.db
-    .query("documents")
-    .withIndex("by_matter_filename", (q) =>
-      q.eq("matterId", matter._id).gte("filename", start).lt("filename", `${start}\uffff`),
-    );
+  const between = (first: string, end: string) =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_matter_filename", (q) => q.eq("matterId", matter._id).gte("filename", first).lt("filename", end));
   const same = [];
-  for await (const document of alike) if (sanitizePathSegment(document.filename) === name) same.push(document);
+  let spelling = nextSpelling(start, "");
+  while (spelling !== undefined) {
+    const next = await between(spelling, "\uffff").first();
+    if (!next) break;
+    const found = next.filename.slice(0, start.length);
+    const isSpelling = found.toLowerCase() === start.toLowerCase();
+    if (isSpelling) {
+      for await (const document of between(found, `${found}\uffff`)) {
+        if (sanitizePathSegment(document.filename).toLowerCase() === name.toLowerCase()) same.push(document);
+      }
+    }
+    spelling = nextSpelling(start, isSpelling ? `${found}\uffff` : next.filename);
+  }
   return same;
 }

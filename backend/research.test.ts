@@ -45,9 +45,9 @@ test("files of a joined matter are read along once a conflict across clients is 
       await ctx.db.insert("documents", { ...file, ...more, filename });
     }
   });
-  const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "Letter.pdf"] };
+  const cited = { matterId, filenames: ["Lease.pdf", "Notice_ late.pdf", "NOTICEs.PDF", "Letter.pdf"] };
   const found = await lead.query(api.relatedMattersAgent.findCitedDocuments, cited);
-  expect(found.map(({ filename }) => filename)).toEqual(["Lease.pdf", "Notice: late.pdf"]);
+  expect(found.map(({ filename }) => filename)).toEqual(["Lease.pdf", "Notice: late.pdf", "Notices.pdf"]);
 
   // Nobody has looked at a conflict with the client who comes in their place.
   const nextClient = await lead.mutation(api.parties.create, { organizationId, name: "Ostrava Cold Storage" });

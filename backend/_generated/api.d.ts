@@ -155,6 +155,7 @@ import type * as lib_research_webSearch from "../lib/research/webSearch.js";
 import type * as lib_services from "../lib/services.js";
 import type * as lib_setMembers from "../lib/setMembers.js";
 import type * as lib_slugs from "../lib/slugs.js";
+import type * as lib_spellings from "../lib/spellings.js";
 import type * as lib_standingNotes from "../lib/standingNotes.js";
 import type * as lib_storage from "../lib/storage.js";
 import type * as lib_today_calendar from "../lib/today/calendar.js";
@@ -383,6 +384,7 @@ declare const fullApi: ApiFromModules<{
   "lib/services": typeof lib_services;
   "lib/setMembers": typeof lib_setMembers;
   "lib/slugs": typeof lib_slugs;
+  "lib/spellings": typeof lib_spellings;
   "lib/standingNotes": typeof lib_standingNotes;
   "lib/storage": typeof lib_storage;
   "lib/today/calendar": typeof lib_today_calendar;

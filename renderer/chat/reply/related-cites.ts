@@ -29,17 +29,21 @@ export function relatedCitePaths(text: string): string[] {
   return [...paths];
 }
 
+/** Most disks don't tell capitals apart. */
+const isOneName = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
 /** The document that a cited path names: its matter by the folder, and of two with one name the one in its place. */
 export function pickCitedDocument(path: string, candidates: readonly CitedCandidate[]): string | undefined {
   const [root, folder = "", ...inner] = path.split("/");
   if (root !== RELATED_MATTERS_DIR || inner.length === 0) return undefined;
-  const matter = folder.replace(/ \(\d+\)$/, "").toLowerCase();
+  const matter = folder.replace(/ \(\d+\)$/, "");
   const matches = candidates.filter(
     ({ relatedMatterName, filename }) =>
-      sanitizePathSegment(relatedMatterName).toLowerCase() === matter && sanitizePathSegment(filename) === inner.at(-1),
+      isOneName(sanitizePathSegment(relatedMatterName), matter) &&
+      isOneName(sanitizePathSegment(filename), inner.at(-1) ?? ""),
   );
   const isInPlace = ({ relativePath }: CitedCandidate) =>
-    relativePath !== undefined && sanitizeRelPath(relativePath) === inner.join("/");
+    relativePath !== undefined && isOneName(sanitizeRelPath(relativePath), inner.join("/"));
   return (matches.find(isInPlace) ?? matches[0])?.documentId;
 }
 

@@ -58,7 +58,7 @@ test("a cited path under the related matters finds its matter by folder, then it
     of("first", "ACME lease"),
     of("placed", "Acme Lease", "Pleadings/Complaint.pdf"),
   ];
-  const cited = "Related Matters/Acme Lease (2)/Pleadings/Complaint.pdf";
+  const cited = "Related Matters/Acme Lease (2)/pleadings/complaint.PDF";
   expect(pickCitedDocument(cited, candidates)).toBe("placed");
   expect(pickCitedDocument(cited, candidates.slice(0, 2))).toBe("first");
   expect(pickCitedDocument("Related Matters/Complaint.pdf", candidates)).toBeUndefined();
