@@ -5,6 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
+import { audit } from "./lib/audit";
 import { contentTimeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
 import { freePath } from "./lib/paths";
@@ -69,6 +70,8 @@ export const move = internalMutation({
       await ctx.db.delete(_id);
       const document = await ctx.db.get(documentId);
       const contentUpdatedAt = document ? contentTimeOf(document) : Date.now();
+      const metadata = { filename, versionNumber: 1, sizeBytes, system: true };
+      await audit(ctx, { action: "doc.generated", matterId, documentId, chatId, metadata });
       moved.push({ from: fileName, to: sourcePath, documentId, contentHash, contentUpdatedAt });
     }
 
@@ -93,6 +96,8 @@ export const move = internalMutation({
       filedDrafts: moved,
       updatedAt: Date.now(),
     });
+    // Everybody on the matter sees the chat from now on, and may ask where it came from.
+    await audit(ctx, { action: "chat.filed", matterId, chatId, metadata: { title: chat.title } });
     const summary = await ctx.db
       .query("chatSummaries")
       .withIndex("by_chat", (q) => q.eq("chatId", chatId))

@@ -203,6 +203,11 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
   };
   const deskRows = () => person.query(api.workProduct.listDesk, { organizationId });
   const versions = () => backend.run(async (ctx) => (await ctx.db.query("documentVersions").collect()).length);
+  const moves = () =>
+    backend.run(async (ctx) => {
+      const entries = await ctx.db.query("auditEntries").collect();
+      return entries.filter(({ action }) => action === "chat.filed").length;
+    });
   const inFolder = async (root: string) =>
     Object.fromEntries(
       (await listIn(root)).map(({ relativePath }) => [relativePath, readFileSync(join(root, relativePath), "utf8")]),
@@ -220,6 +225,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
     documents,
     deskRows,
     versions,
+    moves,
     inFolder,
     close: () => rmSync(folder, { recursive: true }),
   };
@@ -273,6 +279,7 @@ test(`${RUNS} random runs: a moved draft is never lost and never doubled`, async
       documentCount: (await computer.documents()).length,
       versionCount: await computer.versions(),
       deskRows: (await computer.deskRows()).map(({ fileName }) => fileName),
+      movesOnRecord: await computer.moves(),
     };
     expect(found).toEqual({
       seed,
@@ -282,6 +289,7 @@ test(`${RUNS} random runs: a moved draft is never lost and never doubled`, async
       documentCount: Object.keys(known).length,
       versionCount: Object.keys(known).length,
       deskRows: [`${GENERATED}Other.md`],
+      movesOnRecord: 1,
     });
     computer.close();
   }

@@ -25,6 +25,7 @@ import {
   SecondaryButton,
   ToolSearch,
 } from "../../kit";
+import { useLocalDay } from "../today/use-local-day";
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf, UNTITLED } from "./texts";
 
 export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
@@ -50,6 +51,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
   const found = chats?.filter(({ title = "", preview = "" }) =>
     [title, preview].some((text) => text.toLowerCase().includes(query)),
   );
+  useLocalDay();
   const now = Date.now();
   const lines = withLabels(found ?? [], now);
   const choose = (act: () => void) => () => {

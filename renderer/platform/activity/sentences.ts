@@ -100,6 +100,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter.memory.dismiss": "dismissed a proposed firm memory",
 
   "chat.create": "started a chat",
+  "chat.filed": "moved a chat here from Research",
   "chat.late_completion": "had an answer finish after losing contact",
   "support.access_approved": "let Tolvo's support staff in",
   "support.access_declined": "declined support access",
