@@ -22,6 +22,11 @@ test("a Word file is read with its notes, whether it is compressed or not", asyn
   expect(await extractTextFromFile(file("brief", zipSync(parts, { level: 0 })))).toEqual({ ok: true, text });
 });
 
+test("a text that Word saved for Windows keeps its section signs", async () => {
+  const bytes = Uint8Array.from("28 U.S.C. \u00a7 1331", (sign) => sign.charCodeAt(0));
+  expect(await extractTextFromFile(file("brief.txt", bytes))).toEqual({ ok: true, text: "28 U.S.C. § 1331" });
+});
+
 const damaged = zipSync({ "word/document.xml": body }).fill(7, 60, 90);
 const bomb = zipSync({ "word/document.xml": new Uint8Array(21 * 1024 * 1024) });
 test.each([

@@ -4,6 +4,7 @@ import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { errName, reportCaught } from "../../kit";
 import { joinPdfTextItems } from "../../viewer/pdf/join-text";
 import { loadPdfRenderer, openPdfDocument } from "../../viewer/pdf/open-pdf";
+import { decodeText } from "../../viewer/text/decode-text";
 
 export type ExtractFailure = "legacy_doc" | "unsupported" | "unreadable" | "scanned_pdf";
 export type ExtractResult = { ok: true; text: string } | { ok: false; reason: ExtractFailure };
@@ -22,7 +23,7 @@ export async function extractTextFromFile(file: Pick<File, "name" | "arrayBuffer
   if (begins(SIGNATURE.legacyDoc)) return failed("legacy_doc");
   if (name.endsWith(".docx")) return extractDocx(bytes);
   if (name.endsWith(".pdf") || begins(SIGNATURE.pdf)) return extractPdf(bytes);
-  if (name.endsWith(".txt") || name.endsWith(".md")) return read(new TextDecoder().decode(bytes));
+  if (name.endsWith(".txt") || name.endsWith(".md")) return read(decodeText(bytes));
   return begins(SIGNATURE.zip) ? extractDocx(bytes) : failed("unsupported");
 }
 

@@ -4,6 +4,7 @@ import { errName, reportCaught } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { fileExt } from "../../viewer/file-kinds";
 import { DOCX_MIME, IMAGE_MIME, type LocalFileKind, localFileKind, TEXT_CAP } from "../../viewer/local-files";
+import { decodeText } from "../../viewer/text/decode-text";
 
 export type LocalFileState = {
   kind: LocalFileKind;
@@ -44,7 +45,7 @@ export function useLocalFile(organizationId: string, relPath: string): LocalFile
       }
       const bytes = await personalAttachments.read(organizationId, relPath);
       tell({ size: bytes.length });
-      if (kind === "text") tell({ text: new TextDecoder().decode(bytes).slice(0, TEXT_CAP) });
+      if (kind === "text") tell({ text: decodeText(bytes).slice(0, TEXT_CAP) });
       else show(bytes, { pdf: "application/pdf", docx: DOCX_MIME, image: IMAGE_MIME[fileExt(relPath)] ?? "" }[kind]);
     };
     setState({ kind });

@@ -5,6 +5,7 @@ import { errKind, errName, reportCaught } from "../../kit";
 import type { DocumentId, DocumentRecord } from "../document-record";
 import { useDownloadUrl } from "../use-download-url";
 import { checkQuote, type QuoteCheck } from "./check-quote";
+import { decodeText } from "./decode-text";
 
 /** The words of a text file; undefined while they load, null when they can't be had. */
 export function useDocumentText(documentId: DocumentId): string | null | undefined {
@@ -15,7 +16,7 @@ export function useDocumentText(documentId: DocumentId): string | null | undefin
     let isStale = false;
     const load = async () => {
       try {
-        return decode(await (await fetch(url)).arrayBuffer());
+        return decodeText(await (await fetch(url)).arrayBuffer());
       } catch (error) {
         reportCaught("doc-text", errName(error), { documentId });
         return null;
@@ -28,18 +29,6 @@ export function useDocumentText(documentId: DocumentId): string | null | undefin
   }, [url, documentId]);
   if (url === null) return null;
   return loaded && loaded.url === url ? loaded.text : undefined;
-}
-
-/** Files of Windows programs come in other encodings too. */
-function decode(bytes: ArrayBuffer): string {
-  const [first, second] = new Uint8Array(bytes.slice(0, 2));
-  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);
-  try {
-    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
-  } catch {
-    return new TextDecoder("windows-1252").decode(bytes);
-  }
 }
 
 const WINDOW = 40;
