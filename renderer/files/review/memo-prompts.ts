@@ -5,15 +5,15 @@ const REVIEW_MEMO_BASE =
 const REVIEW_MEMO_FOCUS: Readonly<Record<string, string>> = {
   pi: "This is a personal injury matter — focus on: the incident and liability theory, with likely defenses; injuries and treatment to date; insurance coverage, carriers, and limits; medical specials and the damages posture; and the statute of limitations and any pre-suit deadlines.",
   family:
-    "This is a family law matter — focus on: the parties and any children; assets, debts and the status of financial disclosure; custody and support posture; any need for temporary relief; and upcoming hearings.",
+    "This is a family law matter — focus on: the parties and any children; assets, debts, and financial disclosure status; custody and support posture; any need for temporary relief; and upcoming hearings.",
   civil:
-    "This is civil litigation — focus on: the claims and defenses; procedural posture and deadlines; the state of discovery; strengths and gaps of the evidence; and exposure and settlement posture.",
+    "This is civil litigation — focus on: the claims and defenses; procedural posture and deadlines; the state of discovery; evidence strengths and gaps; and exposure and settlement posture.",
   contract:
     "This is a contract matter — focus on: the operative agreements and their versions; key obligations and deadlines; performance or breach issues; risk allocation (indemnity, liability caps, termination rights); and open negotiation points.",
   criminal:
     "This is a criminal matter — focus on: the charges and exposure; procedural posture and critical dates; the State's evidence; defense theories; and any suppression or speedy-trial issues.",
   employment:
-    "This is an employment matter — focus on: the employment timeline and current status; the claims and defenses; wage-and-hour arithmetic where it applies; key policies and communications; and administrative deadlines (EEOC and state equivalents).",
+    "This is an employment matter — focus on: the employment timeline and current status; the claims and defenses; wage-and-hour math where it applies; key policies and communications; and administrative deadlines (EEOC and state equivalents).",
   real_estate:
     "This is a real estate matter — focus on: the property and interests at stake; the operative instruments (deeds, leases, contracts); title or survey issues; the closing or dispute timeline; and recording and notice deadlines.",
   estate:
@@ -32,4 +32,4 @@ export const PEOPLE_MEMO_PROMPT =
   "Draft a memo on the people and entities in this matter and save it as a Word document in the matter's work product. For each person or entity found reading the file, give who they are, their role, any aliases or former names, their relationship to the client and each other, and the documents they appear in. Cite documents by name.";
 
 export const TIMELINE_MEMO_PROMPT =
-  "Draft a chronology memo for this matter and save it as a Word document in the matter's work product. List every dated event of the file in date order, with its date, what happened, who was involved and the document it comes from. Flag any date conflicts between the documents, and any gaps where something must have happened that no document shows.";
+  "Draft a chronology memo for this matter and save it as a Word document in the matter's work product. List every dated event of the file in date order, with its date, what happened, who was involved and the document it comes from. Flag any date conflicts between the documents and any gaps where something must have happened that no document shows.";
