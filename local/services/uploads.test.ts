@@ -82,6 +82,10 @@ test("somebody outside sends a file over a link, until the link ends", async () 
   expect((await send("../../Statement.txt", "I was there.")).status).toBe(200);
   expect((await send("Empty.txt", "")).status).toBe(400);
   expect((await send("Photographs.pdf.exe", "MZ")).status).toBe(400);
+  // Asked before a large file is sent for nothing.
+  const ask = (name: string, size: number) => fetch(`${dropUrl}?name=${name}&size=${size}`, { method: "POST" });
+  const asked = await Promise.all([ask("Hall.mp4", 1e9), ask("Hall.mp4", 3e9), ask("Scans.pdf", 1e9)]);
+  expect(asked.map(({ status }) => status)).toEqual([200, 413, 413]);
   const { pending, requests } = await client.query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "Statement.txt", fromName: "Ana <b>Reyes</b>", sizeBytes: 12 }]);
   const [upload] = pending;

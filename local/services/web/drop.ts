@@ -33,6 +33,11 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
   async function receive(exchange: Exchange, secret: string, request: FileRequest): Promise<void> {
     if (request.isFull) throw new HttpError(409, `${request.firmName} has to look through your files first.`);
     const filename = exchange.url.searchParams.get("name") ?? "";
+    const plannedBytes = exchange.url.searchParams.get("size");
+    if (plannedBytes !== null) {
+      requireWanted(filename, Number(plannedBytes));
+      return sendJson(exchange, {});
+    }
     const storageKey = newKey(request.folder, filename);
     const { headers } = exchange.request;
     requireWanted(filename, Number(headers["content-length"] ?? 1));
@@ -71,16 +76,21 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
 
 const ENDED = "This link has ended.";
 
+const LIMITS = `up to 500 MB each, video and audio up to ${MAX_FILE_GB} GB`;
+
 function requireWanted(filename: string, sizeBytes: number): void {
   const refused = intakeVerdictFor(filename, sizeBytes);
+  if (refused?.key === "oversize" || sizeBytes > MAX_FILE_BYTES) throw tooLarge();
   if (refused) throw new HttpError(400, refused.message);
 }
+
+const tooLarge = () => new HttpError(413, `Too large: files may have ${LIMITS}.`);
 
 async function* limited({ request }: Exchange): AsyncGenerator<Buffer> {
   let size = 0;
   for await (const chunk of bodyOf(request)) {
     size += chunk.length;
-    if (size > MAX_FILE_BYTES) throw new HttpError(413, `Files may have up to ${MAX_FILE_GB} GB.`);
+    if (size > MAX_FILE_BYTES) throw tooLarge();
     yield chunk;
   }
 }
@@ -101,7 +111,7 @@ function dropPage({ recipientName, note, until, sender, firmName }: FileRequest)
   <label class="zone">
     <input type="file" multiple>
     <b>Choose files</b>
-    <span>or drop them here, up to 500 MB each, video and audio up to ${MAX_FILE_GB} GB</span>
+    <span>or drop them here, ${LIMITS}</span>
   </label>
   <ul class="card sent" aria-live="polite" hidden></ul>
   <p class="muted"><small>The link works until ${until}.</small></p>
