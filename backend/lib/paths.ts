@@ -1,11 +1,14 @@
-import { baseName } from "../../shared/file-names";
+import { baseName, shownFilename } from "../../shared/file-names";
 import { cleanRelPath } from "../../shared/workspace-paths";
 
 /** A file's name without any folder. */
 export const cleanFileName = (name: string): string => baseName(cleanReceivedPath(name)) || "File";
 
-/** Macs write "é" as two characters; whoever types the name, the assistant included, would not find the file. */
-export const cleanReceivedPath = (path: string): string => cleanRelPath(path).normalize("NFC");
+/**
+ * Macs write "é" as two characters; whoever types the name, the assistant included, would not find the file. And no
+ * sender may make a name read as another one.
+ */
+export const cleanReceivedPath = (path: string): string => cleanRelPath(shownFilename(path)).normalize("NFC");
 
 /** The extension in lower case, without its dot. */
 export function extensionOf(filename: string): string {

@@ -23,7 +23,6 @@ test.each([
   [at("Case/a", "Case/Sub/b"), "Case/Sub 1"],
   [at("A/a", "B/b", "loose"), "A 1, B 1"],
   [at("A/a", "B/b").map((document) => ({ ...document, folderMappingAppliedAt: 1 })), ""],
-  [at("A/deleted", "B/too").map((document) => ({ ...document, archivedAt: 1 })), ""],
 ])("folders to decide about %#", (documents, expected) => {
   expect(
     summarizeFolders(documents)

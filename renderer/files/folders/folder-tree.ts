@@ -60,14 +60,13 @@ export function allFolderPaths(documents: readonly Pick<Filed, "relativePath">[]
 /** A folder of an upload that nobody has decided about yet. */
 export type FolderSummary = { folder: string; label: string; count: number };
 
-/** The folders right below the one that all have in common. */
+/** The folders right below the one that all documents of the case file have in common. */
 export function summarizeFolders(
-  documents: readonly (Pick<Filed, "relativePath"> & { folderMappingAppliedAt?: number; archivedAt?: number })[],
+  documents: readonly (Pick<Filed, "relativePath"> & { folderMappingAppliedAt?: number })[],
 ): FolderSummary[] {
-  const paths = documents.flatMap(({ relativePath = "", folderMappingAppliedAt, archivedAt }) => {
+  const paths = documents.flatMap(({ relativePath = "", folderMappingAppliedAt }) => {
     const segments = relativePath.split("/").filter(Boolean).slice(0, -1);
-    // A deleted folder has its papers in the archive, and nobody wants to sort it any more.
-    return segments.length > 0 && !folderMappingAppliedAt && !archivedAt ? [segments] : [];
+    return segments.length > 0 && !folderMappingAppliedAt ? [segments] : [];
   });
   const [first] = paths;
   if (!first) return [];

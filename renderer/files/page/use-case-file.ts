@@ -55,12 +55,13 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
     () => layOutRows({ tree: file.tree, archived, found, openFolders, isArchiveOpen }),
     [file, archived, found, openFolders, isArchiveOpen],
   );
+  const whole = useMemo(() => rows?.filter(isInCaseFile), [rows]);
   return {
     ...file,
     /** Every document of the matter; absent until the first of them have come. */
     rows,
     /** The case file whatever the filters. */
-    whole: useMemo(() => rows?.filter(isInCaseFile), [rows]),
+    whole,
     /** `rows` hold all of them. */
     hasAllRows: isWhole,
     /** Nothing that belongs in the list is still on its way: neither documents nor members of the chosen set. */
@@ -78,7 +79,7 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
     toggleArchive: () => setIsArchiveOpen(!isArchiveOpen),
     folderPaths: useMemo(() => allFolderPaths(rows ?? []), [rows]),
     /** Half a list would offer halves of folders. */
-    foldersToMap: useMemo(() => (isWhole ? summarizeFolders(rows ?? []) : []), [rows, isWhole]),
+    foldersToMap: useMemo(() => (isWhole ? summarizeFolders(whole ?? []) : []), [whole, isWhole]),
     isDesignated: useMemo(() => rows?.some(({ evidenceStatus }) => evidenceStatus) ?? false, [rows]),
   };
 }
