@@ -12,6 +12,7 @@ import {
   FileTypeIcon,
   formatDate,
   formatSize,
+  ofFirstPress,
   PlainButton,
   relativeTime,
   reportCaught,
@@ -135,7 +136,8 @@ function Received({ pending, canWrite }: { pending: readonly Upload[]; canWrite:
   };
   return (
     <>
-      <ul>
+      {/* Somebody may send a hundred photographs, and the case file begins below them. */}
+      <ul className="max-h-96 overflow-y-auto">
         {pending.map((upload) => (
           <li key={upload._id} className="flex min-h-11 items-center gap-3 py-1 pr-4 pl-4">
             <span className="grid w-6 flex-none place-items-center">
@@ -157,7 +159,7 @@ function Received({ pending, canWrite }: { pending: readonly Upload[]; canWrite:
                   className="bg-success-soft! text-success!"
                   disabled={busyId === upload._id}
                   data-tip="Add to the case file — extraction starts right away"
-                  onClick={() => accept(upload._id)}
+                  onClick={ofFirstPress(() => void accept(upload._id))}
                 >
                   Accept
                 </PlainButton>

@@ -1,10 +1,10 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
-import { PlainButton } from "../../kit";
+import { ofFirstPress, PlainButton } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
 import { duplicateFacts } from "./review-rules";
-import { useDuplicate } from "./use-duplicate";
+import { type Decision, useDuplicate } from "./use-duplicate";
 
 export type DuplicateCandidate = FunctionReturnType<typeof backend.intake.dedup.listDuplicateCandidates>[number];
 
@@ -13,6 +13,7 @@ export function DuplicateRow(props: { d: DuplicateCandidate; canDecide: boolean;
   const { d, onOpenDocument } = props;
   const { busyId, error, decide } = useDuplicate();
   const isBusy = busyId !== undefined;
+  const settle = (decision: Decision) => ofFirstPress(() => void decide(d.relationshipId, decision));
   return (
     <div className="flex flex-wrap items-center gap-x-6 gap-y-2 px-4 py-2.5">
       <div className="min-w-0 flex-[1_1_20rem]">
@@ -30,13 +31,13 @@ export function DuplicateRow(props: { d: DuplicateCandidate; canDecide: boolean;
       </div>
       {props.canDecide && (
         <div className="ml-auto flex flex-none items-center gap-2">
-          <PlainButton size="sm" disabled={isBusy} onClick={() => decide(d.relationshipId, "keep_both")}>
+          <PlainButton size="sm" disabled={isBusy} onClick={settle("keep_both")}>
             Keep both
           </PlainButton>
-          <PlainButton size="sm" disabled={isBusy} onClick={() => decide(d.relationshipId, "dismiss")}>
+          <PlainButton size="sm" disabled={isBusy} onClick={settle("dismiss")}>
             Not a duplicate
           </PlainButton>
-          <PlainButton size="sm" look="soft" disabled={isBusy} onClick={() => decide(d.relationshipId, "skip")}>
+          <PlainButton size="sm" look="soft" disabled={isBusy} onClick={settle("skip")}>
             Skip
           </PlainButton>
         </div>

@@ -3,10 +3,10 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MAX_ASKED } from "../../../shared/review-queue";
-import { Icon, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
+import { Icon, ofFirstPress, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
 import { splitByConfidence } from "../ingest/ingest-rules";
 import { duplicateWords, percent, restNote, STRIP_MAX } from "./review-rules";
-import { failureOf, useDuplicate } from "./use-duplicate";
+import { type Decision, failureOf, useDuplicate } from "./use-duplicate";
 
 type Step = { done: boolean; cursor?: string | null };
 
@@ -104,20 +104,22 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
         {high.slice(0, STRIP_MAX).map((candidate) => {
           const { relationshipId, type, confidence, skipRecommended } = candidate;
           const isHeld = isRunning || busyId === relationshipId;
+          const settle = (decision: Decision) => ofFirstPress(() => void decide(relationshipId, decision));
           return (
             <li key={relationshipId} className="flex flex-wrap items-center gap-x-4 gap-y-1 py-2">
               <p className="min-w-0 flex-[1_1_18rem] text-ui wrap-anywhere">
-                “{candidate.document.filename}” {duplicateWords(type)} “{candidate.target.filename}”
+                “<bdi>{candidate.document.filename}</bdi>” {duplicateWords(type)} “
+                <bdi>{candidate.target.filename}</bdi>”
                 <span className="text-muted">
                   {" "}
                   · {percent(confidence)} match{skipRecommended ? " · skip recommended" : ""}
                 </span>
               </p>
               <span className="ml-auto flex flex-none gap-1.5">
-                <PlainButton size="sm" disabled={isHeld} onClick={() => decide(relationshipId, "dismiss")}>
+                <PlainButton size="sm" disabled={isHeld} onClick={settle("dismiss")}>
                   Dismiss
                 </PlainButton>
-                <PlainButton size="sm" disabled={isHeld} onClick={() => decide(relationshipId, "keep_both")}>
+                <PlainButton size="sm" disabled={isHeld} onClick={settle("keep_both")}>
                   Keep both
                 </PlainButton>
                 <PlainButton
@@ -125,7 +127,7 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
                   look="soft"
                   disabled={isHeld}
                   data-tip="Keep the original; set this copy aside"
-                  onClick={() => decide(relationshipId, "skip")}
+                  onClick={settle("skip")}
                 >
                   Skip duplicate
                 </PlainButton>

@@ -5,7 +5,16 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { missingDocKey } from "../../../shared/missing-document";
-import { INPUT, Paper, PlainButton, reportOnly, SecondaryButton, SteadyLabel, tellFailure } from "../../kit";
+import {
+  INPUT,
+  ofFirstPress,
+  Paper,
+  PlainButton,
+  reportOnly,
+  SecondaryButton,
+  SteadyLabel,
+  tellFailure,
+} from "../../kit";
 import { ManyRows } from "./many-rows";
 import type { MatterMap } from "./matter-map";
 import { percent } from "./review-rules";
@@ -232,9 +241,9 @@ function Answered({
               <PlainButton
                 size="xs"
                 aria-label={`Undo the answer on ${description}`}
-                onClick={() =>
-                  void reopen({ matterId, description }).catch(tellFailure("review", { action: "reopenMissingDoc" }))
-                }
+                onClick={ofFirstPress(() => {
+                  reopen({ matterId, description }).catch(tellFailure("review", { action: "reopenMissingDoc" }));
+                })}
               >
                 Undo
               </PlainButton>

@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { PlainButton, ToolSelect, tellFailure } from "../../kit";
+import { ofFirstPress, PlainButton, ToolSelect, tellFailure } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
 import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-words";
@@ -66,7 +66,7 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
         )}
       </div>
       {canConfirm && (
-        <PlainButton size="sm" look="soft" disabled={isBusy} onClick={confirm} className="mt-0.5">
+        <PlainButton size="sm" look="soft" disabled={isBusy} onClick={ofFirstPress(confirm)} className="mt-0.5">
           {isBusy ? "…" : "Confirm"}
         </PlainButton>
       )}

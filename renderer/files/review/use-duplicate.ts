@@ -5,6 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
 
 type Resolve = FunctionArgs<typeof backend.intake.dedup.resolveDuplicate>;
+export type Decision = Resolve["decision"];
 
 /** The sentence of the backend's own, or ours. */
 export function failureOf(area: string, error: unknown, ids: Record<string, string>, fallback: string): string {
@@ -17,7 +18,7 @@ export function useDuplicate() {
   const resolve = useMutation(backend.intake.dedup.resolveDuplicate);
   const [busyId, setBusyId] = useState<Resolve["relationshipId"]>();
   const [error, setError] = useState<string>();
-  const decide = async (relationshipId: Resolve["relationshipId"], decision: Resolve["decision"]) => {
+  const decide = async (relationshipId: Resolve["relationshipId"], decision: Decision) => {
     setBusyId(relationshipId);
     setError(undefined);
     try {

@@ -3,7 +3,7 @@ import { useMemo, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { baseName } from "../../../shared/file-names";
-import { Collapse, PlainButton, SteadyLabel, Strip } from "../../kit";
+import { Collapse, ofFirstPress, PlainButton, SteadyLabel, Strip } from "../../kit";
 import { canRetryUpload, dismissUpload, retryUpload, retryUploads, type UploadRow } from ".";
 import { useUploads } from "./use-uploads";
 
@@ -99,11 +99,11 @@ function SettledRow({ row }: { row: UploadRow }) {
         </span>
       </p>
       {canRetryUpload(row.id) && (
-        <PlainButton size="sm" look="soft" className="-my-1" onClick={() => retryUpload(row.id)}>
+        <PlainButton size="sm" look="soft" className="-my-1" onClick={ofFirstPress(() => retryUpload(row.id))}>
           Retry
         </PlainButton>
       )}
-      <PlainButton size="sm" className="-my-1" onClick={() => dismissUpload(row.id)}>
+      <PlainButton size="sm" className="-my-1" onClick={ofFirstPress(() => dismissUpload(row.id))}>
         Dismiss
       </PlainButton>
     </div>
