@@ -3,6 +3,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflicts";
+import { activityOnMatter } from "./lib/firmActivity";
 import { nameOfUser } from "./lib/people";
 
 const MAX_LISTED = 100;
@@ -13,9 +14,8 @@ export const listForMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
     const isOutside = await isGuest(ctx, matter);
-    const entries = await newestOf(ctx, matter._id, isOutside ? MAX_LISTED * 5 : clamp(limit));
-    const shown = isOutside ? entries.filter(({ action }) => /^(?:doc|chat)\./.test(action)) : entries;
-    return Promise.all(shown.slice(0, clamp(limit)).map((entry) => toAuditEntry(ctx, entry)));
+    const entries = await activityOnMatter(ctx, matter._id, clamp(limit), isOutside);
+    return Promise.all(entries.map((entry) => toAuditEntry(ctx, entry)));
   },
 });
 
@@ -33,7 +33,7 @@ export const listForParty = query({
       if (entries.length === clamp(limit)) break;
     }
     for (const { matter } of await standings(ctx, party._id)) {
-      if (await isOpen(matter._id)) entries.push(...(await newestOf(ctx, matter._id, clamp(limit))));
+      if (await isOpen(matter._id)) entries.push(...(await activityOnMatter(ctx, matter._id, clamp(limit), false)));
     }
     const unique = [...new Map(entries.map((entry) => [entry._id, entry])).values()];
     const newest = unique.sort((a, b) => b.timestamp - a.timestamp).slice(0, clamp(limit));
@@ -56,14 +56,6 @@ function rememberAccess(ctx: QueryCtx): (matterId: string) => Promise<boolean> {
 }
 
 const clamp = (limit: number) => Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_LISTED);
-
-function newestOf(ctx: QueryCtx, matterId: string, limit: number): Promise<Doc<"auditEntries">[]> {
-  return ctx.db
-    .query("auditEntries")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .order("desc")
-    .take(limit);
-}
 
 async function toAuditEntry(ctx: QueryCtx, entry: Doc<"auditEntries">) {
   const { _id, action, timestamp, metadata, actorUserId, documentId, matterId } = entry;

@@ -67,6 +67,12 @@ test("the week and what is overdue are counted in the caller's own days", async 
   expect(ofGuest.map(({ title, matterName }) => [title, matterName])).toEqual(
     deadlines.map(({ title, matterName }) => [title, matterName]),
   );
+  // So does what happens there, but for who stands on the matter and why.
+  await as("lead").mutation(api.chats.createChat, { matterId, title: "Rent" });
+  await as("lead").mutation(api.matterTeam.assign, { matterId, userId: people.outsider, role: "paralegal" });
+  await as("lead").mutation(api.matterTeam.unassign, { matterId, userId: people.outsider });
+  const { activity } = await as("guest").query(api.home.overview, { organizationId: ownId, days: newYork });
+  expect(activity.map(({ action }) => action)).toEqual(["chat.create"]);
 
   // Somebody of the firm who is not on the matter sees none of it.
   const outsider = await as("outsider").query(api.home.overview, { organizationId, days: newYork });

@@ -1,23 +1,62 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess } from "../access";
+import { mattersAsGuest } from "./matters";
 import { nameOfUser } from "./people";
+
+type Entry = Doc<"auditEntries">;
+type Matter = Doc<"projects">;
 
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
+const MOST_FOR_GUESTS = 500;
+
+/** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
+const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
+/** What somebody only looked at stays in the matter's own log. */
+const isForHome = ({ action }: Entry): boolean => action !== "doc.open";
+
+/** A matter's newest entries, for its guests as far as they may see them. */
+export async function activityOnMatter(ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean) {
+  const newest = await ctx.db
+    .query("auditEntries")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .take(isGuest ? MOST_FOR_GUESTS : limit);
+  return isGuest ? newest.filter(isForGuests).slice(0, limit) : newest;
+}
 
 /**
- * The newest entries that concern matters the caller may read, or the firm's clients. The firm's admins also see who let
- * support staff in, and what these opened.
+ * The newest entries that concern matters the caller may read, those that other firms share among them, or the firm's
+ * clients. The firm's admins also see who let support staff in, and what these opened.
  */
 export async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
-  if (!organizationId) return [];
-  const user = await currentUser(ctx);
+  const user = organizationId && (await currentUser(ctx));
+  if (!user) return [];
+  const places = await mattersAsGuest(ctx, user, organizationId, []);
+  const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
+  const ofOthers = elsewhere.map(async (matter) => {
+    const entries = await activityOnMatter(ctx, matter._id, MOST_FOR_GUESTS, true);
+    return entries.filter(isForHome).map((entry) => ({ entry, matter }));
+  });
+  const found = [await activityOfFirm(ctx, organizationId, user, limit), ...(await Promise.all(ofOthers))].flat();
+  const newest = found.sort((a, b) => b.entry.timestamp - a.entry.timestamp).slice(0, limit);
+  return Promise.all(newest.map(({ entry, matter }) => toHomeEntry(ctx, entry, matter)));
+}
+
+type Found = { entry: Entry; matter: Matter | undefined };
+
+async function activityOfFirm(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  user: Doc<"users">,
+  limit: number,
+): Promise<Found[]> {
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
-  const seesClients = user !== null && (await isOfFirm(ctx, user, organizationId));
+  const seesClients = await isOfFirm(ctx, user, organizationId);
   const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
-  const open = new Map<string, Doc<"projects"> | null>();
-  const shown = [];
+  const open = new Map<string, { matter: Matter; isGuest: boolean } | undefined>();
+  const shown: Found[] = [];
   const entries = ctx.db
     .query("auditEntries")
     .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
@@ -25,37 +64,39 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
   let looked = 0;
   for await (const entry of entries) {
     if (shown.length === limit || ++looked > MOST_LOOKED_THROUGH) break;
-    // What somebody only looked at stays in the matter's own log.
-    if (entry.action === "doc.open") continue;
-    const isOfFirmItself = (entry.partyId && seesClients) || (isAdmin && entry.action.startsWith("support."));
-    if (!entry.matterId && !isOfFirmItself) continue;
-    const matter = await readableMatter(entry.matterId);
-    if (entry.matterId && !matter) continue;
-    const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;
-    const client = partyId ? await ctx.db.get(partyId) : null;
-    shown.push({
-      id: entry._id,
-      action: entry.action,
-      timestamp: entry.timestamp,
-      metadata: entry.metadata,
-      who: entry.metadata?.system === true ? "Tolvo" : ((await nameOfUser(ctx, entry.actorUserId)) ?? ""),
-      matterId: entry.matterId,
-      matterName: matter?.name,
-      clientName: client?.name,
-      documentId: entry.documentId,
-      chatId: entry.chatId,
-    });
+    if (!isForHome(entry)) continue;
+    const { matterId } = entry;
+    if (matterId) {
+      if (!open.has(matterId)) open.set(matterId, await readableMatter(matterId));
+      const place = open.get(matterId);
+      if (place && (!place.isGuest || isForGuests(entry))) shown.push({ entry, matter: place.matter });
+    } else if ((entry.partyId && seesClients) || (isAdmin && entry.action.startsWith("support."))) {
+      shown.push({ entry, matter: undefined });
+    }
   }
   return shown;
 
-  async function readableMatter(matterId: string | undefined): Promise<Doc<"projects"> | null> {
-    if (!matterId) return null;
-    const known = open.get(matterId);
-    if (known !== undefined) return known;
+  async function readableMatter(matterId: string) {
     const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
-    const readable = matter && (await matterAccess(ctx, matter, user)) ? matter : null;
-    open.set(matterId, readable);
-    return readable;
+    const access = matter && (await matterAccess(ctx, matter, user));
+    return access ? { matter, isGuest: access.source === "guest" } : undefined;
   }
+}
+
+async function toHomeEntry(ctx: QueryCtx, entry: Entry, matter: Matter | undefined) {
+  const partyId = entry.partyId ? ctx.db.normalizeId("parties", entry.partyId) : matter?.clientPartyId;
+  const client = partyId ? await ctx.db.get(partyId) : null;
+  return {
+    id: entry._id,
+    action: entry.action,
+    timestamp: entry.timestamp,
+    metadata: entry.metadata,
+    who: entry.metadata?.system === true ? "Tolvo" : ((await nameOfUser(ctx, entry.actorUserId)) ?? ""),
+    matterId: entry.matterId,
+    matterName: matter?.name,
+    clientName: client?.name,
+    documentId: entry.documentId,
+    chatId: entry.chatId,
+  };
 }
