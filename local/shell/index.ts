@@ -7,10 +7,10 @@
 export type { ContextMenuParams } from "electron/main";
 export { app } from "./app";
 export * from "./desktop";
-export { type IpcMainEvent, type IpcMainInvokeEvent, ipcMain } from "./ipc";
+export { type IpcMainInvokeEvent, ipcMain } from "./ipc";
 export * from "./menu";
 export { type NativeImage, nativeImage } from "./native-image";
 export { type Session, session } from "./session";
 export { type UtilityProcess, utilityProcess } from "./utility-process";
-export type { WebContents, WebFrameMain } from "./web-contents";
+export type { IpcMainEvent, WebContents, WebFrameMain } from "./web-contents";
 export { BrowserWindow } from "./window";

@@ -1,8 +1,7 @@
 /** The desktop process's end of the channels. */
 import { EventEmitter } from "node:events";
-import type { WebContents, WebFrameMain } from "./web-contents";
+import type { IpcMainEvent } from "./web-contents";
 
-export type IpcMainEvent = { sender: WebContents; senderFrame: WebFrameMain | null };
 export type IpcMainInvokeEvent = IpcMainEvent;
 
 // biome-ignore lint/suspicious/noExplicitAny: Electron leaves the arguments of its channels open too

@@ -2,12 +2,17 @@
 import { EventEmitter } from "node:events";
 import { pathToFileURL } from "node:url";
 import type { Target } from "./host";
-import { dispatch, invoke } from "./ipc";
 import { nativeImage } from "./native-image";
 import { type Session, session } from "./session";
 import type { FromPage, Question, ToPage } from "./wire";
 
 export type WebFrameMain = { url: string; parent: WebFrameMain | null };
+export type IpcMainEvent = { sender: WebContents; senderFrame: WebFrameMain | null };
+/** The desktop process's end of the channels. */
+type Ipc = {
+  invoke: (channel: string, event: IpcMainEvent, args: unknown[]) => Promise<unknown>;
+  dispatch: (channel: string, event: IpcMainEvent, args: unknown[]) => void;
+};
 
 type Frame = { url: string; loaderId: string; parentId?: string; unreachableUrl?: string };
 type Exception = { text: string; exception?: { description?: string } };
@@ -37,6 +42,7 @@ export class WebContents extends EventEmitter {
 
   constructor(
     target: Promise<Target>,
+    private readonly ipc: Ipc,
     { partition, javascript }: Electron.WebPreferences = {},
     /** A page that is there already may have told its address before anybody listened. */
     private url = "",
@@ -108,10 +114,10 @@ export class WebContents extends EventEmitter {
   receive(message: FromPage): void {
     switch (message.kind) {
       case "send":
-        dispatch(message.channel, this.ipcEvent(), message.args);
+        this.ipc.dispatch(message.channel, this.ipcEvent(), message.args);
         return;
       case "invoke":
-        invoke(message.channel, this.ipcEvent(), message.args).then(
+        this.ipc.invoke(message.channel, this.ipcEvent(), message.args).then(
           (value) => this.sendToPage?.({ kind: "reply", id: message.id, value }),
           (error) => {
             const text = `Error invoking remote method '${message.channel}': ${error}`;
@@ -296,7 +302,7 @@ export class WebContents extends EventEmitter {
     if (!isPrevented) void this.loadURL(url).catch(() => {});
   }
 
-  private ipcEvent() {
+  private ipcEvent(): IpcMainEvent {
     return { sender: this, senderFrame: this.mainFrame };
   }
 

@@ -4,6 +4,7 @@ import { release } from "node:os";
 import { dirname } from "node:path";
 import { pathToFileURL } from "node:url";
 import { type Host, isHeadless, startHost, type Target } from "./host";
+import { dispatch, invoke } from "./ipc";
 import type { PagePort } from "./page-server";
 import { session } from "./session";
 import { WebContents } from "./web-contents";
@@ -79,7 +80,7 @@ export class BrowserWindow extends EventEmitter {
       options.adoptsPage || width * height === 1
         ? new Promise((done) => (this.targetFound = done))
         : host.then((running) => running.openTarget({ visible: show, width, height }));
-    this.webContents = new WebContents(this.target, options.webPreferences, options.adoptsPage);
+    this.webContents = new WebContents(this.target, { dispatch, invoke }, options.webPreferences, options.adoptsPage);
     void this.attach().catch(() => {});
     windowEvents.emit("created", this);
   }

@@ -1,4 +1,5 @@
 /** Waiting that can be cut short, without leaving a listener behind. */
+import { joinSignals } from "../../../shared/first-signal";
 
 export type LinkedSignal = {
   readonly signal: AbortSignal;
@@ -10,32 +11,20 @@ export type LinkedSignal = {
   release(): void;
 };
 
-/**
- * A signal that fires with the first of several. Unlike `AbortSignal.any` it lets go of them on `release`:
- * the session's signal lives for hours and would collect every call made meanwhile.
- */
+/** For waits on the first of several signals. */
 export function linkSignals(...signals: (AbortSignal | undefined)[]): LinkedSignal {
-  const linked = new AbortController();
+  const { signal, release } = joinSignals(signals);
   // Not a listener of its own for each wait: a reply comes in thousands of pieces.
   let cutWait: (() => void) | undefined;
-  const cut = () => {
-    linked.abort();
-    cutWait?.();
-  };
-  for (const signal of signals) {
-    if (signal?.aborted) linked.abort();
-    else signal?.addEventListener("abort", cut, { once: true });
-  }
+  signal.addEventListener("abort", () => cutWait?.(), { once: true });
   return {
-    signal: linked.signal,
+    signal,
+    release,
     raceAbort: (pending, makeError) =>
       new Promise((resolve, reject) => {
         cutWait = () => reject(makeError());
-        if (linked.signal.aborted) cutWait();
+        if (signal.aborted) cutWait();
         pending.then(resolve, (error: unknown) => reject(error instanceof Error ? error : new Error(String(error))));
       }),
-    release: () => {
-      for (const signal of signals) signal?.removeEventListener("abort", cut);
-    },
   };
 }
