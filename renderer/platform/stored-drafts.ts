@@ -25,7 +25,7 @@ export const questionDraftKey = (requestId: string): string => `${PREFIX}questio
 export const noteDraftKey = (ownerId: string): string => `${PREFIX}note.${ownerId}`;
 /** A text of a matter's record that was changed and not saved. */
 export const matterTextDraftKey = (matterId: string, field: string): string => `${PREFIX}${field}.${matterId}`;
-/** A playbook that was changed and not saved, with the stored text that the change began with. */
+/** A playbook that was changed and not saved. */
 export const playbookDraftKey = (ownerId: string): string => `${PREFIX}playbook.${ownerId}`;
 
 export function readDraft(key: string): string {

@@ -6,19 +6,25 @@ import { readDraft, storeDraft } from "./stored-drafts";
  * that it will replace; where somebody else has changed that in the meantime, it comes back as `newer`.
  */
 export function useKeptText(key: string, stored = "") {
-  const [start] = useState(() => (readDraft(key) ? readDraft(startOf(key)) : stored));
-  const [text, setText] = useState(() => readDraft(key) || stored);
+  const [{ start, text: first }] = useState(() => readKeptText(key) ?? { start: stored, text: stored });
+  const [text, setText] = useState(first);
   useEffect(() => (text === start ? forgetText(key) : keepText(key, text, start)), [key, text, start]);
   // One's own text is stored a moment before its editor closes.
   const newer = stored === start || stored.trim() === text.trim() ? undefined : stored;
   return [text, setText, newer] as const;
 }
 
+/** What was typed and not saved, and the stored text that it began with. */
+export function readKeptText(key: string): { text: string; start: string } | undefined {
+  const text = readDraft(key);
+  return text ? { text, start: readDraft(startOf(key)) } : undefined;
+}
+
 export const forgetText = (key: string): void => keepText(key, "", "");
 
 const startOf = (key: string) => `${key}.start`;
 
-function keepText(key: string, text: string, start: string): void {
+export function keepText(key: string, text: string, start: string): void {
   storeDraft(key, text);
   storeDraft(startOf(key), start);
 }

@@ -2,7 +2,8 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { ConfirmModal, describeMutationError, PrimaryButton, SteadyLabel, Subject, useLatest } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
-import { keepText, readKeptText } from "./kept-text";
+import { playbookDraftKey } from "../../platform/stored-drafts";
+import { forgetText, keepText, readKeptText } from "../../platform/use-kept-text";
 
 const MAX_CHARS = 24_000;
 const SAVED_MS = 2500;
@@ -24,12 +25,13 @@ export function PlaybookEditor(props: {
   /** Ends once the text is stored, and fails with the backend's error. */
   onSave: (markdown: string) => Promise<unknown>;
 }) {
-  const { ownerId, value, canEdit } = props;
+  const { value, canEdit } = props;
+  const key = playbookDraftKey(props.ownerId);
   const stored = value ?? "";
-  const [kept] = useState(() => (canEdit ? readKeptText(ownerId) : undefined));
+  const [kept] = useState(() => (canEdit ? readKeptText(key) : undefined));
   const [text, setText] = useState(kept?.text ?? stored);
   /** The stored text that the edit began with; none while nothing was typed. */
-  const [base, setBase] = useState(kept?.base);
+  const [base, setBase] = useState(kept?.start);
   const [status, setStatus] = useState<Status>("idle");
   const [isAsking, setIsAsking] = useState(false);
   const [seen, setSeen] = useState(stored);
@@ -50,8 +52,10 @@ export function PlaybookEditor(props: {
   const latest = useLatest(text);
   const isChanged = text !== stored;
   useEffect(() => {
-    if (canEdit) keepText(ownerId, isChanged && base !== undefined ? { text, base } : undefined);
-  }, [canEdit, ownerId, isChanged, text, base]);
+    if (!canEdit) return;
+    if (isChanged && base !== undefined) keepText(key, text, base);
+    else forgetText(key);
+  }, [canEdit, key, isChanged, text, base]);
   const save = async () => {
     setStatus("saving");
     try {
@@ -147,7 +151,7 @@ export function PlaybookEditor(props: {
         }}
         onClose={() => setIsAsking(false)}
       />
-      <LeaveGuard on={canEdit && isChanged && base !== undefined} onLeave={() => keepText(ownerId, undefined)}>
+      <LeaveGuard on={canEdit && isChanged && base !== undefined} onLeave={() => forgetText(key)}>
         What you wrote in “{props.title}” is not saved and would be lost.
       </LeaveGuard>
     </Subject>

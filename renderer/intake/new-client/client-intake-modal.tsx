@@ -58,24 +58,22 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
 
   if (intake) {
     return (
-      <>
-        <BaseModal
-          eyebrow={intake.eyebrow}
-          title={intake.title}
-          description={intake.description}
-          top={intake.header}
-          maxWidth={intake.maxWidth}
-          height={intake.maxWidth === "max-w-5xl" ? WIDE_HEIGHT : HEIGHT}
-          step={intake.page}
-          isExiting={isExiting}
-          onRequestClose={intake.requestClose}
-          onSubmit={intake.onSubmit}
-          footer={intake.footer}
-        >
-          <SectionErrorBoundary section="client-intake">{intake.body}</SectionErrorBoundary>
-        </BaseModal>
-        {guard}
-      </>
+      <BaseModal
+        beside={guard}
+        eyebrow={intake.eyebrow}
+        title={intake.title}
+        description={intake.description}
+        top={intake.header}
+        maxWidth={intake.maxWidth}
+        height={intake.maxWidth === "max-w-5xl" ? WIDE_HEIGHT : HEIGHT}
+        step={intake.page}
+        isExiting={isExiting}
+        onRequestClose={intake.requestClose}
+        onSubmit={intake.onSubmit}
+        footer={intake.footer}
+      >
+        <SectionErrorBoundary section="client-intake">{intake.body}</SectionErrorBoundary>
+      </BaseModal>
     );
   }
 
@@ -123,25 +121,23 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
   };
   const { body, ...shown } = steps[step];
   return (
-    <>
-      <BaseModal
-        {...shown}
-        eyebrow="Client"
-        maxWidth="max-w-xl"
-        height={HEIGHT}
-        step={step}
-        isExiting={isExiting}
-        onRequestClose={beginExit}
-        onSubmit={(event: FormEvent) => {
-          event.preventDefault();
-          if (isNotice) setIsNotice(false);
-          else if (flow.canSubmit) void flow.submit();
-        }}
-      >
-        <SectionErrorBoundary section="new-client">{body}</SectionErrorBoundary>
-      </BaseModal>
-      {guard}
-    </>
+    <BaseModal
+      beside={guard}
+      {...shown}
+      eyebrow="Client"
+      maxWidth="max-w-xl"
+      height={HEIGHT}
+      step={step}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        if (isNotice) setIsNotice(false);
+        else if (flow.canSubmit) void flow.submit();
+      }}
+    >
+      <SectionErrorBoundary section="new-client">{body}</SectionErrorBoundary>
+    </BaseModal>
   );
 }
 

@@ -40,29 +40,27 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
 
   if (step.id === "search") {
     return (
-      <>
-        <BaseModal
-          {...frame}
-          key="add-party"
-          step="search"
-          eyebrow="Who"
-          title={flow.matter ? `Add party to ${flow.matter.name}` : "Add party"}
-          description="Pick someone the firm already knows. You choose their role on this matter next."
-          maxWidth="max-w-lg"
-          footer={
-            <>
-              <PlainButton onClick={() => flow.go({ id: "create" }, typed)} className="mr-auto -ml-3.5">
-                <Plus aria-hidden="true" className="icon icon-sm text-accent" />
-                New party
-              </PlainButton>
-              <ModalCancelButton onClick={beginExit} />
-            </>
-          }
-        >
-          <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
-        </BaseModal>
-        {guard}
-      </>
+      <BaseModal
+        beside={guard}
+        {...frame}
+        key="add-party"
+        step="search"
+        eyebrow="Who"
+        title={flow.matter ? `Add party to ${flow.matter.name}` : "Add party"}
+        description="Pick someone the firm already knows. You choose their role on this matter next."
+        maxWidth="max-w-lg"
+        footer={
+          <>
+            <PlainButton onClick={() => flow.go({ id: "create" }, typed)} className="mr-auto -ml-3.5">
+              <Plus aria-hidden="true" className="icon icon-sm text-accent" />
+              New party
+            </PlainButton>
+            <ModalCancelButton onClick={beginExit} />
+          </>
+        }
+      >
+        <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
+      </BaseModal>
     );
   }
   const submit = (event: FormEvent) => {
@@ -71,44 +69,42 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
     else flow.submitNew();
   };
   return (
-    <>
-      <BaseModal
-        {...frame}
-        key="add-party"
-        step={step.id}
-        headerStart={
-          <SquareButton label="Back to search" onClick={back}>
-            <ArrowLeft aria-hidden="true" className="icon icon-sm" />
-          </SquareButton>
-        }
-        eyebrow={isNew ? "New person" : "On this matter"}
-        title={step.id === "role" ? step.party.name : "New party"}
-        description={
-          isNew
-            ? "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards."
-            : "Role on this matter"
-        }
-        maxWidth={isNew ? "max-w-2xl" : "max-w-lg"}
-        onSubmit={submit}
-        footer={
-          <>
-            <ModalCancelButton onClick={back} disabled={isBusy}>
-              Back
-            </ModalCancelButton>
-            <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
-              Add to matter
-            </ModalSubmitButton>
-          </>
-        }
-      >
-        {isNew ? <CreateStep flow={flow} /> : <RoleStep flow={flow} />}
-        {flow.conflict && (
-          <RoleConflictNotice conflict={flow.conflict} reason={flow.reason} onReasonChange={flow.setReason} />
-        )}
-        {flow.error && <ModalError>{flow.error}</ModalError>}
-      </BaseModal>
-      {guard}
-    </>
+    <BaseModal
+      beside={guard}
+      {...frame}
+      key="add-party"
+      step={step.id}
+      headerStart={
+        <SquareButton label="Back to search" onClick={back}>
+          <ArrowLeft aria-hidden="true" className="icon icon-sm" />
+        </SquareButton>
+      }
+      eyebrow={isNew ? "New person" : "On this matter"}
+      title={step.id === "role" ? step.party.name : "New party"}
+      description={
+        isNew
+          ? "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards."
+          : "Role on this matter"
+      }
+      maxWidth={isNew ? "max-w-2xl" : "max-w-lg"}
+      onSubmit={submit}
+      footer={
+        <>
+          <ModalCancelButton onClick={back} disabled={isBusy}>
+            Back
+          </ModalCancelButton>
+          <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
+            Add to matter
+          </ModalSubmitButton>
+        </>
+      }
+    >
+      {isNew ? <CreateStep flow={flow} /> : <RoleStep flow={flow} />}
+      {flow.conflict && (
+        <RoleConflictNotice conflict={flow.conflict} reason={flow.reason} onReasonChange={flow.setReason} />
+      )}
+      {flow.error && <ModalError>{flow.error}</ModalError>}
+    </BaseModal>
   );
 }
 

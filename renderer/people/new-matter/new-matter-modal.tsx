@@ -112,25 +112,25 @@ export function NewMatterModal(props: NewMatterProps) {
   const { name, opposing, notes, businessUnit } = flow.form;
   const isUnmade = flow.matterId === undefined && !isExiting;
   return (
-    <>
-      <BaseModal
-        {...shown}
-        step={view}
-        isExiting={isExiting}
-        onRequestClose={beginExit}
-        onSubmit={(event: FormEvent) => {
-          event.preventDefault();
-          void submit();
-        }}
-      >
-        <SectionErrorBoundary section="new-matter">
-          {children}
-          {flow.error && <ModalError>{flow.error}</ModalError>}
-        </SectionErrorBoundary>
-      </BaseModal>
-      <LeaveGuard on={isUnmade && [name, opposing, notes, businessUnit].some((text) => text.trim() !== "")}>
-        The matter is not created yet, and what you entered would be lost.
-      </LeaveGuard>
-    </>
+    <BaseModal
+      beside={
+        <LeaveGuard on={isUnmade && [name, opposing, notes, businessUnit].some((text) => text.trim() !== "")}>
+          The matter is not created yet, and what you entered would be lost.
+        </LeaveGuard>
+      }
+      {...shown}
+      step={view}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        void submit();
+      }}
+    >
+      <SectionErrorBoundary section="new-matter">
+        {children}
+        {flow.error && <ModalError>{flow.error}</ModalError>}
+      </SectionErrorBoundary>
+    </BaseModal>
   );
 }
