@@ -18,16 +18,19 @@ export type AuditEvent = {
 
 /** Writes down who did what, in the same transaction as the deed. */
 export async function audit(ctx: MutationCtx, { timestamp = Date.now(), metadata, ...event }: AuditEvent) {
-  const matterId = event.matterId && ctx.db.normalizeId("projects", event.matterId);
-  const matter = matterId && (await ctx.db.get(matterId));
   const facts = dropAbsent({ ...metadata, ...(event.chatId && { chatId: event.chatId }) });
   await ctx.db.insert("auditEntries", {
     ...event,
-    organizationId: event.organizationId ?? (matter ? matter.organizationId : undefined),
+    organizationId: event.organizationId ?? (await firmOf(ctx, event.matterId)),
     actorUserId: event.actorUserId ?? (await findUser(ctx))?._id,
     timestamp,
     ...(Object.keys(facts).length > 0 && { metadata: facts }),
   });
+}
+
+async function firmOf(ctx: MutationCtx, matterId: string | undefined): Promise<Id<"organizations"> | undefined> {
+  const id = matterId && ctx.db.normalizeId("projects", matterId);
+  return id ? (await ctx.db.get(id))?.organizationId : undefined;
 }
 
 function dropAbsent<T extends object>(record: T): T {

@@ -12,6 +12,8 @@ type EvidenceStatus = "evidence" | "not_usable";
 
 /** A call takes so many documents: one for all of a large selection would be refused. */
 const SLICE = 200;
+/** The backend works on one while the list is drawn anew for another. */
+const SLICES_AT_ONCE = 4;
 const DOWNLOAD_PAUSE_MS = 350;
 const MAX_NAMED = 3;
 
@@ -60,10 +62,23 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     act(action, () => runBar(run), { count: String(ticked.length) });
 
   const inSlices = async (ids: readonly DocumentId[], call: (slice: DocumentId[]) => Promise<unknown>) => {
-    for (let from = 0; from < ids.length; from += SLICE) {
-      await call(ids.slice(from, from + SLICE));
-      setDoneCount(Math.min(from + SLICE, ids.length));
-    }
+    let next = 0;
+    let done = 0;
+    const lane = async () => {
+      while (next < ids.length) {
+        const slice = ids.slice(next, next + SLICE);
+        next += SLICE;
+        try {
+          await call(slice);
+        } catch (error) {
+          next = ids.length; // Nothing more is begun.
+          throw error;
+        }
+        done += slice.length;
+        setDoneCount(done);
+      }
+    };
+    await Promise.all(Array.from({ length: SLICES_AT_ONCE }, lane));
   };
   const archive = (ids: DocumentId[], archived: boolean) =>
     inSlices(ids, (documentIds) => setArchived({ matterId, documentIds, archived }));
