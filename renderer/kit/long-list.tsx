@@ -1,4 +1,4 @@
-import { useVirtualizer } from "@tanstack/react-virtual";
+import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
 import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { moveByArrow } from "./list";
 
@@ -9,11 +9,13 @@ type LongListProps = {
   keyOf: (index: number) => string;
   /** The key of the row that the user came for: it is scrolled to and flashes. */
   target?: string;
+  /** Rows in which something was pressed stay drawn: they have news of their own, or a dialog. */
+  keepsPressed?: boolean;
   children: (index: number) => ReactNode;
 };
 
 /** Rows of a list that can be long, inside whatever scrolls them: only those near the part in view are drawn. */
-export function LongList({ count, rowHeight, keyOf, target, children }: LongListProps) {
+export function LongList({ count, rowHeight, keyOf, target, keepsPressed, children }: LongListProps) {
   const list = useRef<HTMLDivElement>(null);
   // Looked for once: asking for styles makes the browser lay out everything again, at each step of the scrolling.
   const scroller = useRef<HTMLElement>(null);
@@ -22,6 +24,14 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
     return scroller.current;
   };
   const [above, setAbove] = useState(0);
+  const pressed = useRef(new Set<string>());
+  const withPressed = (range: Range) => {
+    const drawn = new Set(defaultRangeExtractor(range));
+    if (pressed.current.size > 0) {
+      for (let index = 0; index < count; index++) if (pressed.current.has(keyOf(index))) drawn.add(index);
+    }
+    return [...drawn].sort((a, b) => a - b);
+  };
   const isMeasured = typeof rowHeight === "function";
   const rows = useVirtualizer({
     count,
@@ -30,6 +40,7 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
     getItemKey: keyOf,
     scrollMargin: above,
     overscan: 6,
+    rangeExtractor: keepsPressed ? withPressed : undefined,
   });
   // What stands above the list has changed when the whole has another height. Asked for at every drawing, its place would
   // make the browser lay out the page once more each time.
@@ -65,6 +76,7 @@ export function LongList({ count, rowHeight, keyOf, target, children }: LongList
           key={key}
           ref={isMeasured ? rows.measureElement : undefined}
           data-index={index}
+          onClickCapture={keepsPressed ? () => void pressed.current.add(String(key)) : undefined}
           className={`absolute inset-x-0 ${key === target ? "animate-flash" : ""}`}
           style={{ top: start - above, height: isMeasured ? undefined : rowHeight }}
         >

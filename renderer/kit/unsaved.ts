@@ -18,6 +18,19 @@ export function useUnsaved(isUnsaved: boolean): void {
   }, [isUnsaved, holder]);
 }
 
+/** The same for a change on its way, which goes on when its screen has gone. */
+export async function unsavedDuring<T>(save: () => Promise<T>): Promise<T> {
+  const holder = {};
+  holders.add(holder);
+  tell();
+  try {
+    return await save();
+  } finally {
+    holders.delete(holder);
+    tell();
+  }
+}
+
 export const hasUnsaved = (): boolean => holders.size > 0;
 
 export const useHasUnsaved = (): boolean => useSyncExternalStore(subscribe, hasUnsaved);

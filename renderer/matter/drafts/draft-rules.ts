@@ -50,7 +50,10 @@ export function sortDrafts<Row>(
     key === "size" ? (row.sizeBytes ?? 0) : key === "created" ? row.createdAt : lastChanged(row);
   const compare = (a: Sortable, b: Sortable) =>
     key === "name" ? BY_NAME.compare(a.name, b.name) : figure(a) - figure(b);
-  return rows.toSorted((a, b) => (dir === "asc" ? 1 : -1) * compare(facts(a), facts(b)));
+  return rows
+    .map((row) => ({ row, facts: facts(row) }))
+    .sort((a, b) => (dir === "asc" ? 1 : -1) * compare(a.facts, b.facts))
+    .map(({ row }) => row);
 }
 
 /** A browser or a mail program has numbered the copy: "Memo (2).docx". */

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { notify, useShown } from "../../kit";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { dropNote, matchDropped } from "./draft-rules";
 import { useWorkProductReturn } from "./use-work-product-return";
@@ -9,6 +10,7 @@ const NOTHING_HANDED_OVER =
 /** Saves edited copies that were dropped on the page, one after another, and tells how it went. */
 export function useDroppedCopies(papers: readonly DocumentRecord[]) {
   const { note: saveNote, updateFromFile } = useWorkProductReturn();
+  const isShown = useShown();
   const [note, setNote] = useState<string>();
   const save = async (files: readonly File[]) => {
     let saved = 0;
@@ -21,7 +23,9 @@ export function useDroppedCopies(papers: readonly DocumentRecord[]) {
       else if (result.ok) saved += 1;
       else failures.push(`“${file.name}” ${result.message}`);
     }
-    setNote(dropNote(saved, failures, unmatched));
+    const outcome = dropNote(saved, failures, unmatched);
+    if (isShown.current) setNote(outcome);
+    else notify(outcome, { tone: saved === files.length ? "good" : "bad" });
   };
   const take = (data: DataTransfer) => {
     setNote(undefined);

@@ -2,7 +2,7 @@ import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { sourceRelPath } from "../../../shared/workspace-paths";
-import { describeMutationError, errKind, reportCaught, reportOnly } from "../../kit";
+import { describeMutationError, errKind, notify, reportCaught, reportOnly, useShown } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { useDocumentDownload } from "../../viewer/use-document-download";
@@ -24,6 +24,7 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
   const sendTo = useAction(backend.workProductShareNode.sendToRelatedMatter);
   const download = useDocumentDownload("work-product-download");
   const update = useWorkProductReturn();
+  const isShown = useShown();
   const [error, setError] = useState<string>();
   const [isMoving, setIsMoving] = useState(false);
   const [sending, setSending] = useState<Sending>("idle");
@@ -43,7 +44,9 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
     update: async (file: File) => {
       setError(undefined);
       const result = await update.updateFromFile(doc, file);
-      if (!result.ok) setError(`Couldn't save the update: ${result.message}`);
+      if (result.ok) return;
+      if (isShown.current) setError(`Couldn't save the update: ${result.message}`);
+      else notify(`Couldn't save the update of “${filename}”: ${result.message}`, { tone: "bad" });
     },
     moveToFiles: async () => {
       if (!matterId || isMoving) return;

@@ -3,7 +3,7 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { contentTypeFor } from "../../../shared/content-types";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
-import { describeMutationError, errKind, reportCaught } from "../../kit";
+import { describeMutationError, errKind, reportCaught, unsavedDuring } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentId, DocumentRecord } from "../../viewer/document-record";
 import { isSameKind } from "./draft-rules";
@@ -71,7 +71,7 @@ export function useWorkProductReturn() {
     isSaving.current = true;
     setBusyId(_id);
     try {
-      await save({ ...doc, matterId }, file);
+      await unsavedDuring(() => save({ ...doc, matterId }, file));
       setNote(`Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`);
       return { ok: true };
     } catch (error) {

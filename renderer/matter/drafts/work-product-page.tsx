@@ -1,20 +1,16 @@
 import { useQuery } from "convex/react";
 import { Upload } from "lucide-react";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import {
   Bones,
-  CAPS,
   Choices,
   type ColumnSort,
   EmptyState,
-  ListHead,
   Notice,
   PageHead,
   Paper,
-  Rows,
-  SortHeader,
   ToolSearch,
   useFileDrop,
 } from "../../kit";
@@ -22,19 +18,16 @@ import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync-failure-strip";
 import { useMayWrite } from "../use-may-write";
-import { COLUMNS, FIGURE } from "./draft-columns";
-import { DraftRow } from "./draft-row";
+import { DraftList } from "./draft-list";
 import {
   type DraftColumn,
   FIRST_DIR,
   isBuildFile,
-  sortDrafts,
   TYPE_LABEL,
   type TypeGroup,
   typeOfDoc,
   typeOfDraft,
 } from "./draft-rules";
-import { PaperRow } from "./paper-row";
 import { type DraftLists, useDraftLists, useSendTarget } from "./use-drafts";
 import { useDroppedCopies } from "./use-dropped-copies";
 
@@ -54,23 +47,10 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
   const copies = useDroppedCopies(made);
   const drop = useFileDrop(copies.take, !mayWrite);
 
-  const { drafts, generated, own } = filterLists(lists ?? NO_LISTS, search, type);
-  const count = drafts.length + generated.length + own.length;
+  const found = useMemo(() => filterLists(lists ?? NO_LISTS, search, type), [lists, search, type]);
+  const count = Object.values(found).reduce((sum, rows) => sum + rows.length, 0);
   const hasAny = Object.values(lists ?? NO_LISTS).some((rows) => rows.length > 0);
-  const types = groupsIn(lists ?? NO_LISTS);
-  const papers = (rows: DraftLists["generated"], isOwn: boolean) =>
-    sortDrafts(rows, sort, (doc) => ({ ...doc, name: doc.filename })).map((doc) => (
-      <PaperRow
-        key={doc._id}
-        doc={doc}
-        onOpen={onOpenDocument}
-        versionMeta={isOwn ? undefined : doc.versionMeta}
-        openedAt={opened?.[doc._id]}
-        sendTarget={sendTarget}
-        mayWrite={mayWrite}
-        mayMoveToFiles={isOfFirm}
-      />
-    ));
+  const types = useMemo(() => groupsIn(lists ?? NO_LISTS), [lists]);
   const onSort = (key: DraftColumn) =>
     setSort({ key, dir: key !== sort.key ? FIRST_DIR[key] : sort.dir === "asc" ? "desc" : "asc" });
 
@@ -115,27 +95,16 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
           ) : count === 0 ? (
             <EmptyState sub={emptyText(search, type)} />
           ) : (
-            <>
-              <Columns sort={sort} onSort={onSort} />
-              <Rows label="Drafts">
-                {sortDrafts(drafts, sort, (draft) => ({ ...draft, name: draft.title })).map((draft) => (
-                  <DraftRow key={draft._id} draft={draft} mayWrite={mayWrite} onOpen={onOpenDocument} />
-                ))}
-                {papers(generated, false)}
-                {own.length > 0 && (
-                  <div
-                    key="own"
-                    className="flex min-h-9 flex-wrap items-center gap-x-2.5 border-t border-line bg-canvas px-4 py-1.5"
-                  >
-                    <h2 className="text-ui font-semibold">Firm work product</h2>
-                    <p className="text-small text-muted">
-                      The firm's own memos, drafts & letters — kept out of fact citations.
-                    </p>
-                  </div>
-                )}
-                {papers(own, true)}
-              </Rows>
-            </>
+            <DraftList
+              lists={found}
+              sort={sort}
+              onSort={onSort}
+              opened={opened}
+              sendTarget={sendTarget}
+              mayWrite={mayWrite}
+              mayMoveToFiles={isOfFirm}
+              onOpen={onOpenDocument}
+            />
           )}
         </Paper>
       </MatterPage>
@@ -168,21 +137,6 @@ function emptyText(search: string, type: TypeFilter): ReactNode {
       Nothing yet. Ask Tolvo to draft a memo, letter, analysis, or table — e.g. "
       <em>write me an analysis of the deposition timeline.</em>"
     </>
-  );
-}
-
-function Columns(props: { sort: ColumnSort<DraftColumn>; onSort: (key: DraftColumn) => void }) {
-  const right = { ...props, align: "right" } as const;
-  return (
-    <ListHead className={COLUMNS}>
-      <span className={CAPS}>Type</span>
-      <SortHeader {...props} label="Name" column="name" />
-      <span className={`${FIGURE} ${CAPS}`}>Pages</span>
-      <SortHeader {...right} label="Size" column="size" className="hidden @min-[641px]:inline-flex" />
-      <SortHeader {...right} label="Created" column="created" className="hidden @min-[821px]:inline-flex" />
-      <SortHeader {...right} label="Updated" column="date" className="hidden @min-[641px]:inline-flex" />
-      <span className="sr-only">Status</span>
-    </ListHead>
   );
 }
 
