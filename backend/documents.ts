@@ -1,9 +1,9 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { docTypeOf } from "../shared/doc-types";
+import { cleanRelPath } from "../shared/disk-file-names";
+import { docTypeOf } from "../shared/document-kinds";
 import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
-import { cleanRelPath } from "../shared/workspace-paths";
 import { internal } from "./_generated/api";
 import type { DataModel, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";

@@ -1,6 +1,6 @@
 /** Asks a model whether the cases of a paper support what it cites them for. */
 import { v } from "convex/values";
-import { findQuote } from "../shared/find-quote";
+import { findQuote } from "../shared/quote-place";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation } from "./_generated/server";

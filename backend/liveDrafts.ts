@@ -1,9 +1,9 @@
 import { Slice } from "@tiptap/pm/model";
 import { ReplaceStep, Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
+import { cleanRelPath } from "../shared/disk-file-names";
 import { paperSchema } from "../shared/editor/schema";
 import { type EditorNode, isPendingInsert, isProposedText } from "../shared/editor/to-sections";
-import { cleanRelPath } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
@@ -109,9 +110,7 @@ export const setBillingAnchorDay = mutation({
   args: { organizationId: v.id("organizations"), anchorDay: v.number() },
   handler: async (ctx, { organizationId, anchorDay }) => {
     await requireOrg(ctx, "orgOwner", organizationId);
-    if (!Number.isInteger(anchorDay) || anchorDay < 1 || anchorDay > 28) {
-      invalid("The billing month can begin on the 1st to the 28th.");
-    }
+    if (!isAnchorDay(anchorDay)) invalid(`The billing month can begin on the 1st to the ${LAST_ANCHOR_DAY}th.`);
     await ctx.db.patch(organizationId, { billingAnchorDay: anchorDay });
   },
 });

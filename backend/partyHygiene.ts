@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { groupBy } from "../shared/group-by";
-import { normalizeName } from "../shared/party-names";
+import { normalizeName } from "../shared/similar-names";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";

@@ -1,6 +1,6 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { sanitizePathSegment } from "../shared/workspace-paths";
+import { sanitizePathSegment } from "../shared/disk-file-names";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";

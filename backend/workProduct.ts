@@ -1,7 +1,7 @@
 import { v } from "convex/values";
-import { docTypeOf } from "../shared/doc-types";
+import { cleanRelPath } from "../shared/disk-file-names";
+import { docTypeOf } from "../shared/document-kinds";
 import { baseName } from "../shared/file-names";
-import { cleanRelPath } from "../shared/workspace-paths";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";

@@ -1,3 +1,8 @@
+/** Every month has this day. */
+export const LAST_ANCHOR_DAY = 28;
+
+export const isAnchorDay = (day: number): boolean => Number.isInteger(day) && day >= 1 && day <= LAST_ANCHOR_DAY;
+
 export type Period = "this" | "previous";
 
 /** The usage period that runs now, or the one before it; periods begin on the firm's own day of the month, in UTC. */

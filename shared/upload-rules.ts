@@ -71,3 +71,6 @@ export function intakeVerdictFor(fileName: string, sizeBytes: number): BlockedKi
     ? { key: "empty", summary: "empty (0-byte) files", message, exts: new Set() }
     : { key: "oversize", summary: "over the size limit", message, exts: new Set() };
 }
+
+/** So many files of one batch are sent at once. */
+export const UPLOAD_CONNECTIONS = 3;

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
+import { sanitizePathSegment } from "./disk-file-names";
+import { matchProtectedPath } from "./protected-paths";
 import {
   isGeneratedDocPath,
-  matchProtectedPath,
   relatedCorpusRelPaths,
   relatedMatterFolders,
-  sanitizePathSegment,
   uniqueSourceRelPaths,
 } from "./workspace-paths";
 

@@ -3,12 +3,12 @@
  * stand in the opinion.
  */
 import { type Infer, v } from "convex/values";
-import { findQuote } from "../../shared/find-quote";
 import { isRecord } from "../../shared/is-record";
-import { MAX_CASES_READ } from "../../shared/legal/holdings";
+import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
 import type { DraftCitation } from "../../shared/legal/verifier/draft";
 import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sentence-bounds";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
+import { findQuote } from "../../shared/quote-place";
 import type { Doc } from "../_generated/dataModel";
 import { maybeNumber, maybeText, texts } from "../schema/fields";
 import { toLegalCite } from "./citeReview";

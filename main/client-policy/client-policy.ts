@@ -3,7 +3,7 @@
 import type { ClientPolicyStatus } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "../updater";
-import type { UpdaterLog } from "../updater/log";
+import type { UpdaterLog } from "../updater/engine";
 import {
   CLIENT_UPDATE_REQUIRED_MESSAGE,
   type ClientVersionPolicy,

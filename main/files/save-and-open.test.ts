@@ -4,9 +4,9 @@ import { join } from "node:path";
 import { app } from "electron";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { shellScript } from "../../local/shell/script";
-import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
 import { openOrReveal, printLocalFile, saveBytesWithDialog, writeTemp } from "./save-and-open";
 import { createSaveLocation } from "./save-location";
+import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./saved-file-names";
 
 let folder: string;
 beforeEach(() => {

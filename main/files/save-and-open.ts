@@ -12,9 +12,9 @@ import { errorCode } from "../../shared/reports";
 import { handle, handleFrom } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { fetchAllowedBytes, uploadBytes } from "./allowed-transfers";
-import { isOpenable, offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./file-names";
 import { replaceFile } from "./replace-file";
 import { createSaveLocation, type SaveLocation } from "./save-location";
+import { isOpenable, offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./saved-file-names";
 
 export function registerFileHandlers(): void {
   handle(channels.file.fetch, (url) => fetchAllowedBytes(url));

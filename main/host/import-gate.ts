@@ -6,8 +6,9 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { QueryUpdate } from "../../shared/chat";
+import { sanitizePathSegment } from "../../shared/disk-file-names";
 import { messageOf, type ReportError } from "../../shared/reports";
-import { sanitizePathSegment, sourceRelPath } from "../../shared/workspace-paths";
+import { sourceRelPath } from "../../shared/workspace-paths";
 
 export type ImportStatus = FunctionReturnType<typeof api.documents.importGateStatus>;
 

@@ -1,7 +1,7 @@
 /** Asks before a close or a quit that would lose a running answer, unfinished uploads or what is not saved. */
 import { app, type BrowserWindow, dialog } from "electron";
 import { channels } from "../../bridge/channels";
-import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/close-loss";
+import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/closing-question";
 import { listen, send } from "./channels";
 
 /** A live page shows the question within this time; else the system's own dialog asks. */

@@ -3,8 +3,9 @@
  * or read as it stands now: whatever somebody changed since would be gone from it.
  */
 import { basename } from "node:path";
+import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
-import { foldSegment, GENERATED_DIR } from "../../shared/workspace-paths";
+import { GENERATED_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
 import { type Input, keyOf, papersIn, toldToProgram, versionOf } from "./papers";

@@ -1,9 +1,10 @@
 /** The papers that lie under "Generated Documents", and what a call of a tool says about them. */
 import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
+import { normalizeRelSegments } from "../../shared/protected-paths";
 import type { ReportCaught } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
-import { GENERATED_DIR, normalizeRelSegments, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
+import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { listFilesRel, resolveInRoot } from "../workspace/safe-paths";
 
 export type Input = Record<string, unknown>;

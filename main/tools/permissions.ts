@@ -1,13 +1,8 @@
 /** Sorts the assistant's side effects: those that run unasked, those that are refused, and those the user decides. */
 import { relative, resolve } from "node:path";
-import {
-  foldSegment,
-  GENERATED_DIR,
-  matchProtectedPath,
-  normalizeRelSegments,
-  SOURCES_DIR,
-  TOLVO_DIR,
-} from "../../shared/workspace-paths";
+import { foldSegment } from "../../shared/disk-file-names";
+import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
+import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
 import { evaluateOutboundUrl } from "./web/outbound-address";

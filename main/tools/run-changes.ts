@@ -4,8 +4,8 @@
  */
 import { statSync } from "node:fs";
 import { basename, extname, join } from "node:path";
+import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
-import { foldSegment } from "../../shared/workspace-paths";
 import type { Tool } from "../agent/tool";
 import { type Input, keyOf, papersIn, toldToProgram } from "./papers";
 

@@ -1,8 +1,7 @@
 /** What somebody is told who has asked for an update. */
 import type { UpdateCheckResult } from "../../bridge/records";
 import { type DownloadState, downloadFailureFor } from "./downloads";
-import type { UpdateCheck } from "./engine";
-import type { UpdaterLog } from "./log";
+import type { UpdateCheck, UpdaterLog } from "./engine";
 
 type Facts = {
   currentVersion: string;

@@ -2,8 +2,7 @@
 
 import type { AppUpdater, NsisUpdater } from "electron-updater";
 import type { ReportCaught } from "../../shared/reports";
-import type { UpdaterLog } from "./log";
-import type { SignatureVerifier } from "./signature-check";
+import type { SignatureVerifier } from "./ask-for-signature";
 
 export type OfferedUpdate = { version: string; releaseNotes?: unknown };
 export type UpdateCheck = {
@@ -60,3 +59,5 @@ export function requireSignature(updater: NsisUpdater, verify: SignatureVerifier
   updater.verifyUpdateCodeSignature = (_names, file) => verify(publisherNames, file);
   (updater as unknown as Inner).verifySignature = (file) => verify(publisherNames, file);
 }
+
+export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };

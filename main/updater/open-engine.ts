@@ -3,10 +3,10 @@ import { execFile } from "node:child_process";
 import log from "electron-log/main";
 import electronUpdater, { type NsisUpdater } from "electron-updater";
 import { reportCaught } from "../shell/report";
+import { createSignatureVerifier } from "./ask-for-signature";
+import type { UpdaterLog } from "./engine";
 import { guardUpdaterResponses, requireSignature, type UpdateEngine } from "./engine";
-import type { UpdaterLog } from "./log";
 import { PUBLISHER_NAMES } from "./release-settings";
-import { createSignatureVerifier } from "./signature-check";
 
 export function openEngine(): { engine: UpdateEngine; log: UpdaterLog } {
   const { autoUpdater } = electronUpdater;

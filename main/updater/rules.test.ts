@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
+import { createSignatureVerifier, type RunProgram } from "./ask-for-signature";
 import { classifyCheckFailure, describeUpdaterError, scrubUpdaterMessage } from "./failures";
-import { judgeSignature, parseDn, refusalText } from "./installer-signature";
-import { createSignatureVerifier, type RunProgram } from "./signature-check";
+import { judgeSignature, parseDn, refusalText } from "./judge-signature";
 
 test("a distinguished name is read with its quotes and escapes", () => {
   expect(Object.fromEntries(parseDn('CN="Acme, Inc.",  O = Acme \\2C Co ; L=New  York+C=US'))).toEqual({

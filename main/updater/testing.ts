@@ -7,7 +7,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type DownloadOptions, HttpExecutor } from "builder-util-runtime";
 import { NsisUpdater } from "electron-updater";
-import type { RunProgram } from "./signature-check";
+import type { RunProgram } from "./ask-for-signature";
 
 export const PUBLISHER = "CN=Tolvo Inc., O=Tolvo Inc.";
 

@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createAutoInstall } from "../auto-install/ticker";
+import { createSignatureVerifier } from "./ask-for-signature";
 import { guardUpdaterResponses, requireSignature } from "./engine";
 import { createInstaller, type InstallDependencies } from "./install";
 import { detectFailedInstall, pendingInstallMarkerPath } from "./install-marker";
-import { createSignatureVerifier } from "./signature-check";
 import {
   type Feed,
   installer,

@@ -13,9 +13,8 @@ import {
   noteTransientDrop,
   resolveStall,
 } from "./downloads";
-import type { OfferedUpdate, UpdateCheck, UpdateEngine } from "./engine";
+import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./engine";
 import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
-import type { UpdaterLog } from "./log";
 import { compareVersions, versionAtLeast } from "./versions";
 
 const CHECK_STALL_AFTER = 3;

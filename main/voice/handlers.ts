@@ -4,7 +4,7 @@ import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";
 import { modelBase } from "../account/endpoints";
 import { handle, listen } from "../shell/channels";
-import { createVoiceLog } from "./log";
+import { createVoiceLog } from "./log-without-words";
 import { createVoice } from "./voice";
 
 export function registerVoiceHandlers(): void {

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
-import { createVoiceLog } from "./log";
+import { createVoiceLog } from "./log-without-words";
 import { createVoice } from "./voice";
 
 afterEach(() => vi.restoreAllMocks());

@@ -32,8 +32,8 @@ import { sidecarBackend } from "./sidecars/backend";
 import { createSidecarDrain } from "./sidecars/drain";
 import { createKeyedJsonStore } from "./stores/keyed-json";
 import { createDeskAttribution } from "./turns/desk-chats";
-import { createDocTypes } from "./turns/doc-types";
 import { createTurnFollower } from "./turns/follow";
+import { createDocTypes } from "./turns/made-by-skill";
 import { createOpenTurns } from "./turns/open-turns";
 import { createTurnProvenance } from "./turns/provenance";
 

@@ -1,5 +1,5 @@
 /** Finds out whether a name that is about to become a new party is already in the firm's directory. */
-import { createNameMatcher, NEAR_MATCH_THRESHOLD, type PreparedName, prepareNames } from "../../shared/party-names";
+import { createNameMatcher, NEAR_MATCH_THRESHOLD, type PreparedName, prepareNames } from "../../shared/similar-names";
 
 const MOST_OFFERED = 4;
 

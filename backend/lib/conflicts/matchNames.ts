@@ -2,7 +2,7 @@
  * Finds names in a conflict check as a careful clerk would: under another spelling, a married name, a trade name,
  * without the "Inc." or the initial. Somebody too many costs a look; somebody missed is a conflict of interest.
  */
-import { levenshtein } from "../../../shared/party-names";
+import { levenshtein } from "../../../shared/similar-names";
 import { type Name, readNames } from "./nameParts";
 import { COMMON, EVERYDAY, FILLERS, FIRST_NAMES, NICKNAMES, SMALL_WORDS, TRADES } from "./nameWords";
 

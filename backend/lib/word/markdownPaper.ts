@@ -2,9 +2,9 @@ import type { Nodes, Parents, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
+import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
 import { withoutSourceTags } from "../../../shared/source-tags";
-import { NEXT_STEPS } from "../../../shared/work-product";
 import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */

@@ -1,8 +1,8 @@
 /** Has what a turn delivers reviewed by a second model, which must not be of the family that drafted it. */
 import type { Effort } from "../../../bridge/records";
+import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/draft-phrases";
 import { firstSignal } from "../../../shared/first-signal";
 import type { ReportCaught, ReportError } from "../../../shared/reports";
-import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/work-product";
 import { completeOnce } from "../../agent/complete-once";
 import type { Complete, DeliverableChecks } from "../../legal/paper-checks/contract";
 import type { MatterSources } from "../../legal/paper-checks/record/cited-sources";

@@ -1,5 +1,5 @@
 /** The system prompt of a matter: the standing rules, then what is known of this firm, this user and this case. */
-import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/case-context";
+
 import {
   AUTHORITY_NEEDED,
   byline,
@@ -11,7 +11,8 @@ import {
   RECORD_CITE,
   RESEARCH_TAG,
   TRANSCRIPT_CITE,
-} from "../../../shared/work-product";
+} from "../../../shared/draft-phrases";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/case-context";
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/known-tools";

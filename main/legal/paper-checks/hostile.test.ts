@@ -4,7 +4,7 @@ import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed
 import { analyzeFilingSet } from "./filing-set/analyze";
 import { absenceClaims } from "./record/absence-claims";
 import { absenceLeads } from "./record/record-leads";
-import { findMissedRequirements } from "./requirements/evaluate";
+import { findMissedRequirements } from "./requirements/missed-requirements";
 import { stripHtmlTags } from "./scan/html-text";
 import { scanPlaceholders } from "./scan/placeholders";
 

@@ -7,7 +7,7 @@ import { compareFilings } from "./filing-set/read-papers";
 import { findContradictedAbsences } from "./record/absence-check";
 import { readCitedSources } from "./record/cited-sources";
 import { findMisquotations } from "./record/record-quotes";
-import { findMissedRequirements } from "./requirements/evaluate";
+import { findMissedRequirements } from "./requirements/missed-requirements";
 import { scanFile } from "./scan/scan-file";
 
 const jobs = {

@@ -6,7 +6,7 @@ import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { app, dialog, shell } from "electron";
 import { isDevelopmentBuild } from "../../../shared/services";
-import { createSignatureVerifier } from "../../updater/signature-check";
+import { createSignatureVerifier } from "../../updater/ask-for-signature";
 import { isOurPackage, PUBLISHER_NAMES } from "./bootstrap-policy";
 import { createRecovery, type Question } from "./recovery";
 

@@ -2,8 +2,8 @@
 import { lstatSync, statfsSync } from "node:fs";
 import { opendir } from "node:fs/promises";
 import { join } from "node:path";
+import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { immutableRelPaths } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 
 const POLL_MS = 100;

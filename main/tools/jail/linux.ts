@@ -2,8 +2,9 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, lstatSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
+import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { callFilter } from "./call-filter";
 import type { Environment } from "./environment";

@@ -2,8 +2,9 @@
 import { mkdtempSync, realpathSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { JAIL_READ_ONLY } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { JAIL_READ_ONLY, TOLVO_DIR } from "../../../shared/workspace-paths";
+import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./shipped-programs";

@@ -1,8 +1,8 @@
 /** How a program is started so that it stays in its jail. */
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { JAIL_READ_ONLY } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { JAIL_READ_ONLY } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { scrubEnv, sealPythonEnv } from "./environment";
 import { planBubblewrap } from "./linux";

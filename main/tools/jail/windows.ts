@@ -2,8 +2,9 @@
 import { spawn } from "node:child_process";
 import { existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { immutableRelPaths, TOLVO_DIR } from "../../../shared/workspace-paths";
+import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { WEB_URL } from "../../account/endpoints";
 import { reportCaught } from "../../shell/report";
 import { type Environment, scrubEnv, sealPythonEnv } from "./environment";

@@ -2,9 +2,10 @@
 import { createHash } from "node:crypto";
 import { type Dirent, readdirSync, readFileSync } from "node:fs";
 import { join, normalize, relative, sep } from "node:path";
-import { DOC_TYPES, type DocType } from "../../../shared/doc-types";
+import { sanitizePathSegment } from "../../../shared/disk-file-names";
+import { DOC_TYPES, type DocType } from "../../../shared/document-kinds";
 import { errorCode } from "../../../shared/reports";
-import { sanitizePathSegment, TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
+import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { deterministicSkillChecks, findingText, type SkillSource, scriptInjectionFindings } from "./checks";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";

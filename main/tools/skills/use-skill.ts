@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { z } from "zod";
-import { sanitizePathSegment, TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
+import { sanitizePathSegment } from "../../../shared/disk-file-names";
+import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { buildTool } from "../../agent/tool";
 import { writeFileInRoot } from "../../workspace/safe-paths";
 import { createWorkspaceSkillApprovalsStore, type SkillApprovalsStore, scriptsApproved } from "./approvals";

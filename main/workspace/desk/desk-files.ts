@@ -7,7 +7,7 @@ import { promisify } from "node:util";
 import type { SavedVersion } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { SOURCES_DIR } from "../../../shared/workspace-paths";
-import { sanitizeFilename } from "../../files/file-names";
+import { sanitizeFilename } from "../../files/saved-file-names";
 import { hashFile, hashFileIfThere } from "../file-hash";
 import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "../safe-paths";
 import { resolvePersonalFile } from "./desk-paths";

@@ -2,7 +2,8 @@
 import { basename } from "node:path";
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
-import { foldSegment, GENERATED_DIR, TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
+import { foldSegment } from "../../../shared/disk-file-names";
+import { GENERATED_DIR, TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
 import type { MatterDocuments } from "../documents";
 
 type Draft = FunctionReturnType<typeof api.documents.listGeneratedForReconcile>["live"][number];

@@ -2,11 +2,12 @@
 import { existsSync, renameSync, rmSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";
+import { foldSegment } from "../../../shared/disk-file-names";
 import { createLimiter } from "../../../shared/limiter";
 import type { ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
-import { CORPUS_ROOTS, foldSegment, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
+import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../documents";
 import { resolveInRoot, walkFiles } from "../safe-paths";

@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError, type WorkspaceRoots } from "../roots";
 import { createKeyedJsonStore, type KeyedJsonStore } from "../stores/keyed-json";
 import { createDeskAttribution } from "./desk-chats";
-import { createDocTypes, type DocTypes } from "./doc-types";
+import { createDocTypes, type DocTypes } from "./made-by-skill";
 import { createOpenTurns, type OpenTurns } from "./open-turns";
 import { createTurnProvenance, type StoredProvenance, type TurnProvenance } from "./provenance";
 

@@ -1,7 +1,7 @@
 /** One piece of the assistant's text: markdown whose citations open the cited document at the cited words. */
 import { isValidElement, memo, type ReactNode, useMemo, useRef } from "react";
 import type { Components } from "react-markdown";
-import { NEXT_STEPS } from "../../../shared/work-product";
+import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { SafeMarkdown, useSteady } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentMap } from "./citations";

@@ -2,8 +2,9 @@
 import { useQuery } from "convex/react";
 import { createContext, useContext, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { sanitizePathSegment, sanitizeRelPath } from "../../../shared/disk-file-names";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
-import { RELATED_MATTERS_DIR, sanitizePathSegment, sanitizeRelPath } from "../../../shared/workspace-paths";
+import { RELATED_MATTERS_DIR } from "../../../shared/workspace-paths";
 import type { DocumentMap } from "./citations";
 
 export const RELATED_CITE_RE = /\[(Related Matters\/[^\]\r\n"]*?\.[A-Za-z0-9]{2,5})(?=[\s\]:])/g;

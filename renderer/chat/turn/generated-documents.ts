@@ -1,5 +1,5 @@
 /** Which documents a finished step wrote, read from what the step said about them. */
-import { foldSegment } from "../../../shared/workspace-paths";
+import { foldSegment } from "../../../shared/disk-file-names";
 
 const FOLDER = "Generated Documents";
 const NAMED_PATH = /Generated Documents[/\\]([^\r\n"`]+?\.(?:docx|doc|pdf|xlsx|md|csv|txt))(?=$|[\s"'`,;:\]])/gi;

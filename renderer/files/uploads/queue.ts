@@ -1,7 +1,8 @@
 import { ConvexError } from "convex/values";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { createConnections, UPLOAD_CONNECTIONS } from "../../../shared/connections";
 import { contentTypeFor } from "../../../shared/content-types";
+import { createConnections } from "../../../shared/limiter";
+import { UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
 import {
   isNativeRef,

@@ -6,6 +6,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
+import { LAST_ANCHOR_DAY } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
 import { formatUsd, Select, Stamp, Subject, tellFailure } from "../../kit";
 import { usePlatform } from "../../platform/platform";
@@ -177,7 +178,7 @@ const FirmLevel = ({ costs }: { costs: { sellingCents: number } | null }) =>
     </li>
   );
 
-const DAYS = Array.from({ length: 28 }, (_, day) => ({ value: String(day + 1), label: String(day + 1) }));
+const DAYS = Array.from({ length: LAST_ANCHOR_DAY }, (_, day) => ({ value: String(day + 1), label: String(day + 1) }));
 
 function BillingCycleSetting(props: { organizationId: Id<"organizations">; anchorDay: number }) {
   const { organizationId } = props;

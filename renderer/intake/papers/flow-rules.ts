@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { normalizeName } from "../../../shared/party-names";
+import { normalizeName } from "../../../shared/similar-names";
 import { type NamesProposal, type ReadRole, readRole } from "./read-roles";
 
 export type ReviewHit = FunctionReturnType<typeof backend.conflicts.review>["parties"][number];

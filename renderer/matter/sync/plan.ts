@@ -1,12 +1,12 @@
 /** Where each document of a matter belongs in its local folder, and what there belongs to none. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { sanitizePathSegment } from "../../../shared/disk-file-names";
 import { inSlices } from "../../../shared/slices";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,
   GENERATED_DIR,
-  sanitizePathSegment,
   uniqueSourceRelPaths,
 } from "../../../shared/workspace-paths";
 

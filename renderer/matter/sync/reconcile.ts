@@ -2,7 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { GeneratedFileEntry } from "../../../bridge/records";
-import { cleanRelPath } from "../../../shared/workspace-paths";
+import { cleanRelPath } from "../../../shared/disk-file-names";
 
 export type CloudListing = FunctionReturnType<typeof backend.documents.listGeneratedForReconcile>;
 export type CloudVersion = Pick<CloudListing["live"][number], "sourcePath" | "documentId" | "contentUpdatedAt">;

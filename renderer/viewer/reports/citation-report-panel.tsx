@@ -1,7 +1,7 @@
 import { BookMarked, ChevronRight } from "lucide-react";
 import { Fragment, useId, useState } from "react";
 import { counted } from "../../../shared/counted";
-import { MAX_CASES_READ } from "../../../shared/legal/holdings";
+import { MAX_CASES_READ } from "../../../shared/legal/holdings-limit";
 import { PlainButton, SteadyLabel } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentId } from "../document-record";

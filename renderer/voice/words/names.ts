@@ -1,5 +1,5 @@
 /** Compares names as they are heard with names on file: spelled out, with numbers as words, with small mistakes. */
-import { levenshtein } from "../../../shared/party-names";
+import { levenshtein } from "../../../shared/similar-names";
 import { spokenNumbers } from "./numbers";
 import { plainLetters } from "./plain-words";
 

@@ -1,8 +1,8 @@
 /** Finds the length limits of a court's record that bind a paper of which only the title is known. */
 import { QUALIFIERS } from "./limit-qualifiers";
-import { before } from "./paper-kinds";
 import { expandAlternatives, type PaperRole, rolesOfPhrase } from "./paper-roles";
 import type { CourtFormatRecord, LengthLimit } from "./record";
+import { before } from "./spacing-papers";
 
 const DOC_TERMS = [
   "initial brief",

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { pageMargins } from "./page";
-import { phraseCovers, spacingPaperKind } from "./paper-kinds";
 import { presetCourtFormat } from "./presets";
 import { bodyLineSpacing, paperLineSpacing, requiredLineSpacing, spacingByPaper, spacingWords } from "./spacing";
 import { singleSpacedKinds, singleSpacingExemptions } from "./spacing-exemptions";
+import { phraseCovers, spacingPaperKind } from "./spacing-papers";
 import { courtRecord } from "./testing";
 
 test.each([

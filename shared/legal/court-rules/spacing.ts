@@ -1,6 +1,7 @@
 /** The line spacing that a court wants of a paper. */
-import { before, isNeverOurs, phraseCovers } from "./paper-kinds";
+
 import type { CourtFormatRecord } from "./record";
+import { before, isNeverOurs, phraseCovers } from "./spacing-papers";
 
 /** Line multiples; null leaves a side open. */
 export type SpacingRange = { min: number | null; max: number | null };

@@ -3,7 +3,8 @@ import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import type { RequirementContext } from "../contract";
 import { readCitedSources, selectCitedSources } from "../record/cited-sources";
 import { recordOf } from "../testing";
-import { classifyDeliverable, findMissedRequirements } from "./evaluate";
+import { findMissedRequirements } from "./missed-requirements";
+import { classifyDeliverable } from "./paper-kind";
 
 const check = (text: string, context: Partial<RequirementContext> = {}, sources: string[] = []) =>
   findMissedRequirements(text, { fileName: "paper.docx", root: "", courtFormats: [], ...context }, () => sources);

@@ -6,12 +6,13 @@ import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/rec
 import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
 import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
-import { isLetter, isLetterOrMemo, isMemo } from "../../court/office-papers";
+import { isLetterOrMemo } from "../../court/office-papers";
 import type { DocxFont } from "../../word/docx-details";
 import type { RequirementContext, RequirementFailure } from "../contract";
 import { namesInMatter } from "../record/cited-sources";
-import { type CourtRow, courtRequirementRows } from "./court-rows";
-import { type DocumentClass, REQUIREMENT_ROWS, type RequirementRow } from "./rows";
+import { type CourtRow, courtRequirementRows } from "./court-requirements";
+import { classifyDeliverable } from "./paper-kind";
+import { REQUIREMENT_ROWS, type RequirementRow } from "./required-phrases";
 
 /** `text` is the paper's units joined by line feeds. Only few papers need to know what else lies in the matter. */
 export async function findMissedRequirements(
@@ -33,22 +34,6 @@ export async function findMissedRequirements(
     // Courts that share a rule share the finding.
     .filter(({ signature }) => !known.has(signature) && known.add(signature));
   return [...missed, ...ofCourts.map(({ signature: _, ...failure }) => ({ ...failure, severity: "high" as const }))];
-}
-
-const CLASS_CHARS = 4000;
-/** Court memoranda, and how contracts and recorded memoranda begin, unless a review quotes it. */
-const NO_ANALYSIS =
-  /\bmemorandum (?:of (?:law|points)|in (?:support|opposition))\b|(?<!["“])\bthis (?:[\w"“”()-]+ ){1,8}is (?:hereby )?(?:made|entered into)\b[^\n]{0,80}\b(?:between|among)\b/;
-
-export function classifyDeliverable(fileName: string, text: string): DocumentClass {
-  const name = fileName.toLowerCase();
-  const head = text.slice(0, CLASS_CHARS).toLowerCase();
-  if (/deviation|redline|markup|conformity/.test(name)) return "deviation-memo";
-  if (/deviation report|redline analysis|counterparty markup/.test(head)) return "deviation-memo";
-  if (!name.includes("memo") && !head.includes("privileged and confidential")) return "any";
-  // "Memorandum of Law", "Memorandum of Lease" and a confidential offer of settlement rate no issues.
-  const isOther = isLetter(head) || NO_ANALYSIS.test(head) || captionCourtText(text) !== undefined;
-  return isMemo(head) || !isOther ? "analysis-memo" : "any";
 }
 
 function isMissed(

@@ -1,12 +1,9 @@
 import { expect, test } from "vitest";
-import { findQuote, reflow } from "./find-quote";
+import { findQuote } from "./quote-place";
 
 test("cited words are found across the breaks and marks of the page", () => {
   const line = "4.2 Within one hundred twenty days after the end of each year";
   const page = `${line}\nLandlord shall send Tenant’s statement.\n4.3 Costs`;
-  expect(reflow(page)).toBe(`${line} Landlord shall send Tenant’s statement.\n4.3 Costs`);
-  const letter = `${"Your notice does not end the lease. ".repeat(5)}\nThere was no default`;
-  expect(reflow(letter)).toBe(letter);
   const found = (quote: string) => {
     const place = findQuote(page, quote);
     return place && page.slice(place.start, place.end);

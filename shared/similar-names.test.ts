@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { compareNames, compareNameToParty } from "./party-names";
+import { compareNames, compareNameToParty } from "./similar-names";
 
 test.each([
   ["Mara Velt Jr.", "mara velt", 1, "exact"],

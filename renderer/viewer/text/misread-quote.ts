@@ -1,6 +1,7 @@
 /** Where a quotation stands in a text: word for word, or nearly so, as in a scan that was read with mistakes. */
-import { findQuote } from "../../../shared/find-quote";
+
 import { blankLineNumbers } from "../../../shared/line-numbers";
+import { findQuote } from "../../../shared/quote-place";
 
 export type QuotePlace = { start: number; end: number; isExact: boolean };
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createConnections } from "./connections";
+import { createConnections } from "./limiter";
 
 test("so many of a group run at once, the next when one ends or fails, and no group waits for another", async () => {
   const connections = createConnections(2);

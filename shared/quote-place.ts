@@ -77,16 +77,3 @@ function asTyped(text: string): { text: string; placeOf: (place: number) => numb
   });
   return { text: typed, placeOf: (place) => place + (cuts.findLast(({ at }) => at <= place)?.shift ?? 0) };
 }
-
-const FULL_LINE_CHARS = 55;
-/** No page holds a line this long: such a text breaks at its paragraphs already. */
-const PARAGRAPH_CHARS = 150;
-
-/** Text read from a page breaks where the paper did; full lines run on here, unless the next begins a new point. */
-export function reflow(text: string): string {
-  if (text.split("\n").some((line) => line.length > PARAGRAPH_CHARS)) return text;
-  return text.replace(
-    /([^\n]+)\n(?!\s*(?:\n|[•*–-]|\(?\w{1,3}[.)]|(?:Article|Section|Exhibit) ))/g,
-    (line, words: string) => (words.length >= FULL_LINE_CHARS ? `${words.trimEnd()} ` : line),
-  );
-}

@@ -1,1 +1,0 @@
-export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
