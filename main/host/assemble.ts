@@ -23,7 +23,7 @@ import { runPostTurnPasses } from "./after-turn/passes";
 import { createFinishGate } from "./before-finish/finish-gate";
 import { createFirmFiles } from "./context/firm-files";
 import { createPromptContextLoader } from "./context/prompt-context-loader";
-import { questionBefore } from "./history";
+import { questionBefore } from "./earlier-messages";
 import { createImportGate, type ImportStatus } from "./import-gate";
 import { createHostModels, LOCAL_SIZING_MODEL } from "./models";
 import type { RoundTrips } from "./round-trips";

@@ -15,7 +15,7 @@ import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-files";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
-import { toHistory } from "./history";
+import { toHistory } from "./earlier-messages";
 import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
 import type { SessionFacts } from "./session-facts";
 import { readMatterPrompt, readPersonalPrompt } from "./session-prompt";

@@ -18,7 +18,7 @@ import { FeedbackLauncher } from "./feedback-launcher";
 import { EndedAccess } from "./gates/ended-access";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
 import { BetaSync } from "./updates/beta-sync";
-import { WhatsNewHost } from "./updates/whats-new";
+import { WhatsNewHost } from "./updates/whats-new-dialog";
 
 const HOSTS = {
   "legal-accept": LegalAcceptGate,

@@ -4,7 +4,7 @@ import { TermsModal } from "../frame/gates/legal-accept-gate";
 import { PermissionModal } from "../frame/shell/permission-gate";
 import { InstallingOverlay, RelaunchCard, UpdateNotes } from "../frame/shell/update-notes";
 import type { UpdateState } from "../frame/shell/update-state";
-import { WhatsNewModal } from "../frame/updates/whats-new";
+import { WhatsNewModal } from "../frame/updates/whats-new-dialog";
 import { SecondaryButton } from "../kit";
 import { Specimen } from "./specimen";
 import { WholeWindowList } from "./whole-window";

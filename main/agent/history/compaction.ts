@@ -5,10 +5,10 @@
 import type { EngineBlock, EngineMessage, QueryState, QueryUpdate, ToolResultBlock } from "../conversation";
 import { changeInsideFence } from "../fence";
 import type { Tool } from "../tool";
-import { countImages, estimateContextTokens, estimateStringTokens } from "./estimate";
+import { countOldImages, droppedImagesLine } from "./drop-page-images";
+import { estimateContextTokens, estimateStringTokens } from "./estimate";
 
 export const DEFAULT_MAX_RESULT_TOKENS = 500;
-export const DEFAULT_KEEP_RECENT_IMAGE_TURNS = 2;
 const PREVIEW_CHARS = 200;
 const READ_STUB_EDGE_CHARS = 600;
 const UNREAD_STUB_HEAD_CHARS = 3000;
@@ -54,13 +54,12 @@ export function microCompact(
   messages: readonly EngineMessage[],
   options: Omit<CompactionOptions, "unreadTargetTokens"> = {},
 ): { messages: EngineMessage[]; imagesDropped: number } {
-  const { maxResultTokens = DEFAULT_MAX_RESULT_TOKENS, keepRecentImageTurns = DEFAULT_KEEP_RECENT_IMAGE_TURNS } =
-    options;
-  const ages = messageTurnAges(messages);
+  const { maxResultTokens = DEFAULT_MAX_RESULT_TOKENS, keepRecentImageTurns } = options;
+  const oldImagesOf = countOldImages(messages, keepRecentImageTurns);
   let imagesDropped = 0;
   const compacted = messages.map((message, index) =>
     mapResults(message, (result) => {
-      const images = (ages[index] ?? 0) >= keepRecentImageTurns ? countImages(result) : 0;
+      const images = oldImagesOf(index, result);
       const tokens = estimateStringTokens(result.content);
       if (images === 0 && tokens <= maxResultTokens) return result;
       imagesDropped += images;
@@ -72,17 +71,6 @@ export function microCompact(
     }),
   );
   return { messages: compacted, imagesDropped };
-}
-
-/** For each message, how many replies of the assistant came after it. */
-export function messageTurnAges(messages: readonly EngineMessage[]): number[] {
-  const ages = new Array<number>(messages.length);
-  let age = 0;
-  for (let index = messages.length - 1; index >= 0; index--) {
-    ages[index] = age;
-    if (messages[index]?.role === "assistant") age++;
-  }
-  return ages;
 }
 
 /** Keeps both ends of a large result whose call would have effects if it ran again. */
@@ -144,9 +132,6 @@ function previewStub(tool: string, content: string, tokens: number): string {
     "(Full content available via re-read)",
   ].join("\n");
 }
-
-const droppedImagesLine = (tool: string, images: number) =>
-  `[Compacted] ${images} page image${images === 1 ? "" : "s"} from ${tool} dropped to free context — call ${tool} again on the same pages to see them.`;
 
 function unreadStub(result: ToolResultBlock, tools: Tools): string {
   const tool = result.toolName || "unknown";

@@ -1,6 +1,7 @@
 /** A reply without tool calls: the answer, unless the work is not done yet. */
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
+import { ANSWER_TRUNCATED_NOTE } from "../run-rules/cut-reply";
 import { deliverableNudge } from "../run-rules/deliverable-ask";
 import { nextFinishGatePass } from "../run-rules/finish-passes";
 import { describeError } from "../run-rules/model-errors";
@@ -10,13 +11,12 @@ import {
   assessContract,
   contractNudge,
   missingDocuments,
-} from "../run-rules/task-contract";
+} from "../run-rules/numbered-requests";
 import {
   announcesToolWithoutCalling,
   historyEndsWithToolIntentNudge,
   TOOL_INTENT_NUDGE,
-} from "../run-rules/tool-intent";
-import { ANSWER_TRUNCATED_NOTE } from "../run-rules/truncation";
+} from "../run-rules/unkept-announcement";
 import type { Reply } from "./model-call";
 import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 

@@ -1,5 +1,5 @@
 /** A tool call that hit the output ceiling while it was being written: it never runs, and the model is told to write less. */
-import { OUTPUT_TRUNCATED_NOTE, truncationNudge } from "../run-rules/truncation";
+import { OUTPUT_TRUNCATED_NOTE, truncationNudge } from "../run-rules/cut-reply";
 import type { Reply } from "./model-call";
 import { NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 

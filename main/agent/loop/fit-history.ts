@@ -2,8 +2,8 @@
 import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
 import { needsCompaction, unreadCutTarget } from "../history/compaction-due";
+import { forgetEarliestTurns, KEPT_SHARE } from "../history/drop-oldest-messages";
 import { estimateContextTokens } from "../history/estimate";
-import { forgetEarliestTurns, KEPT_SHARE } from "../history/forget";
 import { type SizeRejection, statedWindow } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";
 

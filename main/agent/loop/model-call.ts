@@ -6,7 +6,7 @@ import { buildApiMessages } from "../history/model-messages";
 import type { ModelMessage, ModelOutcome, ModelRequest, ModelToolCall } from "../model";
 import { buildAiToolDefs } from "../tool-registry";
 import { type Attempt, isCutByMessage, takePart, textSoFar } from "./attempt";
-import { deliverNotesMidReply } from "./notes";
+import { deliverNotesMidReply } from "./deliver-interjections";
 import { recoverOrFail } from "./recovery";
 import type { Turn, Updates, Verdict } from "./turn";
 import { recordUsage } from "./usage";

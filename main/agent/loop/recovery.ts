@@ -4,8 +4,8 @@ import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/size-rejection";
 import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/model-errors";
 import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
+import { deliverNotesMidReply } from "./deliver-interjections";
 import { learnWindow, shrinkAfterRejection } from "./fit-history";
-import { deliverNotesMidReply } from "./notes";
 import { isStopped, NEXT_STEP, type Turn, type Updates, type Verdict, warn } from "./turn";
 
 const MAX_MODEL_RETRIES = 7;

@@ -5,7 +5,7 @@ import type { ToolCall } from "../calls/tool-call";
 import type { QueryUpdate } from "../conversation";
 import { noteToolError, noteToolSuccess, toolErrorStreakNudge } from "../run-rules/error-streak";
 import { artifactLabelFor, producedDocument } from "../run-rules/produced-documents";
-import { detectAndHandleToolLoop } from "../run-rules/tool-loop";
+import { detectAndHandleToolLoop } from "../run-rules/repeated-calls";
 import type { Reply } from "./model-call";
 import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 

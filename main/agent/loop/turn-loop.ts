@@ -3,10 +3,10 @@ import { newQueryRun, type QueryConfig, type QueryRun, type QueryState } from ".
 import type { ModelHandle } from "../model";
 import { answerOrGoOn } from "./answer";
 import { handleCutToolCall } from "./cut-tool-call";
+import { deliverNotesBetweenSteps } from "./deliver-interjections";
 import { fitHistory } from "./fit-history";
 import { callModel } from "./model-call";
-import { deliverNotesBetweenSteps } from "./notes";
-import { endByStopHook } from "./stop";
+import { endByStopHook } from "./stop-explanations";
 import { runToolStep } from "./tool-step";
 import { announceEnding, beginTurn, isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
 

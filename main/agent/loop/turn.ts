@@ -1,11 +1,10 @@
 /** The working values of one run, and how it ends. */
-
 import type { EngineMessage, QueryConfig, QueryRun, QueryState, QueryUpdate } from "../conversation";
 import { estimateContextTokens } from "../history/estimate";
 import type { SizeRejection } from "../history/size-rejection";
 import type { ModelHandle } from "../model";
 import { extractDeliverableAsk } from "../run-rules/deliverable-ask";
-import { extractTaskItems, newContract, type TaskContract } from "../run-rules/task-contract";
+import { extractTaskItems, newContract, type TaskContract } from "../run-rules/numbered-requests";
 
 export type Turn = {
   state: QueryState;

@@ -2,9 +2,9 @@ import { describe, expect, test } from "vitest";
 import { extractDeliverableAsk } from "./deliverable-ask";
 import { hashString } from "./hash";
 import { describeError, isTransientError } from "./model-errors";
+import { assessContract, extractTaskItems, newContract } from "./numbered-requests";
 import { artifactLabelFor, producedDocument, producedPaths } from "./produced-documents";
-import { assessContract, extractTaskItems, newContract } from "./task-contract";
-import { announcesToolWithoutCalling } from "./tool-intent";
+import { announcesToolWithoutCalling } from "./unkept-announcement";
 
 describe("a task list", () => {
   const long = "x".repeat(1500);

@@ -8,10 +8,10 @@ import type { DeliverableChecks } from "../../legal/paper-checks/contract";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
-import { appendAudit } from "./audit";
 import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
 import { capToolCalls, guardToolCalls, runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
+import { appendAudit } from "./review-log";
 
 export const RESOLUTION_EXTENSIONS: ReadonlySet<string> = new Set([".md", ".txt", ".docx"]);
 export const RESOLUTION_MAX_FILES_PER_TURN = 3;

@@ -8,10 +8,10 @@ import type { Complete, DeliverableChecks } from "../../legal/paper-checks/contr
 import type { MatterSources } from "../../legal/paper-checks/record/cited-sources";
 import type { HostModels } from "../models";
 import { fillText } from "../prompts/fill-text";
-import { appendAudit } from "./audit";
 import CRITIC_PROMPT from "./critic-prompt.txt?raw";
 import { type CriticOutcome, type NotReviewedReason, parseCriticReply } from "./critic-reply";
-import { startReviewDeadline } from "./deadline";
+import { appendAudit } from "./review-log";
+import { startReviewDeadline } from "./review-time-limit";
 
 export type Deliverable = { /** Its path below the generated documents. */ name: string; text: string };
 

@@ -5,7 +5,7 @@ import { expectedToolFailure } from "../../agent/failure-marks";
 import type { Tool } from "../../agent/tool";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { buildJailedAutoBroker } from "../../tools/permissions";
-import { type ReviewDeadline, startReviewDeadline } from "./deadline";
+import { type ReviewDeadline, startReviewDeadline } from "./review-time-limit";
 
 export type HeadlessRun = Pick<
   QueryEngineOptions,

@@ -8,7 +8,7 @@ import { createScriptedModel, type ScriptedReply } from "../../agent/testing/scr
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import type { ReviewCall } from "../models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
-import { clipForCoverage, gapsIn } from "./coverage-pass";
+import { clipForCoverage, gapsIn } from "./checklist-pass";
 import type { PassServices } from "./pass-services";
 import { runPostTurnPasses } from "./passes";
 

@@ -1,6 +1,6 @@
 /** The work that goes on after a matter's turn, one pass after the other, without keeping anybody waiting. */
+import { runCoveragePass } from "./checklist-pass";
 import { runCitationResolutionPass } from "./citation-pass";
-import { runCoveragePass } from "./coverage-pass";
 import type { PassServices, ReviewedTurn } from "./pass-services";
 
 export async function runPostTurnPasses(turn: ReviewedTurn, services: PassServices): Promise<void> {

@@ -1,5 +1,4 @@
 /** The system prompt of a matter: the standing rules, then what is known of this firm, this user and this case. */
-
 import {
   AUTHORITY_NEEDED,
   byline,
@@ -17,7 +16,6 @@ import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/known-tools";
 import type { ClausePosition, ClientBrief, PartyBrief, PromptContext } from "../context/prompt-context";
-import { PERSONALITY, STACK_NARRATION_BAN } from "./common";
 import { filingFormPromptBlock } from "./filing-form";
 import { fillText, oneLine } from "./fill-text";
 import { type LetterheadFile, letterheadFileBlock } from "./letterhead";
@@ -26,6 +24,7 @@ import MATTER_RULES from "./matter-rules.txt?raw";
 import { companyOf, inHouseIdentityBlock, operatorRoleSection } from "./operator-role";
 import { orgProfileBlock } from "./organization";
 import { firmContextSection, officeAddressNote, partyLines, profileCard } from "./people";
+import { PERSONALITY, STACK_NARRATION_BAN } from "./personality";
 import { renderRuleRenumberings } from "./rule-renumberings";
 import { signatureBlock } from "./signature-block";
 import { untrustedContentSection } from "./untrusted-content";

@@ -1,7 +1,6 @@
 /** The system prompt of a chat that belongs to no matter: the Desk, or the interview that sets a person up. */
 import type { ToolRegistry } from "../../agent/tool-registry";
 import type { PromptContext } from "../context/prompt-context";
-import { PERSONAL_NARRATION, PERSONALITY } from "./common";
 import { fillText } from "./fill-text";
 import { type LetterheadFile, letterheadFileBlock } from "./letterhead";
 import { inHouseIdentityBlock, operatorRoleSection } from "./operator-role";
@@ -10,6 +9,7 @@ import { firmContextSection, officeAddressNote, profileCard } from "./people";
 import PERSONAL_CONTEXT from "./personal-context.txt?raw";
 import PERSONAL_DESK from "./personal-desk.txt?raw";
 import PERSONAL_SETUP from "./personal-setup.txt?raw";
+import { PERSONAL_NARRATION, PERSONALITY } from "./personality";
 import { signatureBlock } from "./signature-block";
 import { untrustedContentSection } from "./untrusted-content";
 

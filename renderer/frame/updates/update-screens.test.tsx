@@ -5,7 +5,7 @@ import { uploadRefusal } from "../../files/uploads/upload-gate";
 import { showChannelSwitch } from "../../platform/channel-switch";
 import { UpdateScreens } from ".";
 import { followAccount } from "./beta-sync";
-import { parsePayload } from "./whats-new";
+import { parsePayload } from "./whats-new-dialog";
 
 const listeners = new Map<string, (payload?: unknown) => void>();
 const on = (name: string) => (listener: (payload?: unknown) => void) => {

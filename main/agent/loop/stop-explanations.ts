@@ -1,5 +1,5 @@
 /** Ends a run by the first rule that says so, with words that tell the user what to do next. */
-import { ACCOUNT_CAUSE_BUDGET, assessContract, missingDocuments } from "../run-rules/task-contract";
+import { ACCOUNT_CAUSE_BUDGET, assessContract, missingDocuments } from "../run-rules/numbered-requests";
 import type { Ending, Turn } from "./turn";
 
 const EXPLANATIONS: Record<string, string> = {

@@ -1,13 +1,13 @@
 /** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
-import { channels } from "../../bridge/channels";
-import type { CitecheckResult } from "../../bridge/records";
-import type { SourceHealthTally } from "../../shared/legal/verifier/verdict";
-import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
-import { openCitationCache } from "../legal/citation-check/verdict-files";
-import { reportSourceHealth } from "../legal/paper-checks/source-alerts";
-import { citationTransport } from "../legal/sources";
-import { handle } from "../shell/channels";
-import { reportCaught } from "../shell/report";
+import { channels } from "../../../bridge/channels";
+import type { CitecheckResult } from "../../../bridge/records";
+import type { SourceHealthTally } from "../../../shared/legal/verifier/verdict";
+import { verifyCitationsInText } from "../../../shared/legal/verifier/verify";
+import { handle } from "../../shell/channels";
+import { reportCaught } from "../../shell/report";
+import { reportSourceHealth } from "../paper-checks/source-alerts";
+import { citationTransport } from "../sources";
+import { openCitationCache } from "./verdict-files";
 
 const MAX_TEXT_CHARS = 60_000;
 const CITECHECK_SCREEN_CACHE_ID = "_citecheck-screen";

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createWhatsNew, parseFeed } from "./whats-new";
+import { createWhatsNew, parseFeed } from "./news-after-update";
 
 let folder: string;
 beforeEach(() => {

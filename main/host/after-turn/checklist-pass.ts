@@ -7,12 +7,12 @@ import type { GeneratedFileEntry } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
 import { classifyTurnError } from "../failure-classes";
-import { appendAudit } from "./audit";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
+import COVERAGE_PROMPT from "./checklist-pass.txt?raw";
 import { RESOLUTION_EXTENSIONS, RESOLUTION_MAX_FILES_PER_TURN } from "./citation-pass";
-import COVERAGE_PROMPT from "./coverage.txt?raw";
 import { runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
+import { appendAudit } from "./review-log";
 
 const COVERAGE_TEXT_CAP = 45_000;
 const COVERAGE_TIMEOUT_MS = 3 * 60_000;

@@ -1,4 +1,4 @@
-/** Small services that the desktop process runs for the window. */
+/** Tells the window, once after an update, what is new. */
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";
@@ -8,7 +8,7 @@ import { handle } from "../shell/channels";
 import { reportError } from "../shell/report";
 import { sendWhenLoaded } from "../shell/send-when-loaded";
 import { liveWindow } from "../shell/window";
-import { createWhatsNew } from "./whats-new";
+import { createWhatsNew } from "./news-after-update";
 
 export function initWhatsNew(): void {
   const news = createWhatsNew({

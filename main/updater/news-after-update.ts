@@ -1,5 +1,4 @@
 /** Shows once, after an update, what has changed since the version that ran before. */
-
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { WhatsNew, WhatsNewEntry } from "../../bridge/records";
