@@ -43,8 +43,8 @@ async function measure(folder, storage, answerMs) {
   /** @param {string} path */
   const load = async (path) =>
     (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
-  /** @type {typeof import("../main/workspace/documents")} */
-  const { createMatterDocuments } = /** @type {any} */ (await load("main/workspace/documents.ts"));
+  /** @type {typeof import("../main/workspace/fetch-documents")} */
+  const { createMatterDocuments } = /** @type {any} */ (await load("main/workspace/fetch-documents.ts"));
   /** @type {typeof import("../main/workspace/mirror/upkeep")} */
   const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
   /** @type {typeof import("../main/workspace/roots")} */

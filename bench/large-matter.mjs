@@ -14,8 +14,8 @@ const load = async (path) =>
 const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/catalog.ts"));
 /** @type {typeof import("../main/workspace/mirror/upkeep")} */
 const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
-/** @type {typeof import("../main/workspace/mirror/budget")} */
-const { createMirrorBudget } = /** @type {any} */ (await load("main/workspace/mirror/budget.ts"));
+/** @type {typeof import("../main/workspace/mirror/disk-budget")} */
+const { createMirrorBudget } = /** @type {any} */ (await load("main/workspace/mirror/disk-budget.ts"));
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 try {

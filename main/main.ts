@@ -1,5 +1,5 @@
 /** The desktop process's start: a list of calls in the order in which they must happen. */
-import "./shell/identity";
+import "./shell/user-data-folder";
 import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/services";
 import { initAuth, registerAuthHandlers } from "./account";
@@ -8,7 +8,6 @@ import { initClientPolicy } from "./client-policy";
 import { registerFileHandlers } from "./files/save-and-open";
 import { activeAgentTurns, registerAgentHandlers } from "./host";
 import { registerCiteCheckHandlers } from "./legal/citation-check/cite-check-screen";
-import { registerScreenshotHandlers } from "./shell/app-handlers";
 import { buildAppMenu } from "./shell/app-menu";
 import { logBuildIdentity } from "./shell/build-info";
 import { registerUploadGuardHandlers } from "./shell/close-guard";
@@ -17,6 +16,7 @@ import { createLinkQueue, findLink, handleAuthDeepLink, PROTOCOL } from "./shell
 import { hardenNavigation, installCsp } from "./shell/navigation";
 import { raiseFileLimit, reportLostProcesses } from "./shell/process";
 import { configurePrograms } from "./shell/programs";
+import { registerScreenshotHandlers } from "./shell/screenshot";
 import { isSmoke } from "./shell/self-test";
 import { outliveStrayErrors } from "./shell/stray-errors";
 import { bringForward, createWindow } from "./shell/window";

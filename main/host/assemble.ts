@@ -12,7 +12,7 @@ import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/model";
 import { noteGatewayUpdateRequired } from "../client-policy";
 import { downloadAllowed } from "../files/allowed-transfers";
-import { courtFormatStore } from "../legal/court/process-store";
+import { courtFormatStore } from "../legal/court/court-format-store";
 import { citationDeps } from "../legal/sources";
 import { reportCaught, reportError } from "../shell/report";
 import { loadSkills } from "../tools/skills/load";

@@ -1,6 +1,6 @@
 /** The models of the host: the one that talks to the user, and those that look over its work. */
 import type { Effort } from "../../bridge/records";
-import { canReuseSession, type SessionOwner } from "../account/identity";
+import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
 import type { gatewayModels } from "../agent/gateway/model";
 import type { ModelHandle } from "../agent/model";
 

@@ -7,7 +7,7 @@ import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
 import { createChance } from "../../shared/testing/chance";
-import type { SessionOwner } from "../account/identity";
+import type { SessionOwner } from "../account/signed-in-user";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
 import { createWorkspaceRoots } from "../workspace/roots";
 import { createFirmFiles } from "./context/firm-files";

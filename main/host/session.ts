@@ -2,14 +2,14 @@
 import { api } from "../../backend/_generated/api";
 import type { AgentStartParams } from "../../bridge/records";
 import type { withBackend } from "../account/backend";
-import type { SessionOwner } from "../account/identity";
+import type { SessionOwner } from "../account/signed-in-user";
 import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { reportError } from "../shell/report";
+import { createRunChanges, type RunChanges } from "../tools/own-changes";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
-import { createRunChanges, type RunChanges } from "../tools/run-changes";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
-import type { SessionOwner } from "../account/identity";
+import type { SessionOwner } from "../account/signed-in-user";
 import { type ImportGateOutcome, SETTLED } from "./import-gate";
 import { type AgentSession, createTurnTable, type EndedTurn } from "./turns";
 

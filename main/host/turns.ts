@@ -1,12 +1,11 @@
 /** One live session per chat, and one turn at a time on it. */
-
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";
 import { isRecord } from "../../shared/is-record";
 import type { ReportError } from "../../shared/reports";
-import { canReuseSession, type SessionOwner } from "../account/identity";
-import type { RunChanges } from "../tools/run-changes";
+import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
+import type { RunChanges } from "../tools/own-changes";
 import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./import-gate";
 
 const TURN_HEARTBEAT_MS = 45_000;

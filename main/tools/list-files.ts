@@ -6,7 +6,7 @@ import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
 import { isPassingName } from "../workspace/generated/deliverables";
-import type { MatterTexts } from "../workspace/mirror/texts";
+import type { MatterTexts } from "../workspace/mirror/missing-texts";
 import { resolveInRoot } from "../workspace/safe-paths";
 import { unreadNote } from "./unseen-texts";
 

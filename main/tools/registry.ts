@@ -3,20 +3,19 @@ import type { ReportCaught } from "../../shared/reports";
 import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citation-check/verify-tool";
-import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/tool";
-import type { MatterTexts } from "../workspace/mirror/texts";
+import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/court-format-tool";
+import type { MatterTexts } from "../workspace/mirror/missing-texts";
 import type { HydrateText } from "../workspace/safe-paths";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
 import { createMaterializeDocumentsTool } from "./documents/materialize-documents";
 import { createReadDocumentTool, type ReadDocumentDeps } from "./documents/read-document";
 import { createViewDocumentTool, type ViewDocumentDeps } from "./documents/view-document";
 import { runInSandbox } from "./jail/run";
-import { createKnownPapers, touchedByRun, touchedByWrite } from "./known-papers";
-import type { OpinionDeps, ResearchDeps } from "./law/deps";
 import { createFindCaseTool } from "./law/find-case";
 import { createLegalResearchTool } from "./law/legal-research";
 import { createReadFederalRegisterTool } from "./law/read-federal-register";
 import { createReadOpinionTool } from "./law/read-opinion";
+import type { OpinionDeps, ResearchDeps } from "./law/source-answers";
 import {
   createLookupStatuteTool,
   createSearchStatutesTool,
@@ -24,12 +23,14 @@ import {
   type StatuteDeps,
 } from "./law/statute-tools";
 import { createListFilesTool } from "./list-files";
+import { createKnownPapers, touchedByRun, touchedByWrite } from "./overwrite-guard";
+import { changedByRun, changedByWrite, type RunChanges } from "./own-changes";
 import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/calendar-events";
 import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";
 import { createProposeSignerDetailsTool, type ProposeSignerDetails } from "./proposals/signer-details";
 import { createReadFileTool } from "./read-file";
 import { createCorpusScanTool } from "./reader/corpus-scan";
-import type { Scan } from "./reader/scan";
+import type { Scan } from "./reader/quarantined-reader";
 import { createBusinessLookupTool } from "./records/business-lookup";
 import { type ContactCardDeps, createUpdateContactCardTool } from "./records/contact-card";
 import { createLogDeviationTool, type DeviationDeps } from "./records/log-deviation";
@@ -44,7 +45,6 @@ import { createRenameChatTool, type RenameChatDeps } from "./records/rename-chat
 import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbook";
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
-import { changedByRun, changedByWrite, type RunChanges } from "./run-changes";
 import { createRunTool, type OriginalsOf } from "./run-program";
 import { createSearchTool } from "./search";
 import type { SkillApprovalsStore } from "./skills/approvals";

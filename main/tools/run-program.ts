@@ -2,10 +2,10 @@ import { z } from "zod";
 import { expectedToolFailure } from "../agent/failure-marks";
 import { TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
+import { toldToProgram } from "./generated-papers";
 import { runInSandbox } from "./jail/run";
 import { ALLOWED_BINARIES } from "./jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "./jail/types";
-import { toldToProgram } from "./papers";
 
 const ALLOWED_LIST = [...ALLOWED_BINARIES].sort().join(", ");
 const RUN_DEFAULT_TIMEOUT_MS = 60_000;

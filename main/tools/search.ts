@@ -4,7 +4,7 @@ import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
-import type { MatterTexts } from "../workspace/mirror/texts";
+import type { MatterTexts } from "../workspace/mirror/missing-texts";
 import {
   classifyRgError,
   dedupeMirrorHits,

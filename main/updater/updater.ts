@@ -1,9 +1,9 @@
 /** Keeps the installed application current: checks the feed, lets updates download and installs them on request. */
-
 import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import { messageOf, type ReportCaught } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
 import { answerTo, checkFailureMessage } from "./check-answer";
+import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./engine";
 import {
   type DownloadState,
   downloadFailureFor,
@@ -12,8 +12,7 @@ import {
   noteDownloadStarted,
   noteTransientDrop,
   resolveStall,
-} from "./downloads";
-import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./engine";
+} from "./failed-downloads";
 import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
 import { compareVersions, versionAtLeast } from "./versions";
 

@@ -9,7 +9,7 @@ import { workspaces } from ".";
 import { registerDeskHandlers } from "./desk/handlers";
 import { exportMatter } from "./export/export-matter";
 import { removeFile } from "./generated/firm-copies";
-import { createViewers } from "./generated/viewers";
+import { createViewers } from "./generated/open-matters";
 import { writeFileInRoot } from "./safe-paths";
 
 const FIRST_BUDGET_PASS_MS = 30_000;

@@ -5,7 +5,7 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
-import { buildQuarantinedReaderRegistry } from "../../tools/reader/registry";
+import { buildQuarantinedReaderRegistry } from "../../tools/reader/reader-tools";
 import { classifyTurnError } from "../failure-classes";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import COVERAGE_PROMPT from "./checklist-pass.txt?raw";

@@ -4,8 +4,8 @@ import { NEUTRAL_FROM_IN_MATTER, SIGNER_PLACEHOLDER } from "../../../shared/draf
 import { firstSignal } from "../../../shared/first-signal";
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { completeOnce } from "../../agent/complete-once";
-import type { Complete, DeliverableChecks } from "../../legal/paper-checks/contract";
 import type { MatterSources } from "../../legal/paper-checks/record/cited-sources";
+import type { Complete, DeliverableChecks } from "../../legal/paper-checks/types";
 import type { HostModels } from "../models";
 import { fillText } from "../prompts/fill-text";
 import CRITIC_PROMPT from "./critic-prompt.txt?raw";

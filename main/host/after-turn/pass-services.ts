@@ -1,9 +1,9 @@
 /** What every pass after a turn is given. */
 import type { withBackend } from "../../account/backend";
-import type { DeliverableChecks } from "../../legal/paper-checks/contract";
+import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import type { MatterToolDeps } from "../../tools/registry";
 import type { FileRecords } from "../../workspace/generated/file-records";
-import type { TurnProvenance } from "../../workspace/turns/provenance";
+import type { TurnProvenance } from "../../workspace/turns/written-by-chat";
 import type { EndedTurn } from "../turns";
 import type { ReviewServices } from "./critic";
 

@@ -5,9 +5,9 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest"
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
-import type { DeliverableChecks, DeliverableScan } from "../../legal/paper-checks/contract";
 import { readCitedSources } from "../../legal/paper-checks/record/cited-sources";
-import type { PaperChange } from "../../tools/run-changes";
+import type { DeliverableChecks, DeliverableScan } from "../../legal/paper-checks/types";
+import type { PaperChange } from "../../tools/own-changes";
 import { buildCriticPrompt } from "../after-turn/critic";
 import { parseCriticReply } from "../after-turn/critic-reply";
 import type { ReviewCall } from "../models";

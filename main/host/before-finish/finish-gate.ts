@@ -6,14 +6,14 @@ import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
-import { courtRuleGateFindings } from "../../legal/citation-check/review-items";
+import { courtRuleGateFindings } from "../../legal/citation-check/unrecognized-court-rules";
 import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
-import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/contract";
 import { generatedMirrorRel } from "../../legal/paper-checks/record/record-quotes";
 import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/waiting";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
-import type { PaperChange } from "../../tools/run-changes";
+import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/types";
+import type { PaperChange } from "../../tools/own-changes";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../after-turn/critic";
 import { type CriticOutcome, criticNotReviewedMessage } from "../after-turn/critic-reply";
 import type { ConfirmedFilingForm } from "../context/prompt-context";

@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { ReportError } from "../../../shared/reports";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
-import type { Search } from "../../tools/law/deps";
+import type { Search } from "../../tools/law/source-answers";
 import type { Refusal } from "../../tools/records/saved";
 import type { FetchedPage } from "../../tools/web/read-web-page";
 import { NOT_SIGNED_IN } from "./as-user";

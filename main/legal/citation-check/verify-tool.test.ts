@@ -4,7 +4,7 @@ import { transportTo } from "../../../shared/legal/verifier/testing";
 import { findUnrecognizedRuleCitations } from "../../../shared/legal/verifier/unrecognized-rules";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { runTool, toolContext } from "../../tools/testing";
-import { courtRuleGateFindings, courtRuleReviewItems } from "./review-items";
+import { courtRuleGateFindings, courtRuleReviewItems } from "./unrecognized-court-rules";
 import { type CitationToolDeps, createVerifyCitationsTool, type StatuteCheckCount, verdictLine } from "./verify-tool";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;

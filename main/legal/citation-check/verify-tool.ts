@@ -8,7 +8,7 @@ import { readingOptions, verifyDraft } from "../../../shared/legal/verifier/veri
 import { buildTool } from "../../agent/tool";
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "./read-aside";
-import { UNRECOGNIZED_RULE_NOTE } from "./review-items";
+import { UNRECOGNIZED_RULE_NOTE } from "./unrecognized-court-rules";
 import { verifyCitationsPrompt } from "./verify-prompt";
 
 export type StatuteCheckCount = {

@@ -14,8 +14,8 @@ import { writeFileInRoot } from "../../workspace/safe-paths";
 import { hit, readsAsCourtFiling } from "../court/docx/check-filing";
 import { docxEditorStructure } from "../word/editor-structure";
 import { aside } from "./aside";
-import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./contract";
 import { isWordFile } from "./filing-set/read-papers";
+import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./types";
 
 export type CourtFormatPlaces = {
   matterRoot: (matterId: string) => string;

@@ -1,11 +1,11 @@
 /** The checks that every finished paper passes. */
 import { reportError } from "../../shell/report";
 import { aside } from "./aside";
-import { citationReviewItems } from "./citations";
-import type { DeliverableChecks } from "./contract";
+import { citationReviewItems } from "./citations-to-review";
 import { type CourtFormatPlaces, createCourtFormatChecks } from "./court-format";
 import { createFilingSetCheck, filingSetGateForRun } from "./filing-set/filing-set";
 import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record/record-checks";
+import type { DeliverableChecks } from "./types";
 
 export function createDeliverableChecks({
   turnSiblingsOf,

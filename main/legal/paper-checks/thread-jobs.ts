@@ -1,14 +1,13 @@
 /** The work on whole papers and folders, done away from the loop that serves the window. */
-
 import { courtFormatGate } from "../court/docx/check-filing";
 import { conformCourtDocx } from "../court/docx/conform";
-import type { RequirementContext } from "./contract";
 import { compareFilings } from "./filing-set/read-papers";
 import { findContradictedAbsences } from "./record/absence-check";
 import { readCitedSources } from "./record/cited-sources";
 import { findMisquotations } from "./record/record-quotes";
 import { findMissedRequirements } from "./requirements/missed-requirements";
 import { scanFile } from "./scan/scan-file";
+import type { RequirementContext } from "./types";
 
 const jobs = {
   scanFile,

@@ -3,8 +3,8 @@ import { createCitationTransport } from "../../../shared/legal/sources/citation-
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { createCitationReports } from "./citation-reports";
-import { createCorpusManifest } from "./corpus-manifest";
 import { createGatewayPost } from "./gateway-post";
+import { createCorpusManifest } from "./kept-corpus-manifest";
 
 /** A gateway that gives one answer, or none. */
 function ask(status: number, body: string, token: string | null = "token") {

@@ -4,12 +4,12 @@ import { transportTo } from "../../../shared/legal/verifier/testing";
 import type { CaseNameQuery } from "../../../shared/legal/verifier/transport";
 import { runTool, toolContext } from "../testing";
 import { createWebSearchTool } from "../web/web-search";
-import type { ResearchDeps, Search } from "./deps";
 import { federalRegisterPassages, federalRegisterPlainText } from "./federal-register-text";
 import { createFindCaseTool } from "./find-case";
 import { createLegalResearchTool } from "./legal-research";
 import { createReadFederalRegisterTool } from "./read-federal-register";
 import { createReadOpinionTool } from "./read-opinion";
+import type { ResearchDeps, Search } from "./source-answers";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;
 let research: ResearchDeps;

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
 import type { CaseLookupRow } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
-import { type ResearchDeps, reserializeJsonCapped } from "./deps";
+import { type ResearchDeps, reserializeJsonCapped } from "./source-answers";
 
 const RESULT_CAP = 20_000;
 /** Above the gateway's own worst case: it gives a slow source 20 seconds, and asks once more. */

@@ -1,12 +1,12 @@
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps, Search } from "./deps";
 import {
   FR_PART_CHARS,
   federalRegisterPageAt,
   federalRegisterPassages,
   federalRegisterPlainText,
 } from "./federal-register-text";
+import type { ResearchDeps, Search } from "./source-answers";
 
 const TIMEOUT_MS = 60_000;
 const KEPT_DOCUMENTS = 3;

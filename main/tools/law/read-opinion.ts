@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
-import type { OpinionDeps } from "./deps";
+import type { OpinionDeps } from "./source-answers";
 
 const TIMEOUT_MS = 45_000;
 

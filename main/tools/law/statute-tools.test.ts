@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
 import { transportTo } from "../../../shared/legal/verifier/testing";
 import { runTool, toolContext } from "../testing";
-import { parseCorpusManifest } from "./corpus-manifest";
+import { parseCorpusManifest } from "./statute-corpora";
 import {
   createLookupStatuteTool,
   createSearchStatutesTool,

@@ -2,8 +2,8 @@ import { z } from "zod";
 import { isInForce, notInForceAdvice, statusPhrase } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport, SourceAnswer } from "../../../shared/legal/verifier/transport";
 import { buildTool, type ToolStream } from "../../agent/tool";
-import { CITATION_KEY, CORPUS_NAME, type CorpusManifestEntry, corpusSection, JURISDICTION } from "./corpus-manifest";
-import { capText, reserializeJsonCapped } from "./deps";
+import { capText, reserializeJsonCapped } from "./source-answers";
+import { CITATION_KEY, CORPUS_NAME, type CorpusManifestEntry, corpusSection, JURISDICTION } from "./statute-corpora";
 import { lookupStatutePrompt, STATUTE_COVERAGE_PROMPT, searchStatutesPrompt } from "./statute-prompts";
 
 export type StatuteDeps = Pick<CitationTransport, "probe"> & {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps } from "../law/deps";
+import type { ResearchDeps } from "../law/source-answers";
 
 const CONNECTOR = "business-lookup";
 

@@ -7,9 +7,9 @@ import { DOC_TYPES, type DocType } from "../../../shared/document-kinds";
 import { errorCode } from "../../../shared/reports";
 import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
-import { deterministicSkillChecks, findingText, type SkillSource, scriptInjectionFindings } from "./checks";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";
 import { type FrontMatter, parseFrontmatter } from "./front-matter";
+import { deterministicSkillChecks, findingText, type SkillSource, scriptInjectionFindings } from "./safety-checks";
 
 export const SKILL_FILE = "SKILL.md";
 const AREA = "skills-load";

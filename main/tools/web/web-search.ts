@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
-import type { ResearchDeps } from "../law/deps";
+import type { ResearchDeps } from "../law/source-answers";
 
 const SEARCH_RESULT_CAP = 10;
 

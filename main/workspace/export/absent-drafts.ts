@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
 import { foldSegment } from "../../../shared/disk-file-names";
 import { GENERATED_DIR, TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
-import type { MatterDocuments } from "../documents";
+import type { MatterDocuments } from "../fetch-documents";
 
 type Draft = FunctionReturnType<typeof api.documents.listGeneratedForReconcile>["live"][number];
 

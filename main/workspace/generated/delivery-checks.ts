@@ -4,9 +4,9 @@ import type { ReviewHit } from "../../../bridge/records";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
-import { courtRuleReviewItems } from "../../legal/citation-check/review-items";
-import type { DeliverableChecks } from "../../legal/paper-checks/contract";
+import { courtRuleReviewItems } from "../../legal/citation-check/unrecognized-court-rules";
 import { checkWholeRecord } from "../../legal/paper-checks/record/waiting";
+import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import type { DeliveryCheck } from "./delivery-gate";
 
 const MATCH_CHARS = 200;

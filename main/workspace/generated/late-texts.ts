@@ -1,6 +1,6 @@
 /** Has papers checked again once the texts that their checks waited for have arrived. */
 import { setTimeout as pause } from "node:timers/promises";
-import type { MatterTexts } from "../mirror/texts";
+import type { MatterTexts } from "../mirror/missing-texts";
 
 /** A paper is not held back for longer: it goes to the firm with a note that its check waits. */
 const SHORT_WAIT_MS = 5_000;

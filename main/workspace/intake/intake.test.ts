@@ -16,11 +16,11 @@ import { isJunkName } from "../../../shared/file-names";
 import { createCaseImport } from "./case-import";
 import { clipboardPaths, parseFilenamesPlist, parseHdrop, parseUriList } from "./clipboard-paths";
 import { handleNumber, startDialogCloser } from "./dialog-closer";
-import { folderIdentity } from "./fingerprint";
 import { createLastFolders, pickFiles } from "./native-pick";
 import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked-files";
 import { listPicked } from "./read-folders";
 import { readPasted } from "./read-pasted";
+import { folderIdentity } from "./recognise-case-folder";
 import { createSteadyUploads } from "./steady-uploads";
 import { walkFolder } from "./walk-folder";
 

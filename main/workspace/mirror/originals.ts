@@ -7,7 +7,7 @@ import { basename, join } from "node:path";
 import { inSlices } from "../../../shared/slices";
 import { TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
 import type { CatalogDocument } from "../catalog";
-import type { MatterDocuments } from "../documents";
+import type { MatterDocuments } from "../fetch-documents";
 import { hashFile } from "../file-hash";
 
 /** The place of the firm's record for each changed copy, both in the workspace. */

@@ -9,7 +9,7 @@ import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
-import { fileTime, type MatterDocuments, type OnFetched } from "../documents";
+import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { resolveInRoot, walkFiles } from "../safe-paths";
 import { isFetchedCopy } from "./fetched-copy";
 

@@ -1,8 +1,8 @@
 /** Accompanies one turn from its start to its end, so that whatever it writes can be traced to it. */
 import type { QueryUpdate } from "../../../shared/chat";
-import type { createDeskAttribution } from "./desk-chats";
 import type { createOpenTurns } from "./open-turns";
-import type { TurnProvenance } from "./provenance";
+import type { TurnProvenance } from "./written-by-chat";
+import type { createDeskAttribution } from "./written-by-desk-chat";
 
 export type FollowedTurn = {
   note: (update: QueryUpdate) => void;

@@ -4,10 +4,10 @@ import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError, type WorkspaceRoots } from "../roots";
 import { createKeyedJsonStore, type KeyedJsonStore } from "../stores/keyed-json";
-import { createDeskAttribution } from "./desk-chats";
 import { createDocTypes, type DocTypes } from "./made-by-skill";
 import { createOpenTurns, type OpenTurns } from "./open-turns";
-import { createTurnProvenance, type StoredProvenance, type TurnProvenance } from "./provenance";
+import { createTurnProvenance, type StoredProvenance, type TurnProvenance } from "./written-by-chat";
+import { createDeskAttribution } from "./written-by-desk-chat";
 
 let userData: string;
 let roots: WorkspaceRoots;

@@ -2,11 +2,11 @@
 import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
 import { type CourtFormatRecord, type LengthLimit, ruleName } from "../../../../shared/legal/court-rules/record";
 import { type PreferredFace, renderWithPreference } from "../../../../shared/legal/court-rules/render";
-import { isLetterOrMemo } from "../office-papers";
+import { isLetterOrMemo } from "../letter-or-memo";
+import { verifyPaper } from "./check-paper";
 import { repairPaper } from "./conform";
 import { measured } from "./findings";
 import { openPaper } from "./paper";
-import { verifyPaper } from "./verify";
 
 export type CourtFormatGateInput = {
   /** The file's name without its ending. */

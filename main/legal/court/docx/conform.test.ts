@@ -5,10 +5,10 @@ import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/rec
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { documentXml, W } from "../../word/testing";
 import { listZipEntries, openZip, readZipEntry } from "../../word/zip";
+import { verifyCourtDocx } from "./check-paper";
 import { conformCourtDocx } from "./conform";
 import { measured } from "./findings";
 import { courtPaper, PAGE, paragraph, run } from "./testing";
-import { verifyCourtDocx } from "./verify";
 
 const title = "Motion to Dismiss";
 const SAMPLES = "main/legal/court/docx/samples";

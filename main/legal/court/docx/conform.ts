@@ -1,14 +1,13 @@
 /** Repairs in a finished court paper what its court's rules leave no choice in. */
-
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
 import { openZip, writeZip, type ZipEntry } from "../../word/zip";
+import { verifyPaper } from "./check-paper";
 import { addPageNumbers, conformSections } from "./conform-page";
 import { conformParagraphs, runTargets, spacingTarget } from "./conform-text";
 import { applyEdits, type Edit } from "./edits";
 import { type CourtCheck, type CourtDocxFailure, type CourtDocxReport, measured, type Requirement } from "./findings";
 import { amendPaper, type CourtPaper, DOCUMENT, openPaper } from "./paper";
 import { readModel } from "./style-model";
-import { verifyPaper } from "./verify";
 
 export type ConformDocxResult = {
   /** Nothing when the paper is left as it was. */

@@ -4,9 +4,9 @@ import { checkDeclarations } from "./check-declarations";
 import { checkNames } from "./check-names";
 import { checkRulings } from "./check-rulings";
 import { checkService } from "./check-service";
+import { findFilingSets } from "./find-filing-sets";
 import type { CheckSet, FilingSetFinding, SetMember } from "./findings";
-import { type FilingDoc, parseFiling } from "./parse";
-import { findFilingSets } from "./sets";
+import { type FilingDoc, parseFiling } from "./read-filing-head";
 import { clip } from "./words";
 
 export type FilingSetAnalysis = { sets: SetMember[][]; findings: FilingSetFinding[] };

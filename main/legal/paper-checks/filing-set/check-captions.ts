@@ -1,7 +1,7 @@
 /** Papers of one case carry one caption. */
+import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
-import type { ParsedFiling } from "./parse";
-import type { FilingSet } from "./sets";
+import type { ParsedFiling } from "./read-filing-head";
 import { clip, quoted } from "./words";
 
 export function checkCaptions(set: FilingSet): FilingSetFinding[] {

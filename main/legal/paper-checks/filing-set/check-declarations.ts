@@ -1,7 +1,7 @@
 /** A declaration states facts in support of a motion; it is not the motion. */
+import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
-import type { ParsedFiling } from "./parse";
-import type { FilingSet } from "./sets";
+import type { ParsedFiling } from "./read-filing-head";
 import { around } from "./words";
 
 const MAX_QUOTES = 3;

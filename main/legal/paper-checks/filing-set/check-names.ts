@@ -1,6 +1,6 @@
 /** A name with a suffix is written one way, and closes its comma. */
+import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
-import type { FilingSet } from "./sets";
 import { around, quoted, upperRatio } from "./words";
 
 type NameUse = { paper: string; shown: string; hasComma: boolean };

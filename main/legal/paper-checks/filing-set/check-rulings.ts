@@ -1,6 +1,6 @@
 /** What court staff approved is no ruling, and a paper must not tell the court that it has decided. */
+import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
-import type { FilingSet } from "./sets";
 import { around } from "./words";
 
 const NO_RULING = new RegExp(

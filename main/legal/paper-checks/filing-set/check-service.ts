@@ -1,7 +1,7 @@
 /** A certificate of service names every paper that is served with it. */
+import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
-import type { PaperKind, ParsedFiling } from "./parse";
-import type { FilingSet } from "./sets";
+import type { PaperKind, ParsedFiling } from "./read-filing-head";
 import { clip, normWords } from "./words";
 
 const KIND_NOUNS: Partial<Record<PaperKind, string[]>> = {

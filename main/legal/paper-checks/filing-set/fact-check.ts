@@ -1,9 +1,9 @@
 /** Asks a model whether papers say more than was sworn, and keeps of its answer what the papers bear out. */
 import { reportCaught } from "../../../shell/report";
-import type { Complete } from "../contract";
+import type { Complete } from "../types";
 import FACT_CONSISTENCY_SYSTEM_PROMPT from "./fact-prompt.txt?raw";
 import type { SetMember } from "./findings";
-import type { FilingDoc, PaperKind } from "./parse";
+import type { FilingDoc, PaperKind } from "./read-filing-head";
 import { clip, collapse, normWords } from "./words";
 
 const PAPER_CHARS = 18_000;

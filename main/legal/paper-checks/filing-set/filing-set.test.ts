@@ -1,12 +1,12 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import type { Complete } from "../contract";
 import { matterFolder, paper } from "../testing";
+import type { Complete } from "../types";
 import { analyzeFilingSet } from "./analyze";
 import { checkFacts, readFactFindings } from "./fact-check";
 import { createFilingSetCheck, filingSetGateForRun } from "./filing-set";
-import { parseFiling } from "./parse";
+import { parseFiling } from "./read-filing-head";
 
 const COURT = ["IN THE CIRCUIT COURT OF THE", "FIFTEENTH JUDICIAL CIRCUIT IN AND FOR", "PALM BEACH COUNTY, FLORIDA"];
 const CASE = "CASE NO.: 2024-CA-001234";

@@ -4,7 +4,7 @@ import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import { reportError } from "../../../shell/report";
 import { writeFileInRoot } from "../../../workspace/safe-paths";
 import { aside } from "../aside";
-import type { DeliverableChecks, FilingSetVerdict } from "../contract";
+import type { DeliverableChecks, FilingSetVerdict } from "../types";
 import type { FilingSetAnalysis } from "./analyze";
 import { buildFactPrompt, checkFacts, type FactCheck, type FactPrompt } from "./fact-check";
 import { isWordFile } from "./read-papers";

@@ -1,5 +1,5 @@
-import type { PaperKind } from "./parse";
-import type { FilingSet } from "./sets";
+import type { FilingSet } from "./find-filing-sets";
+import type { PaperKind } from "./read-filing-head";
 
 type FindingCode =
   | "caption_court"

@@ -3,7 +3,7 @@ import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { docxParagraphLines } from "../../word/docx-text";
 import { analyzeFilingSet, type FilingSetAnalysis } from "./analyze";
-import type { FilingDoc } from "./parse";
+import type { FilingDoc } from "./read-filing-head";
 
 type PaperFile = { /** As the findings call it. */ name: string; abs: string };
 

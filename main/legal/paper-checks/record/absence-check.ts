@@ -1,8 +1,8 @@
 /** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { shorten } from "../../../../shared/cut-text";
-import type { Audience, UnitKind, Unread } from "../contract";
 import { MATCH_CAP } from "../scan/placeholders";
+import type { Audience, UnitKind, Unread } from "../types";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";
 import { type AbsenceLead, absenceLeads } from "./record-leads";
 import { readRecordTexts } from "./record-texts";

@@ -2,7 +2,7 @@
 import type { ReviewHit } from "../../../../bridge/records";
 import { reportCaught } from "../../../shell/report";
 import { aside } from "../aside";
-import type { Audience, DeliverableChecks, UnitKind } from "../contract";
+import type { Audience, DeliverableChecks, UnitKind } from "../types";
 import { RecordTooLargeError } from "./record-texts";
 
 export const proseQuoteReviewItems: DeliverableChecks["proseQuoteReviewItems"] = (units, unitKind, options) =>

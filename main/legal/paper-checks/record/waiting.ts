@@ -1,6 +1,6 @@
 /** Checks against the matter's documents say nothing final while the texts of some are still on their way. */
 import type { ReviewHit } from "../../../../bridge/records";
-import type { UnitKind, Unread } from "../contract";
+import type { UnitKind, Unread } from "../types";
 
 const WAITING = {
   quote_check_waits:

@@ -1,15 +1,14 @@
 /** Holds a finished paper to the requirements of its kind and of its court. */
-
 import { briefContentsFindings } from "../../../../shared/legal/court-rules/brief-findings";
 import type { CourtFontRule } from "../../../../shared/legal/court-rules/font-rule";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
 import { mergeCourtIndex } from "../../../../shared/legal/courts/court-index";
 import { courtIdFor } from "../../../../shared/legal/courts/identify-court";
-import { isLetterOrMemo } from "../../court/office-papers";
+import { isLetterOrMemo } from "../../court/letter-or-memo";
 import type { DocxFont } from "../../word/docx-details";
-import type { RequirementContext, RequirementFailure } from "../contract";
 import { namesInMatter } from "../record/cited-sources";
+import type { RequirementContext, RequirementFailure } from "../types";
 import { type CourtRow, courtRequirementRows } from "./court-requirements";
 import { classifyDeliverable } from "./paper-kind";
 import { REQUIREMENT_ROWS, type RequirementRow } from "./required-phrases";

@@ -1,6 +1,6 @@
 /** Which kind of paper a finished draft is: each kind has requirements of its own. */
 import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
-import { isLetter, isMemo } from "../../court/office-papers";
+import { isLetter, isMemo } from "../../court/letter-or-memo";
 import type { DocumentClass } from "./required-phrases";
 
 const CLASS_CHARS = 4000;

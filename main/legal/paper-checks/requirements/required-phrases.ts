@@ -1,5 +1,5 @@
 /** What every finished paper of a kind has to hold. Phrases are looked for in the text in lower case. */
-import type { RequirementFailure } from "../contract";
+import type { RequirementFailure } from "../types";
 import { isPlainFlmdMotion } from "./flmd-motion";
 
 export type DocumentClass = "deviation-memo" | "analysis-memo" | "any";

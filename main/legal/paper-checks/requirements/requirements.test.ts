@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
-import type { RequirementContext } from "../contract";
 import { readCitedSources, selectCitedSources } from "../record/cited-sources";
 import { recordOf } from "../testing";
+import type { RequirementContext } from "../types";
 import { findMissedRequirements } from "./missed-requirements";
 import { classifyDeliverable } from "./paper-kind";
 

@@ -1,6 +1,6 @@
 /** A PDF that is named as pages of the record has to hold those pages, not a program's drawing of them. */
 import { open } from "node:fs/promises";
-import type { RenderDefect } from "../contract";
+import type { RenderDefect } from "../types";
 
 const RECORD_NAME = /\b(?:appendix|appx|exhibits?|transcripts?|depositions?|depo|record|excerpts?)\b/i;
 const DRAWN_BY = /reportlab|pymupdf|fpdf|wkhtmltopdf/i;

@@ -6,7 +6,7 @@ import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { docxBodyFont, docxHasPictures } from "../../word/docx-details";
 import { docxNoteParagraphs, docxParagraphs } from "../../word/docx-text";
-import type { DeliverableScan } from "../contract";
+import type { DeliverableScan } from "../types";
 import { standInRecordDefect } from "./drawn-records";
 import { stripHtmlTags } from "./html-text";
 import { scanPlaceholders } from "./placeholders";

@@ -1,7 +1,7 @@
 /** Faults of a Word file that show only when somebody opens it. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { docxDanglingPictureCount, docxDateFields } from "../../word/docx-details";
-import type { RenderDefect } from "../contract";
+import type { RenderDefect } from "../types";
 import { MATCH_CAP } from "./placeholders";
 
 /** From this many dated paragraphs on, the paper was made by copying a letter's dateline. */

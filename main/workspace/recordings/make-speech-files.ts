@@ -6,7 +6,7 @@ import { mkdir, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { errorDetail } from "../../../shared/error-detail";
 import { errorCode, messageOf, type ReportCaught, type ReportError } from "../../../shared/reports";
-import { extractSpeech, type MediaPrograms, probeDuration } from "./programs";
+import { extractSpeech, type MediaPrograms, probeDuration } from "./ffmpeg";
 
 const INITIAL_DELAY_MS = 30_000;
 const DRAIN_INTERVAL_MS = 10 * 60_000;

@@ -3,8 +3,8 @@ import { copyFileSync, existsSync, mkdtempSync, readFileSync, writeFileSync } fr
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
-import { createSidecarDrain, type Handoff, type SidecarBackend } from "./drain";
-import { run } from "./programs";
+import { run } from "./ffmpeg";
+import { createSidecarDrain, type Handoff, type SidecarBackend } from "./make-speech-files";
 
 const HOUR_MS = 60 * 60_000;
 const folder = mkdtempSync(join(tmpdir(), "recordings-"));

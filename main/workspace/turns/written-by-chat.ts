@@ -2,11 +2,10 @@
  * Which chat wrote a generated file, and which of the matter's documents its turn had read. Turns of one matter may
  * run at once; then each file belongs to the turn whose tool call changed it, or to none while that is unsure.
  */
-
 import type { FileProvenance } from "../../../bridge/records";
 import { baseName } from "../../../shared/file-names";
 import type { ReportError } from "../../../shared/reports";
-import type { DocumentIds } from "../documents";
+import type { DocumentIds } from "../fetch-documents";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import { corpusPathsInSearchResult, corpusPathsOfCall } from "./corpus-paths";

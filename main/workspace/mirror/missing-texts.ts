@@ -6,7 +6,7 @@ import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
 import { isArriving, textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../catalog";
-import type { MatterDocuments } from "../documents";
+import type { MatterDocuments } from "../fetch-documents";
 
 const TEXTS_AT_ONCE = 8;
 const LONGEST_WAIT_MS = 45_000;

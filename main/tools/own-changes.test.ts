@@ -1,8 +1,8 @@
 import { writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { createRunChanges, type RunChanges } from "./own-changes";
 import { buildMatterToolRegistry } from "./registry";
-import { createRunChanges, type RunChanges } from "./run-changes";
 import { makeWorkspace, runTool, toolContext } from "./testing";
 
 let root: string;

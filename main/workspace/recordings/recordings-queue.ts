@@ -4,7 +4,7 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { withBackend } from "../../account/backend";
 import { downloadAllowed, uploadFile } from "../../files/allowed-transfers";
-import type { SidecarBackend } from "./drain";
+import type { SidecarBackend } from "./make-speech-files";
 
 export const sidecarBackend: SidecarBackend = {
   listWaiting: (matterId) =>

@@ -2,8 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from "
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { budgetBytes, createMirrorBudget, type MirrorBudget } from "./budget";
-import { createMatterPeople, type MatterPeople } from "./people";
+import { budgetBytes, createMirrorBudget, type MirrorBudget } from "./disk-budget";
+import { createMatterPeople, type MatterPeople } from "./people-of-this-computer";
 
 let folder: string;
 let budget: MirrorBudget;

@@ -5,8 +5,8 @@ import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import type { SourceAnswer, TransportFailure } from "../../../shared/legal/verifier/transport";
 import { makeWorkspace, runTool, toolContext } from "../../tools/testing";
-import { createCourtFormatStore } from "./store";
-import { createCourtFormatTool } from "./tool";
+import { createCourtFormatTool } from "./court-format-tool";
+import { createCourtFormatStore } from "./kept-court-formats";
 
 const NOW = Date.parse("2026-09-30T12:00:00Z");
 const UNREACHABLE = { error: "Research source unreachable.", code: "unreachable" };

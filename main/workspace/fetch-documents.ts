@@ -1,5 +1,4 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
-
 import { existsSync, statSync } from "node:fs";
 import { relative, sep } from "node:path";
 import { inTime } from "../../shared/in-time";

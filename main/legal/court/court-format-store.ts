@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { app } from "electron";
 import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
 import { reportCaught } from "../../shell/report";
-import { createCourtFormatStore } from "./store";
+import { createCourtFormatStore } from "./kept-court-formats";
 
 let store: CourtFormatStore | undefined;
 

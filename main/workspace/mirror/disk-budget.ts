@@ -10,8 +10,8 @@ import type { MirrorStats } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
 import { walkFiles } from "../safe-paths";
-import { createAccessLedger } from "./access-ledger";
 import { isFetchedCopy } from "./fetched-copy";
+import { createAccessLedger } from "./last-fetched";
 
 const GIB = 1024 ** 3;
 const MIB = 1024 ** 2;

@@ -1,5 +1,5 @@
 /** Finds out which papers are filed together: those of one case. */
-import type { PaperKind, ParsedFiling } from "./parse";
+import type { PaperKind, ParsedFiling } from "./read-filing-head";
 
 export type FilingSet = ParsedFiling[];
 

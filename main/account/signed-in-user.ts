@@ -1,5 +1,4 @@
 /** Who is signed in, and who must hear when that ends: an assistant's session never outlives its owner's sign-in. */
-
 import type { AuthState } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
 import { type StoredTokens, tokenOrgId } from "./sign-in-rules";

@@ -1,5 +1,4 @@
 /** Which legal texts the corpus serves right now, asked for in the background and kept for the whole process. */
-
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import type { ReportCaught } from "../../../shared/reports";
 

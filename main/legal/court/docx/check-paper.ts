@@ -1,5 +1,4 @@
 /** Holds a finished court paper to its court's rules; the file is only read. */
-
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, type XmlElement } from "../../../../shared/xml";
 import { checkLength } from "./check-length";

@@ -3,10 +3,10 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import type { CatalogDocument, MatterFeeds } from "./catalog";
-import { createMatterDocuments } from "./documents";
+import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
+import { createMatterTexts } from "./mirror/missing-texts";
 import { createOriginals } from "./mirror/originals";
-import { createMatterTexts } from "./mirror/texts";
 import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 

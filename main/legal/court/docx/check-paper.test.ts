@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import type { CourtFormatRecord, LengthLimit } from "../../../../shared/legal/court-rules/record";
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { W } from "../../word/testing";
+import { verifyCourtDocx } from "./check-paper";
 import { courtPaper, PAGE, paragraph, run } from "./testing";
-import { verifyCourtDocx } from "./verify";
 
 const font = (face: string) => `<w:rFonts w:ascii="${face}"/>`;
 const size = (halfPoints: number) => `<w:sz w:val="${halfPoints}"/>`;

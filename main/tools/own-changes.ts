@@ -7,7 +7,7 @@ import { basename, extname, join } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
 import type { Tool } from "../agent/tool";
-import { type Input, keyOf, papersIn, toldToProgram } from "./papers";
+import { type Input, keyOf, papersIn, toldToProgram } from "./generated-papers";
 
 export type PaperChange = {
   /** In the workspace. */

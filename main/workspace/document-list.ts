@@ -5,7 +5,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { withBackend } from "../account/backend";
 import { reportCaught } from "../shell/report";
 import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./catalog";
-import type { DocumentBackend } from "./documents";
+import type { DocumentBackend } from "./fetch-documents";
 import { drainPages, type Page } from "./stores/drain-pages";
 
 const ROWS_PER_PAGE = 150;

@@ -5,8 +5,8 @@ import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "../citation-check/read-aside";
-import type { CitationItemsDeps, DeliverableChecks } from "./contract";
 import { MATCH_CAP } from "./scan/placeholders";
+import type { CitationItemsDeps, DeliverableChecks } from "./types";
 
 const MAX_CITATION_ITEMS = 15;
 const SNIPPET_CAP = 200;

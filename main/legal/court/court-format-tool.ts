@@ -28,7 +28,7 @@ import { errorCode } from "../../../shared/reports";
 import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
 import { writeFileInRoot } from "../../workspace/safe-paths";
-import { COURT_DESCRIPTION, COURT_FORMAT_PROMPT } from "./tool-prompt";
+import { COURT_DESCRIPTION, COURT_FORMAT_PROMPT } from "./court-format-prompt";
 
 const LIMITS_CAP = 12;
 const UNRESOLVED_CAP = 8;

@@ -8,7 +8,7 @@ import type { ReportCaught } from "../../shared/reports";
 import { GENERATED_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
-import { type Input, keyOf, papersIn, toldToProgram, versionOf } from "./papers";
+import { type Input, keyOf, papersIn, toldToProgram, versionOf } from "./generated-papers";
 
 /** Whether a call may write to the paper. */
 type Touches = (paper: string) => boolean;
