@@ -1,5 +1,5 @@
-import { baseName, shownFilename } from "../../shared/file-names";
 import { cleanRelPath } from "../../shared/disk-file-names";
+import { baseName, shownFilename } from "../../shared/file-names";
 
 /** A file's name without any folder. */
 export const cleanFileName = (name: string): string => baseName(cleanReceivedPath(name)) || "File";
