@@ -1,7 +1,8 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
-import { renderAsync } from "docx-preview";
-import { unzipSync, zipSync } from "fflate";
+import { parseAsync, renderDocument } from "docx-preview";
+import { strFromU8, unzipSync, zipSync } from "fflate";
 import { cleanElement } from "./clean-markup";
+import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 
 /** Unpacked, a file may take this much; a small one can be made to fill any memory. */
 const MAX_TEXT_BYTES = 30 * 1024 * 1024;
@@ -11,7 +12,7 @@ export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
 export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boolean } = {}): Promise<WordLayout> {
   const [body, styles] = [document.createElement("div"), document.createElement("div")];
-  await renderAsync(unpackSafely(bytes), body, styles, {
+  const rules = {
     inWrapper: !options.isForPrint,
     breakPages: true,
     ignoreLastRenderedPageBreak: false,
@@ -22,9 +23,24 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
     // A page of the web inside the file.
     renderAltChunks: false,
     useBase64URL: options.isForPrint === true,
-  });
+  };
+  const unpacked = unpackSafely(bytes);
+  const file = await parseAsync(unpacked, rules);
+  mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
+  for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
+  if (!startsNotesAnew(unpacked)) numberFootnotes(body);
   cleanElement(body);
   return { body, styles };
+}
+
+/** The text itself, a header or footer, or all notes. */
+type Part = { body?: WordElement; rootElement?: WordElement; notes?: WordElement[] };
+
+/** Whether the file counts its footnotes page by page. */
+function startsNotesAnew(file: ArrayBuffer): boolean {
+  const name = "word/settings.xml";
+  const settings = unzipSync(new Uint8Array(file), { filter: (entry) => entry.name === name })[name];
+  return settings !== undefined && strFromU8(settings).includes('<w:numRestart w:val="eachPage"');
 }
 
 /**

@@ -3,6 +3,7 @@ import { zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { cleanElement } from "./clean-markup";
 import { unpackSafely } from "./lay-out-word";
+import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { buildPrintHtml } from "./print-html";
 
 test.each([
@@ -33,4 +34,20 @@ test("a file that would fill the memory is refused, also when it says that it is
   };
   expect(() => unpackSafely(pack(40_000_000))).toThrow("too large");
   expect(unpackSafely(pack(40_000_000, 500)).byteLength).toBeLessThan(1000);
+});
+
+test("citations keep their hyphens, and footnotes their numbers from page to page", () => {
+  const raised = (type: string): WordElement => ({ type: "run", verticalAlign: "sup", children: [{ type }] });
+  const [hyphen, first, second] = [raised("noBreakHyphen"), raised("footnoteReference"), raised("footnoteReference")];
+  mendElements([{ type: "document", children: [hyphen, first, second] }]);
+  expect(hyphen).toMatchObject({ verticalAlign: "sup", children: [{ type: "text", text: "\u2011" }] });
+  expect([first.verticalAlign, second.verticalAlign]).toEqual([undefined, undefined]);
+
+  const body = document.createElement("div");
+  const pageOf = ({ id }: WordElement) =>
+    `<section><p>10<sup>2</sup><span id="${id}"><sup>1</sup></span></p><ol><li>Note</li></ol></section>`;
+  body.innerHTML = pageOf(first) + pageOf(second);
+  numberFootnotes(body);
+  expect(Array.from(body.querySelectorAll("sup"), (mark) => mark.textContent)).toEqual(["2", "1", "2", "2"]);
+  expect(Array.from(body.querySelectorAll("ol"), (notes) => notes.start)).toEqual([1, 2]);
 });
