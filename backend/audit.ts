@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isGuest } from "./access";
-import { mayKnowMatter, standings } from "./lib/conflicts/conflicts";
+import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { activityOnMatter } from "./lib/firmActivity";
 import { nameOfUser } from "./lib/people";
 

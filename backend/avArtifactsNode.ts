@@ -6,10 +6,10 @@ import { findRecord, forbid } from "./access";
 import { contentTimeOf } from "./lib/documents";
 import { invalid, notFound } from "./lib/errors";
 import { askModel } from "./lib/gateway";
-import { saveFile, savePaper } from "./lib/papers";
 import { withExtension } from "./lib/paths";
 import { findSpeakers, SPEAKERS_PROMPT } from "./lib/reading/speakers";
 import { layOutTranscript, type PrintedPage } from "./lib/reading/transcripts";
+import { saveFile, savePaper } from "./lib/savePaper";
 import type { Paragraph } from "./lib/word/wordFile";
 import { oneOf } from "./schema/fields";
 

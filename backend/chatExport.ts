@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
-import { fileNameFrom, savePaper } from "./lib/papers";
+import { fileNameFrom, savePaper } from "./lib/savePaper";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
 

@@ -5,7 +5,7 @@ import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { audit } from "./lib/audit";
 import { markAsClient, reopenClient } from "./lib/clientMark";
-import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflicts";
+import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflictHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";

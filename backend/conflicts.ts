@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg, findRecord } from "./access";
-import { clientConflicts, conflictHits, foldHits } from "./lib/conflicts/conflicts";
+import { clientConflicts, conflictHits, foldHits } from "./lib/conflicts/conflictHits";
 import { texts } from "./schema/fields";
 import { conflictStatus } from "./schema/matters";
 

@@ -1,5 +1,5 @@
 import { v } from "convex/values";
-import { docTypeOf } from "../shared/document-kinds";
+import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";

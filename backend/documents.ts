@@ -1,7 +1,7 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
-import { docTypeOf } from "../shared/document-kinds";
+import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
 import { internal } from "./_generated/api";
@@ -36,9 +36,9 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
+import { paperOf } from "./lib/drafts/draftSteps";
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
-import { paperOf } from "./lib/drafts/liveDrafts";
 import { followEdit } from "./lib/drafts/mendedFlags";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";

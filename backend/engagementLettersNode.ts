@@ -8,8 +8,8 @@ import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matters";
 import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
-import { fileNameFrom, saveFile } from "./lib/papers";
 import { personName } from "./lib/people";
+import { fileNameFrom, saveFile } from "./lib/savePaper";
 import { readObject } from "./lib/storage";
 import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
 

@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
-import { listOffices } from "./lib/offices";
+import { listOffices, makePrimary, removeOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText } from "./schema/fields";
 
@@ -57,12 +57,8 @@ export const update = mutation({
     const office = await requireRecord(ctx, "orgAdmin", locationId);
     const given = trimmed(fields);
     if (given.label === "") invalid(NAMELESS);
-    if (isPrimary) {
-      for (const other of await listOffices(ctx, office.organizationId)) {
-        if (other.isPrimary && other._id !== locationId) await ctx.db.patch(other._id, { isPrimary: false });
-      }
-    }
-    await ctx.db.patch(locationId, { ...changes(given), ...(isPrimary && { isPrimary }) });
+    await ctx.db.patch(locationId, changes(given));
+    if (isPrimary) await makePrimary(ctx, office);
   },
 });
 
@@ -70,9 +66,6 @@ export const remove = mutation({
   args: { locationId: v.id("firmLocations") },
   handler: async (ctx, { locationId }) => {
     if (!(await ctx.db.get(locationId))) return;
-    const office = await requireRecord(ctx, "orgAdmin", locationId);
-    await ctx.db.delete(locationId);
-    const [next] = await listOffices(ctx, office.organizationId);
-    if (office.isPrimary && next) await ctx.db.patch(next._id, { isPrimary: true });
+    await removeOffice(ctx, await requireRecord(ctx, "orgAdmin", locationId));
   },
 });

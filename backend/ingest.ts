@@ -8,8 +8,8 @@ import { noteForMap } from "./intake/mapMaker";
 import { latestVersion, watchWork } from "./lib/documents";
 import { noteSameContent, noteSameName } from "./lib/duplicates";
 import { deleteFiles } from "./lib/erase";
-import { addManifest } from "./lib/reading/afterIngest";
 import { readPhotoFacts } from "./lib/reading/exif";
+import { proposalsFor } from "./lib/reading/proposals";
 import {
   convertFile,
   copyKey,
@@ -19,8 +19,8 @@ import {
   methodOf,
   recognisePages,
   splitPages,
-} from "./lib/reading/ingest";
-import { proposalsFor } from "./lib/reading/manifest";
+} from "./lib/reading/readingService";
+import { addManifest } from "./lib/reading/storeManifest";
 import { readObject } from "./lib/storage";
 import { recordWork } from "./lib/usage";
 import { documentStatus, fileType } from "./schema/documents";

@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { askModel, askResearch } from "./lib/gateway";
+import { type FoundPage, readFoundPages } from "./lib/research/foundPages";
 import {
   type Investigation,
   insertQuery,
@@ -15,7 +16,7 @@ import {
 } from "./lib/research/investigations";
 import { staysWithin } from "./lib/research/searchableWords";
 import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
-import { availabilityOf, countWebUse, type FoundPage, readFoundPages } from "./lib/research/webSearch";
+import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
 import { maybeText } from "./schema/fields";
 import { pageTier, sourceId } from "./schema/research";
 

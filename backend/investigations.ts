@@ -9,7 +9,7 @@ import { invalid, refuse } from "./lib/errors";
 import { platformSettings } from "./lib/platformSettings";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/research/investigations";
 import { type NameHit, screenWords } from "./lib/research/searchableWords";
-import { availabilityOf, webUsageOf } from "./lib/research/webSearch";
+import { availabilityOf, webUsageOf } from "./lib/research/webSearchAllowance";
 import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 

@@ -8,7 +8,7 @@ import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { findLetterhead } from "./lib/letterheads";
 import { extensionOf } from "./lib/paths";
-import { convertFile, copyKey } from "./lib/reading/ingest";
+import { convertFile, copyKey } from "./lib/reading/readingService";
 import {
   consumeTicket,
   downloadAddress,

@@ -8,7 +8,6 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { type DraftState, draftState } from "./lib/drafts/draftState";
-import { loadExternal } from "./lib/drafts/externalVersions";
 import {
   appendSteps,
   applyStep,
@@ -20,7 +19,8 @@ import {
   savedDocument,
   saveSnapshot,
   stepsBetween,
-} from "./lib/drafts/liveDrafts";
+} from "./lib/drafts/draftSteps";
+import { loadExternal } from "./lib/drafts/externalVersions";
 import { invalid, notFound } from "./lib/errors";
 
 const ofDocument = { documentId: v.id("documents") };

@@ -10,8 +10,6 @@ import { requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { addVersion, latestVersion } from "./lib/documents";
 import { isDraft } from "./lib/drafts/draftState";
-import { fitsStructure, saveStructure } from "./lib/drafts/editorStructures";
-import { receiveExternal } from "./lib/drafts/externalVersions";
 import {
   currentPaper,
   documentAt,
@@ -20,12 +18,14 @@ import {
   paperOf,
   saveSnapshot,
   wholeDocOf,
-} from "./lib/drafts/liveDrafts";
+} from "./lib/drafts/draftSteps";
+import { fitsStructure, saveStructure } from "./lib/drafts/editorStructures";
+import { receiveExternal } from "./lib/drafts/externalVersions";
 import { followEdit } from "./lib/drafts/mendedFlags";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
 import { personName } from "./lib/people";
-import { buildPaper } from "./lib/reading/ingest";
+import { buildPaper } from "./lib/reading/readingService";
 import { newKey, readObject } from "./lib/storage";
 
 const ofDocument = { documentId: v.id("documents") };

@@ -4,7 +4,7 @@ import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
 import { startIngest } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
-import { unlockPdf } from "./lib/reading/ingest";
+import { unlockPdf } from "./lib/reading/readingService";
 import { MIB } from "./lib/storage";
 
 const MAX_TRIES = 10;

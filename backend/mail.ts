@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
-import { dropSecret, dropUrl } from "./lib/dropLinks";
+import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfUser, personName } from "./lib/people";
 import { services } from "./lib/services";

@@ -5,7 +5,7 @@ import { action, internalMutation, internalQuery, type QueryCtx, query } from ".
 import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
-import { addManifest } from "./lib/reading/afterIngest";
+import { addManifest } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;
 const MADE_AT_ONCE = 25;

@@ -7,7 +7,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { isDay } from "./lib/isDay";
-import { renewLimitation } from "./lib/limitation";
+import { renewLimitation } from "./lib/limitationOnCalendar";
 import { eventType, maybeText } from "./schema/fields";
 
 const MAX_TITLE_LENGTH = 200;

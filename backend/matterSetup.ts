@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
-import { nameForCheck, standings } from "./lib/conflicts/conflicts";
+import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
 import { changeClient, teamOf } from "./lib/matters";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/parties";

@@ -1,5 +1,5 @@
 import { v } from "convex/values";
-import { docTypeOf } from "../shared/document-kinds";
+import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";

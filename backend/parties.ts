@@ -5,7 +5,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { audit } from "./lib/audit";
 import { replaceSites } from "./lib/companySites/sites";
-import { nameForCheck, standings } from "./lib/conflicts/conflicts";
+import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";

@@ -5,7 +5,8 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
-import { OTHER_SIDE, standings } from "./lib/conflicts/conflicts";
+import { OTHER_SIDE } from "./lib/conflicts/clashingRoles";
+import { standings } from "./lib/conflicts/conflictHits";
 
 const MAX_ENTRIES = 200;
 type Report = Omit<Doc<"partyHygieneReports">, "_id" | "_creationTime">;

@@ -16,13 +16,13 @@ import {
   teamMatterIds,
 } from "./access";
 import { audit } from "./lib/audit";
-import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflicts";
+import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findImported } from "./lib/importSources";
 import { isDay } from "./lib/isDay";
-import { renewLimitation } from "./lib/limitation";
+import { renewLimitation } from "./lib/limitationOnCalendar";
 import {
   changeClient,
   deleteMatter,

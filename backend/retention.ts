@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { standings } from "./lib/conflicts/conflicts";
+import { standings } from "./lib/conflicts/conflictHits";
 import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/parties";
 

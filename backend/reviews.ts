@@ -6,6 +6,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
+import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
 import {
   checkRecordCite,
   countPlaceholders,
@@ -16,7 +17,6 @@ import {
   toLegalCites,
 } from "./lib/citeReview";
 import { citationTransport } from "./lib/gateway";
-import { askedOf, caseUse, findCaseUses } from "./lib/holdings";
 import { readObject } from "./lib/storage";
 import { lintLayout, lintText } from "./lib/word/layoutLint";
 import { readWordParts } from "./lib/word/wordFile";

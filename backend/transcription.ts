@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { noteFile, noteReading, storedFile } from "./ingest";
-import { transcribePiece } from "./lib/reading/ingest";
+import { transcribePiece } from "./lib/reading/readingService";
 import { stampedLine } from "./lib/reading/transcripts";
 import { maybeNumber } from "./schema/fields";
 

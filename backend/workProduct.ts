@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
-import { docTypeOf } from "../shared/document-kinds";
+import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";

@@ -5,7 +5,7 @@ import { internalAction, internalMutation, type MutationCtx, mutation } from "..
 import { requireRecord } from "../access";
 import { watchWork } from "../lib/documents";
 import { deleteFiles } from "../lib/erase";
-import { convertFile, copyKey } from "../lib/reading/ingest";
+import { convertFile, copyKey } from "../lib/reading/readingService";
 import { oneOf } from "../schema/fields";
 
 const CONVERTIBLE = ["docx", "doc", "xlsx", "pptx", "eml", "msg"];

@@ -10,24 +10,14 @@ import {
 } from "../_generated/server";
 import type { ReadPage } from "../lib/clientPapers/source";
 import { askModel } from "../lib/gateway";
-import {
-  isExhibitName,
-  MAP_PROMPT,
-  MAX_ROWS,
-  type MapContent,
-  type MappedFile,
-  mapByRules,
-  missingExhibits,
-  parseMap,
-} from "../lib/matterMapping";
+import { MAP_PROMPT, parseMap } from "../lib/matterMap/mapByModel";
+import { mapByRules } from "../lib/matterMap/mapByRules";
+import { MAX_ROWS, type MapContent, type MappedFile } from "../lib/matterMap/mapContent";
+import { hasOutgrown, PATIENCE_MS, QUIET_MS } from "../lib/matterMap/mapRenewal";
+import { isExhibitName, missingExhibits } from "../lib/matterMap/missingExhibits";
 import { maybeNumber } from "../schema/fields";
 import { findMap } from "./matterMap";
 
-/** The map is made again when the files have grown by a fifth. */
-const GROWTH = 1.2;
-/** Files come in batches: the map waits for the last of them. */
-const QUIET_MS = 20_000;
-const PATIENCE_MS = 10 * 60_000;
 const MAX_FILES = MAX_ROWS;
 const MAX_PAGES = 40;
 const MAX_PAPER_PAGES = 200;
@@ -58,8 +48,6 @@ export async function noteForMap(ctx: MutationCtx, document: Doc<"documents">): 
  */
 const isOfCase = ({ source, provenance, archivedAt }: Doc<"documents">) =>
   source !== "generated" && source !== "web_capture" && provenance !== "firm_work_product" && !archivedAt;
-
-const hasOutgrown = (docCountAtRun: number, readSince: number) => readSince >= docCountAtRun * (GROWTH - 1);
 
 type Material = { files: (MappedFile & { documentId: Id<"documents"> })[]; pages: ReadPage[]; firmName: string };
 type Part = { count: number; exhibits: string[]; readSince: number; next: string | null };

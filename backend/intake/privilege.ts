@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { audit } from "../lib/audit";
-import { needingReview } from "../lib/privilege";
+import { needingReview } from "../lib/privilegeWords";
 import { privilegeFlag } from "../schema/documents";
 import { maybeNumber } from "../schema/fields";
 

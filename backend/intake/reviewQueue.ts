@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { query } from "../_generated/server";
 import { findRecord, matterAccess } from "../access";
-import { needingReview } from "../lib/privilege";
+import { needingReview } from "../lib/privilegeWords";
 import { countMissing } from "./matterMap";
 
 const MAX_COUNTED = 50;

@@ -4,7 +4,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findSeat, matterAccess, requireUser } from "../access";
 import { audit } from "./audit";
 import { markClientsOf, reopenClient } from "./clientMark";
-import { type ConflictHit, clientConflicts } from "./conflicts/conflicts";
+import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
 import { refuse } from "./errors";
 import { linksOfMatter } from "./parties";
 import { initials, personName } from "./people";

@@ -3,7 +3,8 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
-import { areOpposed, nameForCheck, standings } from "./conflicts/conflicts";
+import { areOpposed } from "./conflicts/clashingRoles";
+import { nameForCheck, standings } from "./conflicts/conflictHits";
 import { invalid } from "./errors";
 import { linksOfMatter, uniqueNames } from "./parties";
 

@@ -1,5 +1,6 @@
+/** A firm's offices, which its records call locations. One of them is the main office. */
 import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { findMembership } from "./people";
 
 export async function listOffices(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"firmLocations">[]> {
@@ -16,6 +17,20 @@ export async function findPrimaryOffice(
   organizationId: Id<"organizations">,
 ): Promise<Doc<"firmLocations"> | undefined> {
   return (await listOffices(ctx, organizationId)).find((office) => office.isPrimary);
+}
+
+export async function makePrimary(ctx: MutationCtx, { _id, organizationId }: Doc<"firmLocations">): Promise<void> {
+  for (const office of await listOffices(ctx, organizationId)) {
+    const isPrimary = office._id === _id;
+    if (office.isPrimary !== isPrimary) await ctx.db.patch(office._id, { isPrimary });
+  }
+}
+
+/** When the main office goes, the next one takes its place. */
+export async function removeOffice(ctx: MutationCtx, { _id, organizationId, isPrimary }: Doc<"firmLocations">) {
+  await ctx.db.delete(_id);
+  const [next] = await listOffices(ctx, organizationId);
+  if (isPrimary && next) await ctx.db.patch(next._id, { isPrimary: true });
 }
 
 /** From where somebody signs letters and filings. */

@@ -3,7 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { audit } from "./audit";
 import { sitesOfParty } from "./companySites/siteBriefs";
-import { standings } from "./conflicts/conflicts";
+import { standings } from "./conflicts/conflictHits";
 import { isCompanyName } from "./conflicts/matchNames";
 import { eraseDocument } from "./erase";
 import { invalid, notFound } from "./errors";

@@ -1,6 +1,6 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
-import { DOC_TYPES } from "../../shared/document-kinds";
+import { DOC_TYPES } from "../../shared/draft-kinds";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
 
 const organizationId = v.id("organizations");

@@ -13,7 +13,7 @@ import { seedFirm } from "./seed";
 import { seededPeople } from "./seed/people";
 import type { Storage } from "./storage";
 import { startWebSite } from "./web";
-import { createDropBox } from "./web/drop";
+import { createDropBox } from "./web/file-request-page";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
 

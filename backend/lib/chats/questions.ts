@@ -3,12 +3,10 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { invalid, refuse } from "../errors";
 import { personName } from "../people";
+import { refuseTooLong } from "./questionLength";
 import { nextOrder } from "./turns";
 
 type Message = Doc<"chatMessages">;
-
-/** A stored message has to stay below a megabyte, with its other fields. */
-const MAX_QUESTION_BYTES = 900_000;
 
 export async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Message[]> {
   const waiting = await ctx.db
@@ -56,9 +54,7 @@ export async function storeQuestion(
   more: Pick<Message, "model" | "queued">,
 ): Promise<Id<"chatMessages">> {
   if (!content.trim()) return invalid("The message is empty.");
-  if (new TextEncoder().encode(content).length > MAX_QUESTION_BYTES) {
-    return invalid("This message is too long. Add the text to the matter as a document, and ask about that.");
-  }
+  refuseTooLong(content);
   return ctx.db.insert("chatMessages", {
     chatId: chat._id,
     matterId: chat.matterId,

@@ -4,7 +4,7 @@ import { plainText } from "../../../shared/editor/inline-runs";
 import { courtPage, type PaperSpec, readPaper } from "../../../shared/editor/paper";
 import type { QueryCtx } from "../../_generated/server";
 import type { DocumentRow } from "../documents";
-import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./liveDrafts";
+import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./draftSteps";
 
 type ExternalVersion = {
   versionNumber: number;

@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { latestVersion } from "../documents";
 import { nameOfUser } from "../people";
-import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./liveDrafts";
+import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./draftSteps";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while

@@ -5,8 +5,8 @@ import type { MutationCtx } from "../../_generated/server";
 import { contentTimeOf, type DocumentRow, findGenerated, latestVersion, registerDocument } from "../documents";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
+import { paperOf } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
-import { paperOf } from "./liveDrafts";
 
 /** What a computer knew of the firm's paper when its own text was written. */
 export type Base = {

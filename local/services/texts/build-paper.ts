@@ -1,6 +1,6 @@
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { BuiltPaper } from "../../../backend/lib/reading/ingest";
+import type { BuiltPaper } from "../../../backend/lib/reading/readingService";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
 import { courtFormatGate } from "../../../main/legal/court/docx/check-filing";
 import { readPaper } from "../../../shared/editor/paper";

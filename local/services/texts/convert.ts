@@ -2,7 +2,7 @@ import { createReadStream, existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { pathToFileURL } from "node:url";
-import type { Conversion } from "../../../backend/lib/reading/ingest";
+import type { Conversion } from "../../../backend/lib/reading/readingService";
 import { fileTypeOf } from "../../../backend/lib/storage";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";

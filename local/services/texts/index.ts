@@ -3,7 +3,7 @@ import { createWriteStream } from "node:fs";
 import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { ExtractedText, RecognisedPage } from "../../../backend/lib/reading/ingest";
+import type { ExtractedText, RecognisedPage } from "../../../backend/lib/reading/readingService";
 import type { FileType } from "../../../backend/lib/storage";
 import type { Objects } from "../storage/objects";
 import { readPages } from "./pages";

@@ -2,13 +2,13 @@ import { readFile, stat } from "node:fs/promises";
 import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
+import { cutToPages } from "./cut-to-pages";
 import { readHead } from "./file-head";
 import { typeOfFile } from "./file-kind";
 import { readPdf } from "./pdf";
 import { type Page, readPicture } from "./pictures";
 import { outputOf, type Problem, refuse } from "./problems";
 import { MAX_OUTPUT_BYTES, runScript } from "./programs";
-import { cutToPages } from "./tidy";
 
 type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[]; problem?: Problem };
 /** A file of its own, or a message that was read with the one it hangs on. */

@@ -1,7 +1,7 @@
+import { cutToPages, tidy } from "./cut-to-pages";
 import type { Page } from "./pictures";
 import { outputOf, refuse } from "./problems";
 import { runProgram, runScript } from "./programs";
-import { cutToPages, tidy } from "./tidy";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
 const MIN_CHARACTERS = 80;

@@ -2,7 +2,7 @@
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { Heard } from "../../../backend/lib/reading/ingest";
+import type { Heard } from "../../../backend/lib/reading/readingService";
 import { isRecord } from "../../../shared/is-record";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";

@@ -6,7 +6,7 @@ import { projectFolder } from "../files";
 import { type Exchange, HttpError, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import { type AccountPages, createAccountPages } from "./account";
 import { changelog } from "./changelog";
-import { type DropBox, sendDropScript } from "./drop";
+import { type DropBox, sendDropScript } from "./file-request-page";
 import type { Markup } from "./html";
 import { type Letter, openOutbox, outboxPage } from "./outbox";
 import { changelogPage, downloadPage, helpPage, homePage, notFoundPage, redirect, sendPage } from "./pages";

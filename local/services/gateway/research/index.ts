@@ -7,9 +7,9 @@ import { type Corpus, openCorpus } from "./corpus";
 import { courtFormats } from "./court-formats";
 import { searchTexts } from "./search";
 import { createLaw, type Source } from "./sources/law";
+import { createWebSearch } from "./sources/searxng";
 import { Outage } from "./sources/service";
 import type { SourceSettings } from "./sources/settings";
-import { createWebSearch } from "./sources/web-search";
 import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
 import { createWebPages } from "./web";
 

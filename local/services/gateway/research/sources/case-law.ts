@@ -3,7 +3,7 @@ import { DAY_MS } from "../../../../../shared/day-ms";
 import { HttpError } from "../../../http";
 import { readHtml } from "../web/html";
 import { readCourt } from "./court-ids";
-import type { Kept } from "./kept";
+import type { Kept } from "./kept-answers";
 import { type Ask, createService, Outage, readRecord } from "./service";
 
 const NAME = "The case-law service";

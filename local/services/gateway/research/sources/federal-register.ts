@@ -1,6 +1,6 @@
 /** Notices and rules as the Federal Register publishes them. */
 import { HttpError } from "../../../http";
-import type { Kept } from "./kept";
+import type { Kept } from "./kept-answers";
 import { createService, Outage, readRecord } from "./service";
 
 const NAME = "The Federal Register";

@@ -3,7 +3,7 @@ import { lookUpCitation } from "../cases";
 import { openCorpus } from "../corpus";
 import { createCaseLaw } from "./case-law";
 import { createFederalRegister } from "./federal-register";
-import { openKept } from "./kept";
+import { openKept } from "./kept-answers";
 import { createRegulations } from "./regulations";
 import { NoSuchSection, toLookup } from "./section";
 import { createUsCode } from "./us-code";

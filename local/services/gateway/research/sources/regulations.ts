@@ -1,7 +1,7 @@
 /** Sections of the Code of Federal Regulations from the eCFR. */
 import { DAY_MS } from "../../../../../shared/day-ms";
 import { readHtml } from "../web/html";
-import type { Kept } from "./kept";
+import type { Kept } from "./kept-answers";
 import { type FoundSection, NoSuchSection, STATUS } from "./section";
 import { createService, Outage, readRecord } from "./service";
 

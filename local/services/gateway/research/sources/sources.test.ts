@@ -8,8 +8,8 @@ import { HttpError } from "../../../http";
 import { answerInstead } from "..";
 import { readCourt } from "./court-ids";
 import { createLaw, type Source } from "./law";
+import { createWebSearch } from "./searxng";
 import { createService, Outage } from "./service";
-import { createWebSearch } from "./web-search";
 
 const LUJAN = {
   id: 112747,

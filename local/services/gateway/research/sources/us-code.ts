@@ -1,7 +1,7 @@
 /** Sections of the U.S. Code from the site of the Office of the Law Revision Counsel. */
 import { DAY_MS } from "../../../../../shared/day-ms";
 import { readHtml } from "../web/html";
-import type { Kept } from "./kept";
+import type { Kept } from "./kept-answers";
 import { type FoundSection, NoSuchSection, STATUS } from "./section";
 import { createService, Outage } from "./service";
 

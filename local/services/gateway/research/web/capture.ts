@@ -10,7 +10,7 @@ import { readPdf } from "../../../texts/pdf";
 import { runProgram } from "../../../texts/programs";
 import { startGuard } from "./guard";
 import { requireShown, textOf } from "./page-text";
-import type { FindPlace } from "./places";
+import type { FindPlace } from "./public-addresses";
 import { MAX_FILE_BYTES, readWeb, type WebFile } from "./read";
 
 export type Capture = {

@@ -5,7 +5,7 @@
 import { createServer, type IncomingMessage, request, type ServerResponse } from "node:http";
 import { type AddressInfo, connect } from "node:net";
 import type { Duplex } from "node:stream";
-import type { FindPlace } from "./places";
+import type { FindPlace } from "./public-addresses";
 
 export type Guard = { url: string; stop: () => void };
 

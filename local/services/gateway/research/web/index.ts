@@ -2,7 +2,7 @@
 import { HttpError } from "../../../http";
 import { captureWeb } from "./capture";
 import { requireShown, textOf } from "./page-text";
-import { createFindPlace } from "./places";
+import { createFindPlace } from "./public-addresses";
 import { readWeb } from "./read";
 
 const MAX_LINKS = 1_000;

@@ -5,7 +5,7 @@ import { isIP } from "node:net";
 import type { Readable, Transform } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { HttpError } from "../../../http";
-import { type FindPlace, RefusedAddress } from "./places";
+import { type FindPlace, RefusedAddress } from "./public-addresses";
 
 export type WebFile = {
   /** Where the redirects ended. */

@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { createWebPages } from ".";
 import { startGuard } from "./guard";
 import { readHtml } from "./html";
-import { createFindPlace, isPublicAddress } from "./places";
+import { createFindPlace, isPublicAddress } from "./public-addresses";
 
 vi.setConfig({ testTimeout: 60_000 });
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { isExhibitName, missingExhibits } from "./matterMapping";
+import { isExhibitName, missingExhibits } from "./missingExhibits";
 
 const complaint = 'A copy of the lease is attached hereto as\nExhibit "A". The ledger is attached as Exhibit B.';
 

@@ -1,4 +1,4 @@
-/** The kinds of documents: what a skill may declare for what it makes, and what a document's name says. */
+/** The kinds of drafts: what a skill may declare for what it makes, and what a draft's name says. */
 import { baseName } from "./file-names";
 
 export const DOC_TYPES = [

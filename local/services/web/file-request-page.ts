@@ -122,5 +122,5 @@ function dropPage({ recipientName, note, until, sender, firmName }: FileRequest)
 
 export function sendDropScript({ response }: Exchange): void {
   response.writeHead(200, { "content-type": "text/javascript; charset=utf-8" });
-  response.end(readFileSync(join(projectFolder, "local/services/web/drop-page.js")));
+  response.end(readFileSync(join(projectFolder, "local/services/web/drop-files.js")));
 }

@@ -1,26 +1,10 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
+import { CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
 import { createConflictMatcher } from "./matchNames";
 
-export type PartyRole = Doc<"matterParties">["role"];
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
-
-const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
-export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
-/** What somebody must not be elsewhere without a reason. A firm can't freely question its own client on the stand. */
-const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
-  client: OTHER_SIDE,
-  co_counsel: OTHER_SIDE,
-  opposing_party: OUR_SIDE,
-  opposing_counsel: OUR_SIDE,
-  witness: ["client"],
-  expert: ["client"],
-  other: [],
-};
-
-export const areOpposed = (a: PartyRole, b: PartyRole): boolean =>
-  (OUR_SIDE.includes(a) && OTHER_SIDE.includes(b)) || (OUR_SIDE.includes(b) && OTHER_SIDE.includes(a));
 
 /** Where the party stands: its links to matters of the firm that are neither deleted nor still being taken in. */
 export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {

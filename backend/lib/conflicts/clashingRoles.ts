@@ -1,0 +1,20 @@
+/** Which roles nobody can have at the same time on matters of one firm. */
+import type { Doc } from "../../_generated/dataModel";
+
+export type PartyRole = Doc<"matterParties">["role"];
+
+const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
+export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
+/** What somebody must not be elsewhere without a reason. A firm can't freely question its own client on the stand. */
+export const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
+  client: OTHER_SIDE,
+  co_counsel: OTHER_SIDE,
+  opposing_party: OUR_SIDE,
+  opposing_counsel: OUR_SIDE,
+  witness: ["client"],
+  expert: ["client"],
+  other: [],
+};
+
+export const areOpposed = (a: PartyRole, b: PartyRole): boolean =>
+  (OUR_SIDE.includes(a) && OTHER_SIDE.includes(b)) || (OUR_SIDE.includes(b) && OTHER_SIDE.includes(a));

@@ -1,0 +1,33 @@
+import { counted } from "../../../shared/counted";
+import { readNames } from "../clientPapers/names";
+import type { ReadPage } from "../clientPapers/source";
+import { asWritten, MAX_ROWS, type MapContent, type MappedFile } from "./mapContent";
+
+const PLURALS: Record<string, string> = {
+  correspondence: "correspondence",
+  discovery: "discovery",
+  financial: "financial",
+  other: "other",
+};
+
+/** A map from the papers' own captions and dates, for when there is no model to read them. */
+export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPage[], firmName: string): MapContent {
+  const classes = new Map<string, number>();
+  for (const { documentClass = "other" } of files) classes.set(documentClass, (classes.get(documentClass) ?? 0) + 1);
+  const kinds = [...classes].sort((a, b) => b[1] - a[1]).map(([name, count]) => counted(count, name, PLURALS[name]));
+  const cast = readNames(pages, firmName).parties.map(({ name, role, source }) => {
+    const side = /plaintiff|petitioner|claimant/i.test(source.quote) ? "plaintiff" : undefined;
+    const other = /defendant|respondent/i.test(source.quote) ? "defendant" : role === "insurer" ? "insurer" : undefined;
+    const known = side ?? other;
+    return { name, ...(known && { role: known }) };
+  });
+  const timeline = files.flatMap(({ filename, dates }) => dates.slice(0, 1).map((date) => ({ date, label: filename })));
+  return {
+    summary: `${counted(files.length, "document was", "documents were")} read: ${kinds.join(", ")}.`,
+    cast: cast.slice(0, MAX_ROWS),
+    timeline: timeline
+      .sort((a, b) => a.date.localeCompare(b.date))
+      .slice(0, MAX_ROWS)
+      .map(({ date, label }) => ({ date: asWritten(date), label })),
+  };
+}

@@ -1,0 +1,30 @@
+import type { Doc } from "../../_generated/dataModel";
+import { speaksToMachines } from "../machineTalk";
+import { privilegeIn } from "../privilegeWords";
+import { proposedTitle } from "./proposedTitle";
+
+type Document = Doc<"documents">;
+
+const COURT_PAPER = /\b(?:in the|united states) [\w\s,]{0,80}court\b[\s\S]{0,600}\b(?:case|civil action|docket) no/i;
+
+/** What the words of a paper suggest about it. Somebody of the firm confirms privilege and origin. */
+export function proposalsFor(document: Document, pages: readonly string[]): Partial<Document> {
+  const start = pages.slice(0, 2).join("\n").slice(0, 8000);
+  const privilege = privilegeIn(start);
+  const isCourtPaper = !document.provenance && !document.proposedProvenance && COURT_PAPER.test(start);
+  const origin = isCourtPaper ? "court_filing" : document.proposedProvenance;
+  // Who wrote a paper is asked along with its privilege. What a court has is public; a firm's own paper may not be.
+  const flag = privilege ?? (origin && (origin === "court_filing" ? "none" : "maybe"));
+  const title = proposedTitle(document.filename, pages[0]);
+  return {
+    injectionFlag: pages.some(speaksToMachines) || undefined,
+    ...(flag &&
+      !document.privilegeState && {
+        privilegeFlag: flag,
+        privilegeConfidence: privilege && 0.9,
+        privilegeState: "proposed",
+      }),
+    ...(isCourtPaper && { proposedProvenance: "court_filing", provenanceConfidence: 0.7 }),
+    ...(title && { suggestedTitle: title }),
+  };
+}
