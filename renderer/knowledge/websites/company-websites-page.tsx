@@ -42,7 +42,8 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
     if (isThere) top.current?.scrollIntoView({ block: "start" });
   }, [isThere]);
   const actions = useSiteActions(partyId);
-  const [isEditing, setIsEditing] = useState(false);
+  const [opened, setOpened] = useState<{ place?: string; text: string }>();
+  const edited = opened?.place === place ? opened : undefined;
 
   if (answer === null) return <p className="px-6 text-muted">Not found.</p>;
   if (!answer || party === undefined) return <Bones className="m-6" />;
@@ -50,7 +51,7 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
   const listed = place ? findSite(websites, place) : undefined;
   const site = listed && place ? findSite(answer.sites, place) : undefined;
   const { canDecide } = answer;
-  const canEdit = canDecide && site?.brief !== undefined && !site.brief.shared;
+  const text = canDecide && !site?.brief?.shared ? site?.brief?.text : undefined;
   const back = () => navigate(backTo);
   return (
     <div ref={top} className="@container">
@@ -66,8 +67,8 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
             <SecondaryButton size="sm" onClick={back}>
               Back to Knowledge
             </SecondaryButton>
-            {canEdit && !isEditing && (
-              <SecondaryButton size="sm" onClick={() => setIsEditing(true)}>
+            {text !== undefined && !edited && (
+              <SecondaryButton size="sm" onClick={() => setOpened({ place, text })}>
                 Edit summary
               </SecondaryButton>
             )}
@@ -94,8 +95,8 @@ export function CompanyWebsitesPage({ partyId, backTo = "/company?tab=knowledge"
             site={site}
             canDecide={canDecide}
             actions={actions}
-            isEditing={isEditing}
-            onEditEnd={() => setIsEditing(false)}
+            edited={edited?.text}
+            onEditEnd={() => setOpened(undefined)}
           />
         </div>
       </Page>

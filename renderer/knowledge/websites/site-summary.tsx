@@ -3,6 +3,7 @@ import { type ReactNode, useState } from "react";
 import { counted } from "../../../shared/counted";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
+import { NewerText } from "../newer-text";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
 import type { SiteActions } from "./use-site-actions";
 
@@ -12,11 +13,12 @@ type SiteSummaryProps = {
   site?: ReadSite;
   canDecide: boolean;
   actions: SiteActions;
-  isEditing: boolean;
+  /** What the summary said when somebody began to change it; nothing while nobody does. */
+  edited?: string;
   onEditEnd: () => void;
 };
 
-export function SiteSummary({ url, site, canDecide, actions, isEditing, onEditEnd }: SiteSummaryProps) {
+export function SiteSummary({ url, site, canDecide, actions, edited, onEditEnd }: SiteSummaryProps) {
   const { brief, held } = site ?? {};
   const isBusy = ["hold", "use", "save"].includes(actions.running ?? "");
   return (
@@ -60,13 +62,15 @@ export function SiteSummary({ url, site, canDecide, actions, isEditing, onEditEn
               <p className="text-ui text-pretty text-muted">{sourceLine(brief)}</p>
             </header>
           )}
-          {isEditing && url && brief ? (
+          {edited !== undefined ? (
             <SummaryEditor
-              text={brief.text}
+              start={edited}
+              stored={brief?.text ?? edited}
+              isGone={!url}
               isBusy={isBusy}
               isSaving={actions.running === "save"}
               onSave={async (text) => {
-                if (await actions.save(url, text)) onEditEnd();
+                if (url && (await actions.save(url, text))) onEditEnd();
               }}
               onCancel={onEditEnd}
             />
@@ -96,20 +100,31 @@ function emptyLine(url: string | undefined, site: ReadSite | undefined): string 
 }
 
 function SummaryEditor(props: {
-  text: string;
+  start: string;
+  /** What the text will replace: somebody else may have changed it since. */
+  stored: string;
+  /** The website was removed meanwhile; what is typed can still be copied. */
+  isGone: boolean;
   isBusy: boolean;
   isSaving: boolean;
   onSave: (text: string) => Promise<void>;
   onCancel: () => void;
 }) {
-  const [text, setText] = useState(props.text);
-  const isChanged = text.trim() !== props.text.trim();
+  const { start, stored, isGone } = props;
+  const [text, setText] = useState(start);
+  const isChanged = text.trim() !== stored.trim();
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-3">
       <p className="text-ui text-pretty text-soft">
         Tolvo opens this when a matter turns on what this website says. Your edits stay when it next updates, unless the
         website now says otherwise.
       </p>
+      {isGone && (
+        <p role="status" className="text-ui text-warning">
+          This website was removed while you were writing. Your text is still here to copy.
+        </p>
+      )}
+      <NewerText text={isChanged && stored !== start ? stored : undefined} />
       <textarea
         aria-label="Summary of the website"
         rows={28}
@@ -121,11 +136,17 @@ function SummaryEditor(props: {
         <PlainButton size="sm" onClick={props.onCancel}>
           Cancel
         </PlainButton>
-        <PrimaryButton size="sm" disabled={props.isBusy || !isChanged} onClick={() => void props.onSave(text)}>
+        <PrimaryButton
+          size="sm"
+          disabled={props.isBusy || isGone || !isChanged}
+          onClick={() => void props.onSave(text)}
+        >
           <SteadyLabel show={props.isSaving ? "Saving…" : "Save changes"} labels={["Save changes", "Saving…"]} />
         </PrimaryButton>
       </div>
-      <LeaveGuard on={isChanged}>What you changed in this summary is not saved and would be lost.</LeaveGuard>
+      <LeaveGuard on={text.trim() !== start.trim()}>
+        What you changed in this summary is not saved and would be lost.
+      </LeaveGuard>
     </div>
   );
 }
