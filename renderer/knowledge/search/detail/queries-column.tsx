@@ -14,6 +14,7 @@ type QueriesColumnProps = { search: Investigation; queries?: readonly Investigat
 export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
   const [isOpen, setIsOpen] = useState(false);
   const isStopped = search.status === "stopped";
+  const canSend = canRun && !isStopped;
   const isPlanning = !queries || (search.status === "running" && queries.length === 0);
   return (
     <Paper>
@@ -50,9 +51,11 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
           </ul>
         </div>
         <div className="border-t border-line px-4 py-3">
-          {canRun && !isStopped ? (
+          {/* A colleague can stop the search under somebody's hands: the words stay for when it goes on. */}
+          <div hidden={!canSend}>
             <RefineAndAdd search={search} />
-          ) : (
+          </div>
+          {!canSend && (
             <p className="text-ui text-pretty text-muted">
               {isStopped
                 ? "This search is stopped — hover STOPPED above to resume it. Its pages stay open to review either way."
