@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { CAPTURE_FILES, type CaptureFileKind } from "../shared/capture-files";
 import { sha256 } from "../shared/sha256";
 import { plainText } from "../shared/web-text";
-import { internal } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
@@ -290,8 +290,10 @@ export const exportLog = action({
       { text: "Steps", style: "heading" },
       { rows: [["Time (UTC)", "Who", "Step", "Words or address"], ...found.steps] },
     ];
-    await savePaper(ctx, { matterId: found.matterId, filename, paragraphs, by: "person" });
-    return { filename };
+    const documentId = await savePaper(ctx, { matterId: found.matterId, filename, paragraphs, by: "person" });
+    // Exported before, the log got a number behind its name.
+    const saved = await ctx.runQuery(api.documents.get, { documentId });
+    return { filename: saved?.filename ?? filename };
   },
 });
 
