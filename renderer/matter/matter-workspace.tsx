@@ -7,7 +7,7 @@ import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
-import { Bones, notify, Spinner, tellFailure, useLasting, useLatest, WithViewer } from "../kit";
+import { Bones, notify, Spinner, tellFailure, useLasting, useLatest, useShown, WithViewer } from "../kit";
 import { WebCaptureViewer } from "../knowledge/capture/web-capture-viewer";
 import { CorpusLiteProvider } from "../platform/lite-docs";
 import { type MatterRecord, mayAsk } from "../platform/matter-record";
@@ -56,7 +56,13 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     if (isGone) latestPlatform.current.navigate("/matters", { replace: true });
   }, [isGone, latestPlatform]);
 
-  const onActiveChat = useCallback((id?: ChatId) => goChat(latestPlatform.current, id), [latestPlatform]);
+  const isShown = useShown();
+  const onActiveChat = useCallback(
+    (id?: ChatId) => {
+      if (isShown.current) goChat(latestPlatform.current, id);
+    },
+    [latestPlatform, isShown],
+  );
   const viewer = useCitedPlace();
   const webPage = useWebPage(viewer);
   const openId = viewer.place?.documentId;
