@@ -3,7 +3,7 @@ import { Search } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import { EmptyState, Notice, PageHead, Paper } from "../../kit";
+import { EmptyState, Notice, PageHead, Paper, useLatest, useShown } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { SearchDetail } from "./detail/search-detail";
@@ -27,6 +27,12 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
   const open = searches.find(({ id }) => id === searchParams.get("inv"));
   const canRun = availability?.available === true;
   const show = (id: string | null) => setSearchParamsBatch({ inv: id }, { replace: true });
+  // By the time a search has begun, whoever asked for it may long be reading something else.
+  const isShown = useShown();
+  const isListed = useLatest(open === undefined);
+  const started = (id: string) => {
+    if (isShown.current && isListed.current) show(id);
+  };
   const off = availability && !canRun && <OffNotice availability={availability} />;
 
   if (open) {
@@ -61,9 +67,9 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
         }
       />
       {off}
-      {canRun && <SearchBar matterId={matterId} autoFocus={isBarFocused} onStarted={show} />}
+      {canRun && <SearchBar matterId={matterId} autoFocus={isBarFocused} onStarted={started} />}
       {canRun && suggestions.length > 0 && (
-        <Suggestions rows={suggestions} onStarted={show} onActiveChat={onActiveChat} />
+        <Suggestions rows={suggestions} onStarted={started} onActiveChat={onActiveChat} />
       )}
       {all && searches.length === 0 && (
         <Paper>

@@ -25,7 +25,8 @@ type ResultsPaneProps = Pick<SectionPageProps, "onOpenWebResult" | "webResultId"
 export function ResultsPane({ filter, results, queries, isSearching, webResultId, onOpenWebResult }: ResultsPaneProps) {
   const shown = useMemo(() => results?.filter((result) => passes(result, filter)).reverse(), [results, filter]);
   const queryOf = useMemo(() => new Map(queries?.map((query) => [query.id, query])), [queries]);
-  const hasFailed = results?.length === 0 && Boolean(queries?.length) && Boolean(queries?.every(isLost));
+  const isEmpty = results?.length === 0;
+  const hasFailed = Boolean(queries?.length) && Boolean(queries?.every(isLost));
   return (
     <Paper>
       <header className="flex min-h-11 items-center justify-between gap-4 px-4 py-2">
@@ -52,7 +53,7 @@ export function ResultsPane({ filter, results, queries, isSearching, webResultId
         </div>
       ) : (
         <p role="status" className="border-t border-line px-4 py-10 text-center text-muted">
-          {emptyText(shown, { filter, isSearching, hasFailed })}
+          {emptyText(shown, { filter, isSearching, isEmpty, hasFailed })}
         </p>
       )}
     </Paper>
@@ -63,12 +64,13 @@ const isLost = ({ status }: InvestigationQuery) => status === "failed" || status
 
 function emptyText(
   shown: readonly unknown[] | undefined,
-  is: { filter: Filter; isSearching: boolean; hasFailed: boolean },
+  is: { filter: Filter; isSearching: boolean; isEmpty: boolean; hasFailed: boolean },
 ): string {
   if (!shown) return "Loading…";
   if (is.isSearching) return "Results appear here as each search comes back.";
   // Nothing was decided where nothing was found.
-  if (is.hasFailed) return "No search came back. Under “What Tolvo searched” each says why.";
+  if (is.isEmpty && is.hasFailed) return "No search came back. Under “What Tolvo searched” each says why.";
+  if (is.isEmpty) return "The searches found no pages.";
   return is.filter === "review" ? "Nothing waiting — every result has been decided." : "Nothing here.";
 }
 
