@@ -26,13 +26,16 @@ test.each([1, 2, 3])("after random changes Today says what a look at everything 
     const hoursFromUtc = pick([-10, -5, 0, 9, 13]);
     const days = daysAt(hoursFromUtc);
     for (const who of ["owner", "lead", "paralegal"] as const) {
-      const { kpis, matters, weekEvents } = await firm.as(who).query(api.home.overview, { organizationId, days });
+      const { kpis, matters, weekEvents, unlisted } = await firm
+        .as(who)
+        .query(api.home.overview, { organizationId, days });
       const shown = {
         total: kpis.activeMatters,
         overdue: kpis.overdue,
         drafts: kpis.workProduct,
         deadlines: kpis.deadlinesThisWeek,
         week: weekEvents.map(({ title }) => title).sort(),
+        unlisted: unlisted.map(({ startAt, count }) => [startAt, count]),
         matters: [matters.total, matters.favorites, matters.recent].map((part) =>
           typeof part === "number" ? part : part.map(({ name }) => name),
         ),
@@ -69,7 +72,8 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
     owner.mutation(api.matterCalendarEvents.create, {
       matterId,
       title: `Date ${now}`,
-      startAt: (Math.floor(NOW / DAY_MS) + pick([-40, -30, -12, -7, -1, 0, 1, 3, 6, 8])) * DAY_MS,
+      // On one day so many that Today lists a few and counts the rest.
+      startAt: (Math.floor(NOW / DAY_MS) + pick([-40, -30, -12, -7, -1, 0, 1, 3, 3, 3, 3, 3, 6, 8])) * DAY_MS,
       eventType: pick(["filing_deadline", "statute_of_limitations", "hearing"] as const),
       source: "user_entered",
     });
@@ -130,6 +134,10 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
   const deadlines = dated.filter(({ eventType }) => eventType !== "hearing").map(({ startAt }) => startAt);
   const monday = days.today - ((new Date(days.today).getUTCDay() + 6) % 7) * DAY_MS;
   const sunday = monday + 7 * DAY_MS;
+  const week = Array.from({ length: 7 }, (_, place) => {
+    const day = monday + place * DAY_MS;
+    return { day, titles: dated.filter(({ startAt }) => startAt === day).map(({ title }) => title) };
+  });
   const earliest = Math.min(monday, days.today - 30 * DAY_MS);
   return {
     total: open.length,
@@ -139,10 +147,12 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
         source === "generated" && !archivedAt && open.some(({ _id }) => _id === matterId),
     ).length,
     deadlines: deadlines.filter((at) => at >= days.today && at < sunday).length,
-    week: dated
-      .filter(({ startAt }) => startAt >= monday && startAt < sunday)
-      .map(({ title }) => title)
+    week: week
+      .flatMap(({ day, titles }) => (who === "owner" && day !== days.today ? titles.slice(0, 3) : titles))
       .sort(),
+    unlisted: week
+      .filter(({ day, titles }) => who === "owner" && day !== days.today && titles.length > 3)
+      .map(({ day, titles }) => [day, titles.length - 3]),
     matters: [
       open.length,
       open.filter(isMarked).map(({ name }) => name),

@@ -6,7 +6,7 @@ import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
 import { eventsBetween, isOverdue, mondayOf, weekOf } from "./lib/today/calendar";
-import { countOpenMatters, isDeadline, OVERDUE_MS } from "./lib/today/counts";
+import { countOpenMatters, OVERDUE_MS } from "./lib/today/counts";
 import { draftCountOf, newestDrafts } from "./lib/today/drafts";
 import { activityOfMatter, isOpen as isOpenState, newestMatters } from "./lib/today/matters";
 import { openScope, type Scope, withNames } from "./lib/today/scope";
@@ -47,9 +47,7 @@ export const overview = query({
     return {
       kpis: {
         activeMatters: matters.total,
-        deadlinesThisWeek:
-          week.events.filter((event) => isDeadline(event) && event.startAt >= today).length +
-          weekTasks.filter(({ dueAt = 0 }) => dueAt >= midnight).length,
+        deadlinesThisWeek: week.deadlines + weekTasks.filter(({ dueAt = 0 }) => dueAt >= midnight).length,
         overdue: week.overdue + dated.filter(({ dueAt = 0 }) => dueAt < midnight).length,
         openTasks: open.length,
         workProduct: await draftCountOf(ctx, scope),
@@ -75,6 +73,8 @@ export const overview = query({
           matterName: scope.nameOf(matterId),
         })),
       ].sort((a, b) => a.startAt - b.startAt),
+      /** How many more events there are on days of which only the first are listed. */
+      unlisted: week.unlisted.map(({ day, count }) => ({ startAt: day, isTask: false, count })),
       tasks: open.sort(byDueDate).map((task) => toHomeTask(task, scope)),
       matters,
       activity: await activityOf(ctx, scope.organization?._id, 12),

@@ -116,10 +116,11 @@ export const matters = {
   openMatterCounts: defineTable({ organizationId, count: v.number(), drafts: maybeNumber }).index("by_org", [
     "organizationId",
   ]),
-  deadlineDays: defineTable({ organizationId, day: v.number(), count: v.number() }).index("by_org_day", [
-    "organizationId",
-    "day",
-  ]),
+  /** Of a calendar day: `count` deadlines among so many dates. */
+  deadlineDays: defineTable({ organizationId, day: v.number(), count: v.number(), dates: maybeNumber }).index(
+    "by_org_day",
+    ["organizationId", "day"],
+  ),
 
   favorites: defineTable({ userId, kind: oneOf("matter", "client", "chat"), targetId: v.string() }).index(
     "by_user_kind_target",

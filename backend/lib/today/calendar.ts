@@ -1,13 +1,15 @@
 import { DAY_MS } from "../../../shared/day-ms";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { countOverdue, isDeadline, OVERDUE_MS } from "./counts";
+import { countByDay, countDays, isDeadline, OVERDUE_MS } from "./counts";
 import type { Scope } from "./scope";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
 /** So few matters are asked one by one; for more, the whole firm is asked at once. */
 const FEW_MATTERS = 50;
+/** A page shows no more of the days around today. */
+const FEW_A_DAY = 3;
 
 export const isOverdue = (event: CalendarEvent, today: number) => isDeadline(event) && event.startAt < today;
 
@@ -26,23 +28,53 @@ export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, t
   return events.sort((a, b) => a.startAt - b.startAt);
 }
 
-/** The dates of the week that `today`, a calendar day, lies in, and how many deadlines had passed before it. */
+/**
+ * The dates of the week that `today`, a calendar day, lies in, and its deadlines. In a whole firm's week the other days
+ * hold hundreds, of which a page shows a few: of each day that has more, `unlisted` says how many.
+ */
 export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
   const { wholeFirmId, shared } = scope;
   const monday = mondayOf(today);
   const nextMonday = monday + 7 * DAY_MS;
-  if (!wholeFirmId) {
-    const events = await eventsBetween(ctx, scope, today - OVERDUE_MS, nextMonday);
-    return {
-      events: events.filter(({ startAt }) => startAt >= monday),
-      overdue: events.filter((event) => isOverdue(event, today)).length,
-    };
-  }
-  const elsewhere = (await eventsOf(ctx, shared, today - OVERDUE_MS, today)).filter(isDeadline);
+  const from = today - OVERDUE_MS;
+  const known = wholeFirmId
+    ? await eventsOf(ctx, shared, from, nextMonday)
+    : await eventsBetween(ctx, scope, from, nextMonday);
+  const [ofFirm, listed] = wholeFirmId
+    ? [await countDays(ctx, wholeFirmId, from, nextMonday), await firstOfEachDay(ctx, scope, wholeFirmId, today)]
+    : [[], []];
+  const days = [...countByDay(known), ...ofFirm];
+  const deadlinesOf = (within: (day: number) => boolean) =>
+    days.reduce((sum, { day, deadlines }) => sum + (within(day) ? deadlines : 0), 0);
   return {
-    events: await eventsBetween(ctx, scope, monday, nextMonday),
-    overdue: (await countOverdue(ctx, wholeFirmId, today)) + elsewhere.length,
+    events: [...known.filter(({ startAt }) => startAt >= monday), ...listed],
+    unlisted: ofFirm
+      .filter(({ day, dates }) => day >= monday && day !== today && dates > FEW_A_DAY)
+      .map(({ day, dates }) => ({ day, count: dates - FEW_A_DAY })),
+    deadlines: deadlinesOf((day) => day >= today),
+    overdue: deadlinesOf((day) => day < today),
   };
+}
+
+/** Of the firm's week all of today's dates, and the first few of each other day. */
+async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizations">, today: number) {
+  const week = Array.from({ length: 7 }, (_, place) => mondayOf(today) + place * DAY_MS);
+  const listed = week.map(async (day) => {
+    const ofDay = ctx.db.query("matterCalendarEvents").withIndex("by_org", (q) =>
+      q
+        .eq("organizationId", firm)
+        .gte("startAt", day)
+        .lt("startAt", day + DAY_MS),
+    );
+    if (day === today) return scope.onOpenMatters(await ofDay.collect());
+    const first: CalendarEvent[] = [];
+    for await (const event of ofDay) {
+      first.push(...(await scope.onOpenMatters([event])));
+      if (first.length === FEW_A_DAY) break;
+    }
+    return first;
+  });
+  return (await Promise.all(listed)).flat();
 }
 
 export const mondayOf = (day: number) => day - ((new Date(day).getUTCDay() + 6) % 7) * DAY_MS;

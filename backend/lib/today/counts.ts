@@ -7,11 +7,12 @@ import { isOpen, OPEN } from "./matters";
 type Firm = Id<"organizations">;
 type CalendarEvent = Doc<"matterCalendarEvents">;
 type Change = 1 | -1;
+export type DayCount = { day: number; deadlines: number; dates: number };
 
 /** How long a deadline that has passed still counts as overdue. */
 export const OVERDUE_MS = 30 * DAY_MS;
-/** The nightly count reaches so far beyond today, whatever day it is where the firm is, and should a night fail. */
-const AHEAD_MS = 3 * DAY_MS;
+/** The nightly count reaches to the end of the week, whatever day it is where the firm is, and should a night fail. */
+const AHEAD_MS = 10 * DAY_MS;
 
 const DEADLINES: readonly CalendarEvent["eventType"][] = ["statute_of_limitations", "filing_deadline"];
 export const isDeadline = ({ eventType }: Pick<CalendarEvent, "eventType">) => DEADLINES.includes(eventType);
@@ -27,15 +28,25 @@ export async function countDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
   return (await findCounts(ctx, firm))?.drafts ?? (await readDrafts(ctx, firm));
 }
 
-/** The deadlines on open matters that passed before `today`, a calendar day. */
-export async function countOverdue(ctx: QueryCtx, firm: Firm, today: number): Promise<number> {
-  const from = today - OVERDUE_MS;
-  const stored = await storedDays(ctx, firm, from, today);
-  const counted = stored.reduce((sum, { count }) => sum + count, 0);
-  if (stored.length === OVERDUE_MS / DAY_MS) return counted;
-  const known = new Set(stored.map(({ day }) => day));
-  const others = (await readDeadlines(ctx, firm, from, today)).filter((event) => !known.has(dayOf(event)));
-  return counted + others.length;
+/** How many dates, and deadlines among them, lie on each calendar day for the firm's open matters. */
+export async function countDays(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<DayCount[]> {
+  const known = (await storedDays(ctx, firm, from, to)).flatMap(({ day, count, dates }) =>
+    dates === undefined ? [] : { day, deadlines: count, dates },
+  );
+  if (known.length === (to - from) / DAY_MS) return known;
+  const days = new Set(known.map(({ day }) => day));
+  const others = (await readDates(ctx, firm, from, to)).filter((event) => !days.has(dayOf(event)));
+  return [...known, ...countByDay(others)];
+}
+
+export function countByDay(events: CalendarEvent[]): DayCount[] {
+  const days = new Map<number, DayCount>();
+  for (const event of events) {
+    const day = dayOf(event);
+    const { deadlines, dates } = days.get(day) ?? { deadlines: 0, dates: 0 };
+    days.set(day, { day, deadlines: deadlines + Number(isDeadline(event)), dates: dates + 1 });
+  }
+  return [...days.values()];
 }
 
 // Keeping them right
@@ -53,7 +64,7 @@ export async function recordMatterState(
     .query("matterCalendarEvents")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .collect();
-  for (const event of events) await addDeadline(ctx, event, change);
+  for (const event of events) await addDate(ctx, event, change);
   const counts = await findCounts(ctx, firm);
   if (!counts) return;
   const papers = await ctx.db
@@ -83,14 +94,17 @@ export async function recordEvent(
   event: Omit<CalendarEvent, "_id" | "_creationTime">,
   change: Change,
 ): Promise<void> {
-  if (isDeadline(event) && (await isOnOpenMatter(ctx, event))) await addDeadline(ctx, event, change);
+  if (await isOnOpenMatter(ctx, event)) await addDate(ctx, event, change);
 }
 
-async function addDeadline(ctx: MutationCtx, event: Parameters<typeof recordEvent>[1], change: Change): Promise<void> {
-  if (!isDeadline(event)) return;
+async function addDate(ctx: MutationCtx, event: Parameters<typeof recordEvent>[1], change: Change): Promise<void> {
   const day = dayOf(event);
   const [stored] = await storedDays(ctx, event.organizationId, day, day + DAY_MS);
-  if (stored) await ctx.db.patch(stored._id, { count: stored.count + change });
+  if (!stored) return;
+  await ctx.db.patch(stored._id, {
+    count: stored.count + (isDeadline(event) ? change : 0),
+    dates: stored.dates === undefined ? undefined : stored.dates + change,
+  });
 }
 
 /** Counts anew. It reads all that is counted, so nobody should have to wait for it. */
@@ -105,12 +119,12 @@ export async function storeCounts(ctx: MutationCtx, firm: Firm): Promise<void> {
   const to = today + AHEAD_MS;
   for (const { _id } of await storedDays(ctx, firm, 0, from)) await ctx.db.delete(_id);
   const known = new Map((await storedDays(ctx, firm, from, to)).map((row) => [row.day, row]));
-  const deadlines = (await readDeadlines(ctx, firm, from, to)).map(dayOf);
+  const counted = new Map(countByDay(await readDates(ctx, firm, from, to)).map((row) => [row.day, row]));
   for (let day = from; day < to; day += DAY_MS) {
-    const count = deadlines.filter((each) => each === day).length;
+    const { deadlines: count, dates } = counted.get(day) ?? { deadlines: 0, dates: 0 };
     const row = known.get(day);
-    if (!row) await ctx.db.insert("deadlineDays", { organizationId: firm, day, count });
-    else if (row.count !== count) await ctx.db.patch(row._id, { count });
+    if (!row) await ctx.db.insert("deadlineDays", { organizationId: firm, day, count, dates });
+    else if (row.count !== count || row.dates !== dates) await ctx.db.patch(row._id, { count, dates });
   }
 }
 
@@ -148,12 +162,12 @@ async function readDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
   return (await onOpenMatters(ctx, papers.filter(isDraft))).length;
 }
 
-async function readDeadlines(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<CalendarEvent[]> {
+async function readDates(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<CalendarEvent[]> {
   const events = await ctx.db
     .query("matterCalendarEvents")
     .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
     .collect();
-  return onOpenMatters(ctx, events.filter(isDeadline));
+  return onOpenMatters(ctx, events);
 }
 
 type OfMatter = { matterId?: Id<"projects"> };

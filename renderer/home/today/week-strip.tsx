@@ -13,6 +13,9 @@ export type HomeEvent = Entry & {
   matterName?: string;
 };
 
+/** How many more events a day has than the answer lists. */
+type Unlisted = Entry & { count: number };
+
 const SHOWN = 2;
 
 const CHIP: Record<string, string> = {
@@ -24,11 +27,14 @@ const CHIP: Record<string, string> = {
 };
 
 /** The week from Monday to Sunday. */
-export function WeekStrip({ today, events }: { today: number; events?: readonly HomeEvent[] }) {
+export function WeekStrip(props: { today: number; events?: readonly HomeEvent[]; unlisted?: readonly Unlisted[] }) {
+  const { today, events, unlisted = [] } = props;
   const monday = mondayOf(today);
   const days = WEEKDAY_ABBR.map((name, place) => {
     const day = addDays(monday, place);
-    return { name, day, isWeekend: place > 4, entries: events && entriesOn(day, events) };
+    const entries = events && entriesOn(day, events);
+    const total = entriesOn(day, unlisted).reduce((sum, { count }) => sum + count, entries?.length ?? 0);
+    return { name, day, isWeekend: place > 4, entries, total };
   });
   // Titles need the room that an empty weekend doesn't.
   const columns = days.map(({ isWeekend, entries }) => `minmax(0,${isWeekend && !entries?.length ? 0.45 : 1}fr)`);
@@ -38,7 +44,7 @@ export function WeekStrip({ today, events }: { today: number; events?: readonly 
         className="grid min-h-44 divide-x divide-line border-t border-line"
         style={{ gridTemplateColumns: columns.join(" ") }}
       >
-        {days.map(({ name, day, isWeekend, entries }) => (
+        {days.map(({ name, day, isWeekend, entries, total }) => (
           <li
             key={name}
             aria-current={day === today ? "date" : undefined}
@@ -59,9 +65,7 @@ export function WeekStrip({ today, events }: { today: number; events?: readonly 
             {entries?.slice(0, SHOWN).map((entry) => (
               <Chip key={entry.id} entry={entry} />
             ))}
-            {entries && entries.length > SHOWN && (
-              <p className="px-0.5 text-small text-muted">+{entries.length - SHOWN} more</p>
-            )}
+            {total > SHOWN && <p className="px-0.5 text-small text-muted">+{total - SHOWN} more</p>}
             {entries?.length === 0 && <p className="px-0.5 text-small text-muted">—</p>}
           </li>
         ))}

@@ -89,7 +89,11 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
     },
     async schedule(_, organizationId) {
       const today = startOfLocalDay(Date.now());
-      const { weekEvents } = await server.query(backend.home.overview, { organizationId, days: homeDays(today) });
+      const days = homeDays(today);
+      const { weekEvents, unlisted } = await server.query(backend.home.overview, { organizationId, days });
+      const later = [...weekEvents.map((entry) => ({ ...entry, count: 1 })), ...unlisted].filter(
+        (entry) => dayOf(entry) >= addDays(today, 1),
+      );
       const entries = entriesOn(today, weekEvents).map((entry) => ({
         title: entry.title,
         time: clockText(entry),
@@ -97,7 +101,7 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
       }));
       return {
         today: entries,
-        laterThisWeek: weekEvents.filter((entry) => dayOf(entry) >= addDays(today, 1)).length,
+        laterThisWeek: later.reduce((sum, { count }) => sum + count, 0),
         ...(entries.length === 0 && { message: "Nothing is scheduled today." }),
       };
     },
