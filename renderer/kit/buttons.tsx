@@ -1,6 +1,6 @@
-import type { ButtonHTMLAttributes, ReactNode } from "react";
+import type { ComponentProps, ReactNode } from "react";
 
-type ButtonProps = ButtonHTMLAttributes<HTMLButtonElement>;
+type ButtonProps = ComponentProps<"button">;
 
 const FORM =
   "inline-flex flex-none items-center justify-center gap-1.5 whitespace-nowrap rounded-control border font-semibold leading-none transition-colors duration-(--fast) disabled:cursor-not-allowed disabled:opacity-50";

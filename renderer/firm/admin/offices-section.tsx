@@ -1,6 +1,6 @@
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
-import { type FormEvent, useState } from "react";
+import { type FormEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -11,6 +11,7 @@ import {
   INPUT,
   PlainButton,
   PrimaryButton,
+  restoreFocus,
   Section,
   Stamp,
   Subject,
@@ -37,6 +38,7 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
   const [isAdding, setIsAdding] = useState<boolean>();
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
+  const addButton = useRef<HTMLButtonElement>(null);
 
   const add = async (form: OfficeForm) => {
     setIsBusy(true);
@@ -60,7 +62,7 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
       {offices && offices.length > 0 && (
         <ul className="rounded-card border border-line bg-surface">
           {offices.map((office) => (
-            <OfficeRow key={office._id} office={office} />
+            <OfficeRow key={office._id} office={office} next={addButton} />
           ))}
         </ul>
       )}
@@ -78,7 +80,13 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
       ) : (
         <div>
           {/* After the editor it takes the focus back. */}
-          <PlainButton size="sm" look="soft" autoFocus={isAdding === false} onClick={() => setIsAdding(true)}>
+          <PlainButton
+            ref={addButton}
+            size="sm"
+            look="soft"
+            autoFocus={isAdding === false}
+            onClick={() => setIsAdding(true)}
+          >
             + Add office
           </PlainButton>
         </div>
@@ -93,7 +101,8 @@ const Problem = ({ children }: { children: string }) => (
   </p>
 );
 
-function OfficeRow({ office }: { office: FirmLocation }) {
+/** `next` has the focus once the office is removed: it would go with the row. */
+function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTMLButtonElement | null> }) {
   const { _id: locationId, line1, line2, city, state, postalCode } = office;
   const update = useMutation(backend.firmLocations.update);
   const remove = useMutation(backend.firmLocations.remove);
@@ -101,6 +110,13 @@ function OfficeRow({ office }: { office: FirmLocation }) {
   const [isBusy, setIsBusy] = useState(false);
   const [isArmed, setIsArmed] = useState(false);
   const [error, setError] = useState<string>();
+
+  useEffect(
+    () => () => {
+      if (next.current && document.activeElement === document.body) restoreFocus(next.current);
+    },
+    [next],
+  );
 
   const act = (action: string, deed: () => unknown) =>
     guardAction(deed, {

@@ -1,3 +1,4 @@
+import type { OptimisticUpdate } from "convex/browser";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
@@ -11,7 +12,7 @@ export type SaveRecord = (patch: RecordPatch) => Promise<boolean>;
 
 /** The one way by which the fields of the record are written, and what the last failure says. */
 export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveRecord; error: string | undefined } {
-  const update = useMutation(backend.projects.update);
+  const update = useMutation(backend.projects.update).withOptimisticUpdate(showAtOnce);
   const [error, setError] = useState<string>();
   const isShown = useShown();
   const save: SaveRecord = async (patch) => {
@@ -30,3 +31,10 @@ export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveReco
   };
   return { save, error };
 }
+
+/** Whoever opens a field again while its text is on its way finds that text, not the one before. */
+const showAtOnce: OptimisticUpdate<FunctionArgs<typeof backend.projects.update>> = (store, { matterId, ...patch }) => {
+  const matter = store.getQuery(backend.projects.get, { matterId });
+  const fields = Object.entries(patch).map(([field, value]) => [field, value === "" ? undefined : value]);
+  if (matter) store.setQuery(backend.projects.get, { matterId }, { ...matter, ...Object.fromEntries(fields) });
+};

@@ -7,24 +7,27 @@ import { GroupHead, guardAction, INPUT, notify, tellFailure, useLatest, useShown
 const SAVED_MS = 1600;
 const LOST = "The note that you just wrote about somebody on the matter couldn't be saved. Please write it again.";
 
+type MatterNotesProps = { matterId: Id<"projects">; id: Id<"matterParties">; stored?: string };
+
 /** What holds about a party on this matter only; it saves itself when the field is left. */
-export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stored?: string }) {
-  const update = useMutation(backend.matterParties.update);
+export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
+  // Whoever opens the party again while the note is on its way finds it, not the one before.
+  const update = useMutation(backend.matterParties.update).withOptimisticUpdate((store, { matterNotes }) => {
+    const links = store.getQuery(backend.matterParties.list, { matterId });
+    const changed = links?.map((link) =>
+      link._id === id && matterNotes !== undefined ? { ...link, matterNotes } : link,
+    );
+    if (changed) store.setQuery(backend.matterParties.list, { matterId }, changed);
+  });
   const statusId = useId();
-  const [text, setText] = useState(stored);
-  const [base, setBase] = useState(stored);
+  /** Until it is saved. A colleague's words come in, but never over what is being written here. */
+  const [typed, setTyped] = useState<string>();
+  const text = typed ?? stored;
   const [state, setState] = useState<"rest" | "saving" | "saved">("rest");
-  /** What is on its way; whoever writes on meanwhile has new words to save. */
-  const [sent, setSent] = useState<string>();
   const [error, setError] = useState<string>();
   const isShown = useShown();
-  if (stored !== base) {
-    // A colleague's words come in, but never over what is being written here.
-    setBase(stored);
-    if (text.trim() === (sent ?? base).trim()) setText(stored);
-  }
-  const isChanged = text.trim() !== (sent ?? stored).trim();
-  useUnsaved(isChanged);
+  const isChanged = text.trim() !== stored.trim();
+  useUnsaved(isChanged || state === "saving");
   useEffect(() => {
     if (state !== "saved") return;
     const timer = setTimeout(() => setState("rest"), SAVED_MS);
@@ -33,29 +36,23 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
 
   const save = async () => {
     if (!isChanged) return;
-    const matterNotes = text.trim();
     setState("saving");
-    setSent(matterNotes);
-    const isSaved = await guardAction(() => update({ id, matterNotes }), {
+    const isSaved = await guardAction(() => update({ id, matterNotes: text.trim() }), {
       area: "matter-party-notes",
       ids: { id },
       fallback: "Couldn't save that note — your text is still here; try again.",
       onStart: () => setError(undefined),
       onError: (problem) => (isShown.current ? setError(problem) : notify(LOST, { tone: "bad" })),
     });
-    setSent((latest) => (latest === matterNotes ? undefined : latest));
+    // Whoever has written on meanwhile has new words to save.
+    if (isSaved) setTyped((now) => (now === text ? undefined : now));
     setState(isSaved ? "saved" : "rest");
   };
   // The sheet may close, or turn to somebody else, while the cursor is still in the field.
-  const unsaved = useLatest(isChanged ? text.trim() : undefined);
-  useEffect(
-    () => () => {
-      const matterNotes = unsaved.current;
-      if (matterNotes !== undefined)
-        void update({ id, matterNotes }).catch(tellFailure("matter-party-notes", { id }, LOST));
-    },
-    [id, unsaved, update],
-  );
+  const saveRest = useLatest(() => {
+    if (isChanged) void update({ id, matterNotes: text.trim() }).catch(tellFailure("matter-party-notes", { id }, LOST));
+  });
+  useEffect(() => () => saveRest.current(), [saveRest]);
   const status = { rest: isChanged ? "Unsaved — click away to save" : "", saving: "Saving…", saved: "Saved" }[state];
   return (
     <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
@@ -66,7 +63,7 @@ export function MatterNotes({ id, stored = "" }: { id: Id<"matterParties">; stor
         aria-describedby={statusId}
         placeholder="Key witness on the cohabitation timeline · hostile during depo · etc."
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={({ target }) => setTyped(target.value === stored ? undefined : target.value)}
         onBlur={() => void save()}
         className={`resize-y py-2 ${INPUT}`}
       />

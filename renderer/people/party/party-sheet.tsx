@@ -71,7 +71,7 @@ export function PartySheet(props: PartySheetProps) {
           <SectionErrorBoundary key={party._id} section="party-sheet" className="m-6">
             <div className="grid grid-cols-[minmax(0,1fr)] gap-7 px-6 py-5">
               <Contact party={party} onEdit={edit} />
-              {link && <MatterNotes key={link._id} id={link._id} stored={link.matterNotes} />}
+              {link && <MatterNotes key={link._id} matterId={matterId} id={link._id} stored={link.matterNotes} />}
               <SectionErrorBoundary section="party-documents">
                 <Documents matterId={matterId} partyId={party._id} onOpenDocument={props.onOpenDocument} />
               </SectionErrorBoundary>
