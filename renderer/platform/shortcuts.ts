@@ -1,6 +1,6 @@
 /**
  * The keys that work on every page, with ⌘ or Ctrl. The editor has some of its own, and those that are held to talk are
- * chosen by the user: `voice/shortcut.ts`.
+ * chosen by the user: `voice/talk-shortcut.ts`.
  */
 const KEYS = {
   ask: ["k", "K"],

@@ -1,5 +1,5 @@
 import { VOICE_CONVERSATION_EVENT } from "./panel/voice-bar";
-import { matchesShortcut, readVoiceShortcut } from "./shortcut";
+import { matchesShortcut, readVoiceShortcut } from "./talk-shortcut";
 
 /**
  * Keeps what the user presses to talk before anything can listen. Its end, called by whoever makes room for the

@@ -9,7 +9,7 @@ import { FloatingPanel } from "./panel/floating-panel";
 import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./panel/panel-words";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./panel/voice-bar";
 import { chatSpeaker } from "./reading/chat-speaker";
-import { useVoiceShortcut } from "./shortcut";
+import { useVoiceShortcut } from "./talk-shortcut";
 import { vlog } from "./voice-log";
 import { squelched } from "./voice-switches";
 import { setWakeWordEnabled } from "./wake-switch";

@@ -5,25 +5,11 @@
 import { useMemo, useRef } from "react";
 import { normalizeFilename } from "../../../shared/file-names";
 import { linkAuthorities } from "./authorities";
-import {
-  CITE_LINK_RE,
-  citeTitle,
-  type DocumentMap,
-  type LinkedText,
-  linkCitations,
-  tieMarksToWords,
-} from "./citations";
+import { type DocumentMap, type LinkedText, linkCitations, tieMarksToWords } from "./citations";
 import type { ReplyAuthority } from "./contexts";
 import { setCodeAside } from "./inert-code";
 import { keepMarks, splitMarkdownBlocks } from "./markdown-blocks";
 import { linkReviewNotePlaces } from "./review-notes";
-
-export type SourceEntry = { n: number; docId: string; title: string };
-export type CiteFootnotes = {
-  numbers: ReadonlyMap<string, number>;
-  entries: SourceEntry[];
-  authorities: ReplyAuthority[];
-};
 
 const MAX_REMEMBERED = 5000;
 const remembered = new WeakMap<DocumentMap, Map<string, LinkedText>>();
@@ -81,27 +67,4 @@ function linkBlock(block: string, documents: DocumentMap, recording: string | un
   const tied = { ...linked, text: tieMarksToWords(linked.text) };
   known.set(key, tied);
   return tied;
-}
-
-/** The documents of a reply by number, in order of first citation, and the cases it rests on. */
-export const buildCiteFootnotes = (replyText: string, documents: DocumentMap): CiteFootnotes =>
-  numberSources(linkReply(replyText, documents));
-
-export function useCiteFootnotes(replyText: string, documents: DocumentMap): CiteFootnotes {
-  const reply = useLinkedReply(replyText, documents);
-  return useMemo(() => numberSources(reply), [reply]);
-}
-
-function numberSources({ blocks, authorities }: LinkedReply): CiteFootnotes {
-  const numbers = new Map<string, number>();
-  const entries: SourceEntry[] = [];
-  for (const block of blocks) {
-    for (const [link, label = "", docId = ""] of block.matchAll(CITE_LINK_RE)) {
-      if (numbers.has(docId) || link.includes("?as=place")) continue;
-      const n = numbers.size + 1;
-      numbers.set(docId, n);
-      entries.push({ n, docId, title: citeTitle(label) });
-    }
-  }
-  return { numbers, entries, authorities };
 }

@@ -4,7 +4,7 @@ import { isAuthorityHref, parseAuthorityHref, parseCiteHref } from "../../../sha
 import { LINK } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { AuthoritiesListContext, AuthorityOpenContext, type CiteNumbers } from "./contexts";
-import type { SourceEntry } from "./reply-blocks";
+import type { SourceEntry } from "./source-numbers";
 
 type ReplyLinkProps = { href: string; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument; children: ReactNode };
 

@@ -2,8 +2,9 @@ import { describe, expect, test } from "vitest";
 import { parseCiteHref } from "../../../shared/cite-link";
 import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
-import { buildCiteFootnotes, linkedBlocks } from "./reply-blocks";
+import { linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
+import { buildCiteFootnotes } from "./source-numbers";
 import { withClosedEmphasis } from "./streaming-text";
 
 const documents = new Map([

@@ -1,16 +1,17 @@
 /** One message of a chat: what a person asked, or what the assistant said and did. */
-import { Fragment, memo, useEffect, useState } from "react";
+import { Fragment, memo } from "react";
 import type { OpenDocument } from "../../platform/open-document";
 import { GuidedQuestionCard } from "../questions/question-card";
 import type { PendingQuestion, QuestionAnswers } from "../questions/question-rules";
 import { AuthoritiesList } from "../reply/authority-drawer";
 import type { DocumentMap } from "../reply/citations";
 import type { CiteNumbers } from "../reply/contexts";
-import { type CiteFootnotes, useCiteFootnotes } from "../reply/reply-blocks";
 import { SourcesList } from "../reply/reply-links";
+import { type CiteFootnotes, useCiteFootnotes } from "../reply/source-numbers";
 import { StreamingText } from "../reply/streaming-text";
 import { DocumentCard } from "./document-card";
 import { ErrorTurnCard } from "./error-card";
+import { useStaleStream } from "./interrupted-reply";
 import { FirmMemoryProposalCard } from "./memory-card";
 import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-groups";
 import { MessageHeading } from "./message-heading";
@@ -20,10 +21,6 @@ import { stopNote } from "./stop-reasons";
 import { ToolRunGroup } from "./tool-steps";
 import { StallHint, StreamCaret, WorkingLine } from "./turn-notes";
 import { UserBubble } from "./user-bubble";
-
-/** A reply that has not moved for this long reads as interrupted, whatever its row says. */
-const STALE_STREAM_UI_MS = 600_000;
-const STALE_CLOCK_MS = 60_000;
 
 export type MessageBubbleProps = {
   message: ChatMessage;
@@ -181,14 +178,3 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
 }
 
 const Note = ({ children }: { children: string }) => <p className="text-ui text-muted italic">{children}</p>;
-
-function useStaleStream(message: ChatMessage): boolean {
-  const [now, setNow] = useState(Date.now);
-  const isStreaming = message.status === "streaming";
-  useEffect(() => {
-    if (!isStreaming) return;
-    const timer = setInterval(() => setNow(Date.now()), STALE_CLOCK_MS);
-    return () => clearInterval(timer);
-  }, [isStreaming]);
-  return isStreaming && now - (message.updatedAt ?? message._creationTime) > STALE_STREAM_UI_MS;
-}

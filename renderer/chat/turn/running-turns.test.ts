@@ -2,8 +2,8 @@ import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { playDesktop } from "../../../main/host/testing/played-desktop";
 import type { AgentUpdate, ContentBlock } from "../../../shared/chat";
-import type { AssistantMessagePatch } from "./persist-limits";
 import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn, runLocalTurn, takeUpTurns } from "./running-turns";
+import type { AssistantMessagePatch } from "./stored-steps";
 import type { ChatId, Continuation, LateCompletion, MessageId } from "./turn-writers";
 
 beforeEach(() => void vi.useFakeTimers());

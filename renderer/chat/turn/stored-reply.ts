@@ -4,8 +4,8 @@
  */
 import type { AgentUpdate, ContentBlock, TokenUsage } from "../../../shared/chat";
 import { errKind, refusalCode } from "../../kit/errors";
-import { createLiveness } from "./liveness";
-import { type AssistantMessagePatch, compactForPersist } from "./persist-limits";
+import { createLiveness } from "./alive-signal";
+import { type AssistantMessagePatch, compactForPersist } from "./stored-steps";
 import { applyUpdate, createTurnState, finalizeRunningBlocks, findStep, type TurnState } from "./turn-state";
 import type { ChatId, MessageId, TurnWriters } from "./turn-writers";
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { AgentUpdate, ContentBlock, ToolEvent } from "../../../shared/chat";
-import { compactForPersist, PERSIST_LIMITS } from "./persist-limits";
+import { compactForPersist, PERSIST_LIMITS } from "./stored-steps";
 import { labelForTool } from "./tool-labels";
 import { applyUpdate, createTurnState, finalizeRunningBlocks } from "./turn-state";
 

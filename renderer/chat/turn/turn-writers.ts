@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
 import type { ContentBlock, TokenUsage, ToolEvent } from "../../../shared/chat";
-import type { AssistantMessagePatch } from "./persist-limits";
+import type { AssistantMessagePatch } from "./stored-steps";
 
 export type MessageId = Id<"chatMessages">;
 export type ChatId = Id<"chats">;

@@ -1,6 +1,4 @@
 /** How the firm's book of matters is narrowed, sorted and grouped. */
-
-import { DAY_MS } from "../../../shared/day-ms";
 import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
 import { practiceLabelFor } from "../../platform/editions";
 
@@ -118,5 +116,3 @@ export function emptyReason(
   }
   return { title: "No matters match these filters", sub: "Try clearing a filter or widening your search." };
 }
-
-export const daysLeft = (until: number, now = Date.now()): number => Math.max(0, Math.ceil((until - now) / DAY_MS));

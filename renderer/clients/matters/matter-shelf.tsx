@@ -1,9 +1,8 @@
-import { Bones, EmptyState, ListRow, LongList, Paper, RowName, relativeTime, SecondaryButton } from "../../kit";
-import { daysLeft } from "./matter-rows";
+import { Bones, EmptyState, ListRow, LongList, Paper, RowName, SecondaryButton } from "../../kit";
+import { shelfFacts } from "./days-left";
 import type { ShelfView, useMatterShelf } from "./use-matter-book";
 
 type MatterShelfProps = ReturnType<typeof useMatterShelf> & { view: ShelfView; onOpen: (matterId: string) => void };
-type ShelfMatter = NonNullable<MatterShelfProps["matters"]>[number];
 
 const EMPTY = {
   archived: { title: "No closed files", sub: "Close a file from Matter Settings to shelve it here." },
@@ -40,10 +39,4 @@ export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: Matter
       )}
     </Paper>
   );
-}
-
-function shelfFacts(view: ShelfView, matter: ShelfMatter): string {
-  if (view === "archived") return `Closed ${relativeTime(matter.archivedAt ?? matter.updatedAt)}`;
-  const since = `Deleted ${relativeTime(matter.deletedAt ?? matter.updatedAt)}`;
-  return matter.recoverableUntil ? `${since} · ${daysLeft(matter.recoverableUntil)}d left to restore` : since;
 }

@@ -1,39 +1,16 @@
 /** The sheet of a court paper at its true size: lines break on it where they break in the filed Word document. */
 import type { CSSProperties } from "react";
 import { type CourtPageStyle, KINDS, type LineKind, PAPER_IN } from "../../../shared/editor/court-page";
+import { COURT_FACES, courtFontStack, type FaceStyle, OTHER_LINE_FACTOR } from "./substitute-fonts";
 
 export const PX_PER_IN = 96;
 export const PX_PER_PT = 96 / 72;
-
-type FaceStyle = "regular" | "bold" | "italic" | "boldItalic";
-type CourtFace = { substitute: string; lineFactor: Record<FaceStyle, number>; generic: "serif" | "sans-serif" };
-
-const face = (substitute: string, height: number, generic: CourtFace["generic"] = "serif"): CourtFace => {
-  const factor = height / 2048;
-  return { substitute, generic, lineFactor: { regular: factor, bold: factor, italic: factor, boldItalic: factor } };
-};
-
-/** Each with a free face of the same widths, and the height of its line as measured on the office face. */
-export const COURT_FACES: Record<string, CourtFace> = {
-  "Times New Roman": face("Liberation Serif", 2355),
-  Arial: face("Liberation Sans", 2355, "sans-serif"),
-  Georgia: face("Docket Gelasio", 2327),
-  "Century Schoolbook": face("Docket Schola", 2462),
-  "Bookman Old Style": face("Docket Bonum", 2404),
-};
-const OTHER_LINE_FACTOR = 2355 / 2048;
 
 export function courtLineHeightPt(page: CourtPageStyle, kind: LineKind | "body", style: FaceStyle = "regular"): number {
   const factor = COURT_FACES[page.font]?.lineFactor[style] ?? OTHER_LINE_FACTOR;
   const isSingle = kind !== "body" && page.singleSpaced?.includes(kind);
   const single = Math.round(page.sizePt * factor * 20) / 20;
   return single * (isSingle ? 1 : page.lineSpacing);
-}
-
-export function courtFontStack(name: string): string {
-  const known = COURT_FACES[name];
-  const quoted = `"${name.replaceAll('"', "")}"`;
-  return known ? `${quoted}, "${known.substitute}", ${known.generic}` : `${quoted}, serif`;
 }
 
 /** How much deeper the first page's text begins than that of the others, in inches. */

@@ -2,9 +2,10 @@ import { getSchema } from "@tiptap/core";
 import { expect, test } from "vitest";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { buildClientExtensions } from "../shell/extensions";
-import { courtFontStack, courtLineHeightPt, courtSheet, firstPageBandIn, headerFooterLines } from "./geometry";
+import { courtLineHeightPt, courtSheet, firstPageBandIn, headerFooterLines } from "./geometry";
 import { type LayoutBlock, paginate } from "./page-breaks";
 import { withPlainCells } from "./pasted-tables";
+import { courtFontStack } from "./substitute-fonts";
 import { figureColumns } from "./table-columns";
 
 const letter: CourtPageStyle = {

@@ -20,7 +20,8 @@ import { FilterRow } from "./filter-row";
 import { type Open, OpenDialog } from "./open-dialog";
 import { PreviewPane } from "./preview-pane";
 import { NothingYet, ReadingStrip } from "./reading-strip";
-import { type CaseFileView, type Corpus, useCalmCorpus, useCaseFile } from "./use-case-file";
+import { type Corpus, useCalmCorpus } from "./use-calm-corpus";
+import { type CaseFileView, useCaseFile } from "./use-case-file";
 import { useDocumentActions } from "./use-document-actions";
 import { useSelection } from "./use-selection";
 

@@ -1,36 +1,19 @@
 /** The documents of the Files page: read live, narrowed by set, designation and search. */
 import { usePaginatedQuery, useQuery } from "convex/react";
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, MIN_SEARCH_CHARS, reportCaught, useLatest } from "../../kit";
-import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
+import { errName, MIN_SEARCH_CHARS, reportCaught } from "../../kit";
 import { allFolderPaths, summarizeFolders } from "../folders/folder-tree";
-import type { IngestProgressMap } from "../ingest/ingest-rules";
-import { useIngestProgress } from "../ingest/use-ingest-progress";
 import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";
+import type { Corpus } from "./use-calm-corpus";
 
 type MatterId = Id<"projects">;
 export type SetId = Id<"documentSets">;
 
-/** All that is made of so many rows takes about a millisecond, and others want to work too. */
-const ROWS_PER_MS = 400;
-/** While the list is still coming in, its count may lag behind. */
-const ARRIVING_ROWS_PER_MS = 20;
-const MIN_LAG_MS = 80;
-const MAX_LAG_MS = 3000;
 const MEMBERS_PAGE = 1000;
 
 export type CaseFileView = ReturnType<typeof useCaseFile>;
-
-export type Corpus = { rows?: LiteDoc[]; isWhole: boolean; progress: IngestProgressMap };
-
-/** Every document of the matter and how far each has been read, passed on less often than they change. */
-export function useCalmCorpus(matterId: MatterId): Corpus {
-  const { rows, complete: isWhole } = useCorpusLite(matterId);
-  const progress = useIngestProgress(matterId);
-  return useCalm(useMemo(() => ({ rows, isWhole, progress }), [rows, isWhole, progress]));
-}
 
 export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, "rows" | "isWhole">) {
   const [query, setQuery] = useState("");
@@ -82,27 +65,6 @@ export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, 
     foldersToMap: useMemo(() => (isWhole ? summarizeFolders(whole ?? []) : []), [whole, isWhole]),
     isDesignated: useMemo(() => rows?.some(({ evidenceStatus }) => evidenceStatus) ?? false, [rows]),
   };
-}
-
-/** A folder that is arriving changes the list many times a second, and a long list takes long to work through. */
-function useCalm(corpus: Corpus): Corpus {
-  const [calm, setCalm] = useState(corpus);
-  const latest = useLatest(corpus);
-  const planned = useRef<{ timer: ReturnType<typeof setTimeout>; isWhole: boolean }>(undefined);
-  const { isWhole } = corpus;
-  useEffect(() => {
-    // The end of the list does not wait for what was planned at its beginning.
-    if (corpus === calm || planned.current?.isWhole === isWhole) return;
-    clearTimeout(planned.current?.timer);
-    const pass = () => {
-      planned.current = undefined;
-      setCalm(latest.current);
-    };
-    const lag = calm.rows ? Math.max(MIN_LAG_MS, calm.rows.length / (isWhole ? ROWS_PER_MS : ARRIVING_ROWS_PER_MS)) : 0;
-    planned.current = { timer: setTimeout(pass, Math.min(lag, MAX_LAG_MS)), isWhole };
-  }, [corpus, calm, isWhole, latest]);
-  useEffect(() => () => clearTimeout(planned.current?.timer), []);
-  return calm;
 }
 
 /** Absent without a set; while they are still arriving, those that have come. */

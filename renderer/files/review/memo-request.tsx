@@ -14,8 +14,8 @@ import {
 } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import type { MatterRecord } from "../../platform/matter-record";
+import { type Memo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
-import { type Memo, redraftQuestion } from "./review-rules";
 
 type MatterType = FunctionArgs<typeof backend.projects.update>["matterType"];
 

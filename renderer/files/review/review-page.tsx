@@ -11,12 +11,13 @@ import type { SectionPageProps } from "../../platform/matter-view";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
 import { DuplicateRow } from "./duplicate-row";
+import { findReviewMemo } from "./earlier-memo";
 import { ManyRows } from "./many-rows";
 import { CastAndTimeline, MapSummary, type MatterMap } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
-import { findReviewMemo, hasWords, isProvided, nameKey } from "./review-rules";
+import { hasWords, isProvided, nameKey } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
 export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {

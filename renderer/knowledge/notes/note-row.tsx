@@ -1,15 +1,12 @@
 import { useMutation } from "convex/react";
 import { Trash2 } from "lucide-react";
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { shorten } from "../../../shared/cut-text";
-import { ConfirmModal, focusAtEnd, formatDate, guardAction, relativeTime } from "../../kit";
-import { noteDraftKey } from "../../platform/stored-drafts";
-import { forgetText, useKeptText } from "../../platform/use-kept-text";
-import { NewerText } from "../newer-text";
+import { ConfirmModal, formatDate, relativeTime } from "../../kit";
+import { NoteEditor } from "./note-editor";
 import type { MatterNote } from "./note-rules";
-import { NoteWriter, useOneAtATime } from "./note-writer";
 
 type NoteRowProps = {
   matterId: Id<"projects">;
@@ -87,57 +84,5 @@ export function NoteRow({ matterId, note, canWrite, isGone, isEditing, onEditing
         onClose={() => setIsDeleting(false)}
       />
     </li>
-  );
-}
-
-type NoteEditorProps = Pick<NoteRowProps, "matterId" | "note" | "isGone"> & { onDone: () => void };
-
-function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps) {
-  const update = useMutation(backend.memories.updateNote);
-  const add = useMutation(backend.memories.addNote);
-  const field = useRef<HTMLTextAreaElement>(null);
-  const key = noteDraftKey(note._id);
-  const [text, setText, newer] = useKeptText(key, note.content);
-  const onDone = () => {
-    forgetText(key);
-    props.onDone();
-  };
-  const [problem, setProblem] = useState<string>();
-  const { isBusy, run } = useOneAtATime();
-  useEffect(() => focusAtEnd(field.current), []);
-  const save = () =>
-    run(async () => {
-      const content = text.trim();
-      if (content === "" || (!isGone && content === note.content)) return onDone();
-      const store = () => (isGone ? add({ matterId, content }) : update({ matterId, memoryId: note._id, content }));
-      const isSaved = await guardAction(store, {
-        area: "matter-notes",
-        ids: { matterId },
-        onStart: () => setProblem(undefined),
-        onError: setProblem,
-      });
-      if (isSaved) onDone();
-    });
-  return (
-    <>
-      {isGone && (
-        <p role="status" className="mb-2 text-ui text-warning">
-          This note was deleted while you were writing. Your text is still here: save it as a new note, or cancel.
-        </p>
-      )}
-      <NewerText text={newer} />
-      <NoteWriter
-        field={field}
-        label="Edit note"
-        value={text}
-        onChange={setText}
-        onSave={save}
-        onCancel={onDone}
-        canSave={!isBusy}
-        isBusy={isBusy}
-        saveLabel={isGone ? "Save as new note" : "Save"}
-        problem={problem}
-      />
-    </>
   );
 }

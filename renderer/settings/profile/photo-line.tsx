@@ -5,6 +5,7 @@ import { describeMutationError, guardAction, PlainButton, SecondaryButton, Stead
 import { Avatar } from "../../platform/avatar";
 import { usePlatform } from "../../platform/platform";
 import type { UserRecord } from "../../platform/session/user";
+import { isPicture } from "./photo-check";
 
 /** The person's photo. It is stored at once, apart from the form around it. */
 export function PhotoLine({ user }: { user: UserRecord }) {
@@ -75,13 +76,3 @@ export function PhotoLine({ user }: { user: UserRecord }) {
     </div>
   );
 }
-
-/** A damaged one would be stored all the same, and the old photo be gone. */
-const isPicture = (file: File): Promise<boolean> =>
-  createImageBitmap(file).then(
-    (picture) => {
-      picture.close();
-      return true;
-    },
-    () => false,
-  );

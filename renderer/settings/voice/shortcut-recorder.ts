@@ -1,5 +1,5 @@
 /** Finds out which keys somebody means while they press them. */
-import { hasModifier, modifierCount, type VoiceShortcut } from "../../voice/shortcut";
+import { hasModifier, modifierCount, type VoiceShortcut } from "../../voice/talk-shortcut";
 
 export type Recording = {
   /** The modifiers that are down now. */

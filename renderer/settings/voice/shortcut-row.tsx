@@ -9,7 +9,7 @@ import {
   shortcutKeys,
   type VoiceShortcut,
   writeVoiceShortcut,
-} from "../../voice/shortcut";
+} from "../../voice/talk-shortcut";
 import { afterPress, NOTHING_HELD, type Recording } from "./shortcut-recorder";
 
 const SAVED_MS = 2500;

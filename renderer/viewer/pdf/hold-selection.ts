@@ -1,5 +1,5 @@
 /** Keeps a selection on the words it was drawn over, and copies it as clean text. */
-import { pdfSelectionHtml } from "./selection-html";
+import { copyClean } from "./copied-text";
 
 /** A text layer, and the element behind its last word that catches the pointer between words. */
 export type TextLayers = Map<HTMLElement, HTMLElement>;
@@ -59,23 +59,3 @@ function placeEnd(moving: Node, isStart: boolean, layers: TextLayers): void {
   end.style.height = layer.style.height;
   word.parentElement?.insertBefore(end, isStart ? word : word.nextSibling);
 }
-
-function copyClean(event: ClipboardEvent): void {
-  const selection = document.getSelection();
-  if (!selection || selection.isCollapsed) return;
-  const text = pdfSelectionText(selection.toString());
-  if (!text || !event.clipboardData) return;
-  event.preventDefault();
-  event.clipboardData.setData("text/plain", text);
-  event.clipboardData.setData("text/html", pdfSelectionHtml(text));
-}
-
-/** Single blanks, lines without blanks at their ends, and at most one empty line between two others. */
-export const pdfSelectionText = (raw: string): string =>
-  raw
-    .replaceAll("\r", "")
-    .split("\n")
-    .map((line) => line.replace(/\s+/g, " ").trim())
-    .join("\n")
-    .replace(/\n{3,}/g, "\n\n")
-    .replace(/^\n+|\n+$/g, "");

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pdfSelectionHtml } from "./selection-html";
+import { pdfSelectionHtml } from "./copied-text";
 
 test("a copied selection keeps its lines and carries no markup", () => {
   expect(pdfSelectionHtml(`<b>"R&D"</b>\n\nO'Neil`)).toBe(

@@ -10,7 +10,7 @@ import type { VoiceEquipment } from "../conversation/equipment";
 import { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { VOICE_CONVERSATION_EVENT } from "../panel/voice-bar";
 import { chatSpeaker } from "../reading/chat-speaker";
-import { useVoiceShortcut } from "../shortcut";
+import { useVoiceShortcut } from "../talk-shortcut";
 import { matterAddress, readScreen } from "../tools/screen";
 import { useVoiceTools } from "../tools/use-voice-tools";
 import type { SaidWords } from "../tools/world";

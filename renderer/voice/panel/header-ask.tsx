@@ -1,7 +1,7 @@
 /** The conversation as it grows out of a header, which makes room for it. */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ToolbarIconButton } from "../../kit";
-import { useVoiceShortcut } from "../shortcut";
+import { useVoiceShortcut } from "../talk-shortcut";
 import { setVoiceMuted, useVoiceMuted } from "../voice-switches";
 import { holdToTalk } from "./panel-words";
 import { SpeakerGlyph } from "./speaker-glyph";

@@ -1,7 +1,7 @@
 import { Mic } from "lucide-react";
 import type { ReactNode } from "react";
 import { SquareButton } from "../../kit";
-import { useVoiceShortcut } from "../shortcut";
+import { useVoiceShortcut } from "../talk-shortcut";
 import { useVoiceAllowed } from "../voice-access";
 import { setVoiceMuted, useReadAloudOn } from "../voice-switches";
 import { useWakeWordEnabled } from "../wake-switch";

@@ -3,11 +3,8 @@
  * when to ask a silent user, and when it is over.
  */
 import { followFloor, QUIET_ROOM_DB } from "./room-floor";
+import { END_SILENCE_MS, FIRST_WAIT_MS, FOLLOW_UP_MS, LONGEST_MS } from "./wake-pauses";
 
-const FIRST_WAIT_MS = 5000;
-const FOLLOW_UP_MS = 10_000;
-const END_SILENCE_MS = 1200;
-const LONGEST_MS = 60_000;
 const DEAF_MS = 150; // the end of the wake phrase itself
 const LOOKBACK_MS = 1300; // to before the wake phrase was recognised, so that nothing said with it is lost
 const GAP_MS = 300;

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { defaultShortcut, formatShortcut, reservedBy } from "./shortcut";
+import { defaultShortcut, formatShortcut, reservedBy } from "./talk-shortcut";
 
 afterEach(() => vi.unstubAllGlobals());
 

@@ -1,0 +1,9 @@
+/** A damaged one would be stored all the same, and the old photo be gone. */
+export const isPicture = (file: File): Promise<boolean> =>
+  createImageBitmap(file).then(
+    (picture) => {
+      picture.close();
+      return true;
+    },
+    () => false,
+  );
