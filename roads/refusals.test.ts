@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openWindow } from "./application";
+import { openWindow, scriptModel } from "./application";
 import { ask, composer, openMatter, thread } from "./matter";
 import { controlBackend } from "./slow-network";
 
@@ -28,4 +28,14 @@ test("what the backend fails to take stays where it was written, and goes throug
   backend.isFailing = false;
   await composer(page).press("Enter");
   await expect.poll(async () => (await thread(page)).filter((text) => text.includes(question)).length).toBe(1);
+
+  // Who presses Stop for an answer that another window writes has to know whether it stopped.
+  const writer = await openWindow(new URL(page.url()).hash.slice(1));
+  await scriptModel({ steps: [{ text: "The boiler is the tenant's." }, { wait: 20_000 }] });
+  await ask(writer, "And the boiler?");
+  await page.getByText("The boiler is the tenant's.").waitFor();
+  backend.isFailing = true;
+  await page.getByRole("button", { name: "Stop" }).click();
+  await page.getByText("Tolvo could not be stopped").waitFor();
+  backend.isFailing = false;
 });
