@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery, query } from "./_generated/server";
 import { currentUser, findRecord, forbid, workingOrg } from "./access";
+import { invalid, refuse } from "./lib/errors";
 import { askModel, type Payer } from "./lib/gateway";
 import { platformSettings } from "./lib/platformSettings";
 
@@ -23,9 +24,10 @@ export const enhance = action({
   handler: async (ctx, { rawPrompt, matterId }): Promise<{ text: string }> => {
     const payer = await ctx.runQuery(internal.promptEnhancer.payerOf, { matterId });
     if (!payer) return forbid("ask");
-    if (!rawPrompt.trim() || rawPrompt.length > MAX_PROMPT) return { text: rawPrompt };
-    const text = await askModel({ role: "prompt_enhancer", payer, system: SYSTEM, prompt: rawPrompt, maxTokens: 2000 });
-    return { text: text ?? rawPrompt };
+    if (!rawPrompt.trim()) return { text: rawPrompt };
+    if (rawPrompt.length > MAX_PROMPT) return invalid("This prompt is too long to enhance — send it as is.");
+    const text = await askModel({ role: "prompt_enhancer", payer, system: SYSTEM, prompt: rawPrompt, maxTokens: 4000 });
+    return text ? { text } : refuse("NO_MODEL", "Couldn't enhance — send your prompt as is.");
   },
 });
 

@@ -24,8 +24,9 @@ const OTHER_COLOR = "var(--file-other)";
 const colorOf = (extension: string) => FAMILIES.find(([extensions]) => extensions.includes(extension))?.[1];
 
 export function fileTypeBadge(fileType: string | undefined, filename: string): { label: string; color: string } {
-  const named = fileType && fileType !== "other" ? fileType : filename.slice(filename.lastIndexOf(".") + 1);
-  const extension = named.toLowerCase();
+  // "Smith v. Jones" has a dot and no extension.
+  const named = fileType && fileType !== "other" ? fileType : /\.([a-z0-9]+)$/i.exec(filename)?.[1];
+  const extension = named?.toLowerCase() ?? "";
   const known = Object.hasOwn(LABELS, extension) ? LABELS[extension] : undefined;
   const label = known ?? (extension.slice(0, 4).toUpperCase() || "FILE");
   return { label, color: colorOf(extension) ?? colorOf(label.toLowerCase()) ?? OTHER_COLOR };

@@ -8,8 +8,8 @@ test.each([
   [undefined, "scan.tiff", "TIF", "--file-other"],
   ["other", "notes.markdown", "MD", "--file-markdown"],
   ["image", "photo.heic", "IMG", "--file-mail"],
-  [undefined, "README", "READ", "--file-other"],
-  [undefined, "", "FILE", "--file-other"],
+  ["other", "Notes", "FILE", "--file-other"],
+  [undefined, "Smith v. Jones", "FILE", "--file-other"],
 ])("a file of type %s named %j shows %s", (type, name, label, color) => {
   expect(fileTypeBadge(type, name)).toEqual({ label, color: `var(${color})` });
 });

@@ -10,15 +10,20 @@ import { forgetKeptAnswers } from "./use-kept-answers";
 export function GuidedQuestionCard(props: {
   block: StepBlock;
   pending?: PendingQuestion;
+  /** The turn was over with it, so the assistant went on with nothing. */
+  endsTurn?: boolean;
   onRespond: (requestId: string, answers: QuestionAnswers) => void;
 }) {
   const { block, pending } = props;
   if (block.status === "done" || block.answers) return <AnsweredQuestions block={block} />;
   if (block.status === "error" || block.status === "blocked") {
-    const isUnanswered = !block.detail || block.detail.startsWith("The user did not answer");
+    const isUnanswered =
+      block.status === "blocked" || !block.detail || block.detail.startsWith("The user did not answer");
+    if (props.endsTurn)
+      return <Line>{isUnanswered ? "Question went unanswered." : "Tolvo couldn't display a question."}</Line>;
     return (
       <Line>
-        {isUnanswered || block.status === "blocked"
+        {isUnanswered
           ? "Question went unanswered — Tolvo continued with its best judgment."
           : "Tolvo couldn't display a question — it continued with its best judgment."}
       </Line>

@@ -109,6 +109,13 @@ describe("a question card", () => {
     );
     expect(container.textContent).toContain(text);
   });
+
+  test("claims no further work of a turn that was stopped over it", () => {
+    const { container } = render(
+      <GuidedQuestionCard block={{ ...block, status: "error" }} endsTurn onRespond={vi.fn()} />,
+    );
+    expect(container.textContent).toBe("Question went unanswered.");
+  });
 });
 
 test.each([

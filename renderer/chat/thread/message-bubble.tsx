@@ -91,6 +91,7 @@ function AssistantMessage(props: MessageBubbleProps) {
   const footnotes = useCiteFootnotes(text, filenameToDocId);
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
+  const hasEnded = message.status !== "streaming" && message.stopReason !== "interrupted";
   return (
     <div className="relative flex flex-col gap-4" data-assistant-message="">
       <MessageHeading>Answer</MessageHeading>
@@ -101,6 +102,7 @@ function AssistantMessage(props: MessageBubbleProps) {
           {...props}
           group={group}
           isGrowing={isStreaming && group === groups.at(-1)}
+          endsTurn={hasEnded && group === groups.at(-1)}
           citeNumbers={footnotes.numbers}
         />
       ))}
@@ -134,7 +136,13 @@ const ReplySources = (props: { footnotes: CiteFootnotes; onOpenDocument: OpenDoc
   </>
 );
 
-type GroupProps = MessageBubbleProps & { group: BlockGroup; isGrowing: boolean; citeNumbers: CiteNumbers };
+type GroupProps = MessageBubbleProps & {
+  group: BlockGroup;
+  isGrowing: boolean;
+  /** Nothing of the turn follows it, here or in a further message. */
+  endsTurn: boolean;
+  citeNumbers: CiteNumbers;
+};
 
 function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
   const { filenameToDocId, citeNumbers, onOpenDocument, pendingQuestion } = props;
@@ -167,6 +175,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         <GuidedQuestionCard
           block={group.block}
           pending={group.block.status === "running" ? pendingQuestion : undefined}
+          endsTurn={props.endsTurn}
           onRespond={props.onRespondQuestion}
         />
       );
