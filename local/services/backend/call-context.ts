@@ -3,10 +3,14 @@
  * calls, and a clock. Each running function carries its own, so several backends can share a process.
  */
 import { AsyncLocalStorage } from "node:async_hooks";
+import { queryGeneric } from "convex/server";
+import type { Value } from "convex/values";
 
 export type CallContext = {
   /** Answers with JSON text. */
   answer(operation: string, args: Record<string, unknown>): string | Promise<string>;
+  /** All rows of a query, as the official API writes it down; actions have no records to ask. */
+  collect?: (query: object) => Value[];
   now(): number;
 };
 
@@ -32,6 +36,20 @@ Object.assign(globalThis, {
     },
   },
 });
+
+/** What `ctx.db.query(…)` gives, as far as it is needed here. */
+type Rows = { takeQuery(): object; collect(): Promise<Value[]> };
+
+/** The official API asks for each row by itself, through promises and texts. Most functions want all rows at once. */
+const collectAtOnce = queryGeneric(async (ctx) => {
+  const rows: Rows = Object.getPrototypeOf(ctx.db.query("any").order("asc"));
+  const collectOneByOne = rows.collect;
+  rows.collect = async function (this: Rows) {
+    const collect = running.getStore()?.collect;
+    return collect ? collect(this.takeQuery()) : collectOneByOne.call(this);
+  };
+});
+void (collectAtOnce as unknown as { invokeQuery(args: string): Promise<string> }).invokeQuery("[{}]");
 
 const SystemDate = Date;
 const systemNow = Date.now;

@@ -1,7 +1,7 @@
 /** Answers what a query or mutation asks of `ctx.db` and `ctx.scheduler`. */
 import { getDocumentSize, type JSONValue, jsonToConvex, type Value } from "convex/values";
 import type { Document } from "./indexes";
-import { type PageRequest, type Query, readPage, stream } from "./queries";
+import { collect, type PageRequest, type Query, readPage, stream } from "./queries";
 import type { Reads } from "./reads";
 import type { Records } from "./records";
 import { SCHEDULED, type Schema } from "./schema";
@@ -107,6 +107,10 @@ export function createDatabaseCalls(access: DatabaseAccess) {
   return {
     rows,
     journal,
+    collect(query: Query): Document[] {
+      requireReadable(tableOfQuery(query));
+      return collect(records, reads, query);
+    },
     answer(operation: string, args: Record<string, unknown>): string {
       const answer = reading[operation] ?? (access.mayWrite ? writing[operation] : undefined);
       if (answer) return answer(args);

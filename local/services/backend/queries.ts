@@ -1,7 +1,7 @@
 /** Runs the queries of `ctx.db.query(…)` over the indexes: streams and pages. */
 import type { JSONValue } from "convex/values";
 import { compileFilter, literal } from "./filters";
-import { type Index, idOfKey } from "./indexes";
+import { type Document, type Index, idOfKey } from "./indexes";
 import { encodeKey, isWithin, justAfter, type KeyRange, rangeOf } from "./keys";
 import type { Reads } from "./reads";
 import { parseDocument, type Records } from "./records";
@@ -39,6 +39,9 @@ type Row = { key: string; text: string };
 
 /** Rows in order, within the part of the key space that is still wanted. */
 type Rows = { order: Order; range: KeyRange; read(range: KeyRange): Iterable<Row> };
+
+export const collect = (records: Records, reads: Reads, query: Query): Document[] =>
+  [...stream(records, reads, query)].map(parseDocument);
 
 export function* stream(records: Records, reads: Reads, query: Query): Generator<string> {
   const rows = open(records, reads, query.source);

@@ -134,4 +134,6 @@ export function createRecords(store: Store, indexes: Indexes, ids: Ids) {
   };
 }
 
-export const parseDocument = (json: string): Document => jsonToConvex(JSON.parse(json)) as Document;
+/** Only bytes, big integers and odd numbers are written in a form of their own, under a key that begins with "$". */
+export const parseDocument = (json: string): Document =>
+  (json.includes('"$') ? jsonToConvex(JSON.parse(json)) : JSON.parse(json)) as Document;

@@ -7,6 +7,7 @@ import { type CallContext, runOutside, runWith } from "./call-context";
 import { createDatabaseCalls, createRows, type Journal, type Rows } from "./database-calls";
 import { BadCall, fromFunction } from "./errors";
 import type { FunctionKind, ServerFunction } from "./functions";
+import type { Query } from "./queries";
 import { createPatientQueue, createQueue, withinTime } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
 import type { Records } from "./records";
@@ -104,10 +105,17 @@ export function createRunner(
       const mayWrite = part.kind === "mutation";
       const database = createDatabaseCalls({ records, schema, reads, mayWrite, now: startedAt, journal });
       const innerCalls = createQueue();
+      const requireRunning = () => {
+        if (isOver) throw new Error(`"${call.name}" has already ended: it has to await every call it makes.`);
+      };
       const value = await invoke(part, args, {
         now: () => startedAt,
+        collect(query) {
+          requireRunning();
+          return database.collect(query as Query);
+        },
         answer(operation, request) {
-          if (isOver) throw new Error(`"${call.name}" has already ended: it has to await every call it makes.`);
+          requireRunning();
           if (operation === "1.0/getUserIdentity") return JSON.stringify(call.identity);
           if (operation !== "1.0/runUdf") return database.answer(operation, request);
           const inner = find({ name: request.name as string }, request.udfType as FunctionKind);
