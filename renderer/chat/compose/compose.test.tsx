@@ -157,6 +157,16 @@ test("what is written in a blank chat that somebody else begins doesn't come up 
   expect(result.current.text).toBe("");
 });
 
+test("what is being written in a chat when somebody deletes it comes up in the next blank one", () => {
+  const { result, rerender } = renderHook(({ chatId, isBlank }) => useDraft("matter", chatId, isBlank), {
+    initialProps: { chatId: "deleted", isBlank: false },
+  });
+  act(() => result.current.change("And the roof?"));
+  rerender({ chatId: "deleted", isBlank: true });
+  rerender({ chatId: "next", isBlank: true });
+  expect(result.current.text).toBe("And the roof?");
+});
+
 test("a draft waits for the person who wrote it, and for nobody else", () => {
   claimDrafts("daniel");
   storeDraft(chatDraftKey("c1"), "Half a question");

@@ -39,7 +39,12 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: looked at once for each blank chat
   useEffect(() => {
-    if (isBlankChat) setDraft((text) => text || readDraft(blankDraftKey(matterId)));
+    if (!isBlankChat) return;
+    const written = readDraft(blankDraftKey(matterId));
+    const ofChat = chatId ? readDraft(chatDraftKey(chatId)) : "";
+    // Its chat may have been deleted while somebody wrote in it: nobody would find these words there again.
+    if (!written && ofChat) storeDraft(blankDraftKey(matterId), ofChat);
+    setDraft((text) => text || written);
   }, [isBlankChat, matterId, chatId]);
 
   /** Somebody else has begun the chat: what is being written here belongs to it, and not into the next blank one. */
