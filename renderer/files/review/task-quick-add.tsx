@@ -8,9 +8,11 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  notify,
   TextAreaField,
   TextField,
   useModalExit,
+  useShown,
 } from "../../kit";
 
 type TaskQuickAddProps = Pick<FunctionArgs<typeof backend.tasks.create>, "matterId" | "sourceRef" | "sourceKey"> & {
@@ -27,6 +29,7 @@ export function TaskQuickAdd({ matterId, initialTitle = "", sourceRef, sourceKey
   const [notes, setNotes] = useState("");
   const [isAdding, setIsAdding] = useState(false);
   const [error, setError] = useState<string>();
+  const isShown = useShown();
   const isReady = title.trim() !== "" && !isAdding;
   const submit = async (press: FormEvent) => {
     press.preventDefault();
@@ -45,7 +48,9 @@ export function TaskQuickAdd({ matterId, initialTitle = "", sourceRef, sourceKey
       });
       beginExit();
     } catch (failure) {
-      setError(extractError(failure) ?? "Could not add task");
+      const problem = extractError(failure) ?? "Could not add task";
+      if (isShown.current) setError(problem);
+      else notify(`“${title.trim()}” is not on the task list: ${problem}`, { tone: "bad" });
       setIsAdding(false);
     }
   };

@@ -6,10 +6,12 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  notify,
   runAction,
   TextAreaField,
   TextField,
   useModalExit,
+  useShown,
 } from "../../kit";
 import { EVENT_TYPES, type EventType } from "../../platform/calendar-events";
 import { parseDay } from "./month";
@@ -27,6 +29,7 @@ type AddEventModalProps = {
 export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModalProps) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const [isAdding, startTransition] = useTransition();
+  const isShown = useShown();
   const [error, setError] = useState<string>();
   const [title, setTitle] = useState("");
   const [eventType, setEventType] = useState<EventType>("filing_deadline");
@@ -43,7 +46,10 @@ export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModal
       area: "calendar",
       fallback: "Could not add that date — try again.",
       onStart: () => setError(undefined),
-      onError: setError,
+      onError: (problem) => {
+        if (isShown.current) setError(problem);
+        else notify(`“${event.title}” is not on the calendar: ${problem}`, { tone: "bad" });
+      },
     });
   };
   return (

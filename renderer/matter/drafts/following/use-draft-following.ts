@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../../kit";
+import { useTypingPause } from "../../../platform/typing-pause";
 import type { DocumentId } from "../../../viewer/document-record";
 import {
   areOfOneTurn,
@@ -32,6 +33,8 @@ export function useDraftFollowing(options: Options) {
   const [pref, setPref] = useState(readDraftFollowPref);
   const [question, setQuestion] = useState<Candidate>();
   const [switched, setSwitched] = useState<{ to: string; from: DocumentId; filename?: string }>();
+  /** Opens once nobody types: the words that somebody is writing in the open draft would go nowhere. */
+  const [due, setDue] = useState<Candidate>();
   const declined = useRef<{ openId?: string; ids: string[] }>({ ids: [] });
 
   const nameOf = (id: string | undefined) => drafts?.find(({ _id }) => _id === id)?.filename;
@@ -46,8 +49,14 @@ export function useDraftFollowing(options: Options) {
     const decision = draftSwitchDecision({ openId, candidateId, pref, declined: declined.current.ids, isSameTurn });
     if (decision === "ask") setQuestion(candidate);
     if (decision !== "open") return;
-    if (openId) setSwitched({ to: candidateId, from: openId as DocumentId, filename: nameOf(openId) });
-    options.onOpen(candidateId);
+    if (openId) setDue(candidate);
+    else options.onOpen(candidateId);
+  });
+  useTypingPause(due?.documentId, 0, () => {
+    setDue(undefined);
+    if (!due || due.documentId === openId) return;
+    if (openId) setSwitched({ to: due.documentId, from: openId as DocumentId, filename: nameOf(openId) });
+    options.onOpen(due.documentId);
   });
 
   // A draft that is new since this screen was opened.
@@ -110,6 +119,7 @@ export function useDraftFollowing(options: Options) {
       },
       onStopSwitching: () => {
         choosePref("ask");
+        setDue(undefined);
         setSwitched(undefined);
       },
     },
