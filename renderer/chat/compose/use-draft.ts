@@ -37,7 +37,6 @@ export function useDraft(matterId: string, chatId: string | undefined, isBlankCh
     setDraft(chatId ? readDraft(chatDraftKey(chatId)) : "");
   }, [chatId]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: looked at once for each blank chat
   useEffect(() => {
     if (!isBlankChat) return;
     const written = readDraft(blankDraftKey(matterId));
