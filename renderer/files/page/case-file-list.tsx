@@ -30,6 +30,7 @@ export function CaseFileList(props: {
   const { file, context } = props;
   const { shown, found } = file;
   const sought = file.query.trim();
+  const isFiltered = Boolean(file.activeSet) || file.designation !== "all";
   return (
     <Paper>
       <ListHead
@@ -62,17 +63,18 @@ export function CaseFileList(props: {
           return <CfFolderRow {...row} onToggle={() => file.toggleFolder(path)} onDelete={onDelete} />;
         }}
       </LongList>
-      {found?.length === 0 && (
-        <div className="border-t border-line px-3.5 py-8 text-center">
-          <p className="font-semibold wrap-anywhere">
-            No documents match “{sought}”{!file.isWhole && " in the loaded documents"}
-          </p>
-          <p className="text-ui text-muted">
-            {file.isWhole
+      {found && shown.length === 0 && (
+        <Nothing
+          title={`No documents match “${sought}”${file.isWhole ? "" : " in the loaded documents"}`}
+          sub={
+            file.isWhole
               ? "Try a document type, party, or date — e.g. “motion” or “deposition”."
-              : "The rest of the case file is searched as it comes in."}
-          </p>
-        </div>
+              : "The rest of the case file is searched as it comes in."
+          }
+        />
+      )}
+      {!found && isFiltered && file.isWhole && file.listed.length === 0 && (
+        <Nothing title="No documents match this filter" sub="Choose “All” above to see the whole case file." />
       )}
       {!file.isWhole && (
         <p role="status" className="border-t border-line px-3.5 py-3 text-center text-ui text-muted">
@@ -82,6 +84,13 @@ export function CaseFileList(props: {
     </Paper>
   );
 }
+
+const Nothing = ({ title, sub }: { title: string; sub: string }) => (
+  <div className="border-t border-line px-3.5 py-8 text-center">
+    <p className="font-semibold wrap-anywhere">{title}</p>
+    <p className="text-ui text-muted">{sub}</p>
+  </div>
+);
 
 /** What can be done with the ticked documents. */
 export function SelectionActions(props: {
