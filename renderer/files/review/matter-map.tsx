@@ -73,9 +73,10 @@ export function CastAndTimeline(props: {
   /** The names of those who are on the matter. */
   inPeople: ReadonlySet<string>;
   canAdd: boolean;
-  onAsk: (prompt: string) => void;
+  /** Absent for those who may not ask. */
+  onAsk?: (prompt: string) => void;
 }) {
-  const { map, matter, inPeople } = props;
+  const { map, matter, inPeople, onAsk } = props;
   const { cast = [], timeline = [] } = map;
   const [added, setAdded] = useState<Cast>();
   return (
@@ -83,7 +84,7 @@ export function CastAndTimeline(props: {
       <Column
         label="People found"
         count={cast.length > 0 ? `${cast.length}` : undefined}
-        action={cast.length > 0 && <Memo onClick={() => props.onAsk(PEOPLE_MEMO_PROMPT)}>Memo people</Memo>}
+        action={cast.length > 0 && onAsk && <Memo onClick={() => onAsk(PEOPLE_MEMO_PROMPT)}>Memo people</Memo>}
         empty="No people found."
       >
         {cast.map((person) => (
@@ -117,7 +118,7 @@ export function CastAndTimeline(props: {
       <Column
         label="Timeline"
         count={timeline.length > 0 ? counted(timeline.length, "event") : undefined}
-        action={timeline.length > 0 && <Memo onClick={() => props.onAsk(TIMELINE_MEMO_PROMPT)}>Memo timeline</Memo>}
+        action={timeline.length > 0 && onAsk && <Memo onClick={() => onAsk(TIMELINE_MEMO_PROMPT)}>Memo timeline</Memo>}
         empty="No dated events found."
       >
         {timeline.map(({ date, label }) => (

@@ -6,7 +6,7 @@ import { missingDocKey } from "../../../shared/missing-document";
 import { askedCount, MAX_ASKED } from "../../../shared/review-queue";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
-import { isGuest, mayWork } from "../../platform/matter-record";
+import { isGuest, mayAsk, mayWork } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
@@ -36,6 +36,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const readyMap = map?.status === "ready" ? map : undefined;
   const setupPending = Boolean(matter?.clientPartyId && !matter.setupConfirmedAt && access && !isGuest(access));
   const canDecide = mayWork(access) && !isGuest(access);
+  const onAsk = access && mayAsk(access) ? onAskTolvo : undefined;
   const memo = findReviewMemo(documents ?? [], workProduct ?? []);
   const added = memo ? (documents ?? []).filter((row) => isProvided(row) && row.createdAt > memo.time).length : 0;
   const sure = privilege?.filter(({ privilegeFlag }) => privilegeFlag !== "maybe").length ?? 0;
@@ -69,14 +70,15 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
         title="Review Items"
         facts="What needs your decision, and what Tolvo found reading the file."
         actions={
-          readyMap && (
+          readyMap &&
+          onAsk && (
             <MemoRequest
               key={matterId}
               // Half a list may not hold the memo that is there.
               matter={hasAllDocuments && workProduct ? matter : undefined}
               memo={memo}
               added={added}
-              onAsk={onAskTolvo}
+              onAsk={onAsk}
             />
           )
         }
@@ -138,7 +140,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
               matter={matter}
               inPeople={new Set(parties?.flatMap(({ party }) => (party ? [nameKey(party.name)] : [])))}
               canAdd={canDecide}
-              onAsk={onAskTolvo}
+              onAsk={onAsk}
             />
           ) : null}
           {readyMap && (readyMap.missingDocs?.length || answers.length > 0) ? (
