@@ -35,7 +35,7 @@ export function CaseFileList(props: {
     <Paper>
       <ListHead
         ticks={context.selection}
-        allLabel={file.isWhole ? undefined : "Select all loaded documents"}
+        allLabel={file.isWhole ? "Select all documents" : "Select all loaded documents"}
         actions={props.bar}
         className={COLUMNS}
       >
@@ -97,6 +97,8 @@ export function SelectionActions(props: {
   file: CaseFileView;
   actions: DocumentActions;
   mayFileWork: boolean;
+  /** Nothing but archived documents is ticked: a folder that was deleted comes back whole. */
+  isAllArchived: boolean;
   onMove: () => void;
   onNewSet: () => void;
 }) {
@@ -112,7 +114,9 @@ export function SelectionActions(props: {
     <>
       <ActionGroup>
         {action("Move to folder", props.onMove)}
-        {action("Archive", ticked.archive, "Take out of Tolvo's working corpus — recoverable any time")}
+        {props.isAllArchived
+          ? action("Restore from archive", ticked.restore)
+          : action("Archive", ticked.archive, "Take out of Tolvo's working corpus — recoverable any time")}
         {props.mayFileWork &&
           action(
             "Move to Drafts",

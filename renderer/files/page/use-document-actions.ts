@@ -105,6 +105,7 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     },
     ticked: {
       archive: () => actOnTicked("archive", () => archive(ticked, true)),
+      restore: () => actOnTicked("unarchive", () => archive(ticked, false)),
       toDrafts: () => actOnTicked("move-to-drafts", () => toDrafts(ticked)),
       designate: (status?: EvidenceStatus) =>
         actOnTicked(`designate-${status?.replace("_", "-") ?? "clear"}`, () => designate(ticked, status)),
