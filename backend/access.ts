@@ -1,9 +1,9 @@
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
-import { audit } from "./lib/audit";
 import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
 import { findMembership } from "./lib/people";
+import { audit } from "./lib/writeAudit";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
 export type MatterRight = "read" | "ask" | "write" | "firm" | "filing" | "matterAdmin";

@@ -10,17 +10,16 @@ import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
 import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote } from "./lib/chats/checkNotes";
 import { findFilesRead, pathsRead } from "./lib/chats/filesRead";
 import { keepWaiting, queuedMessages, refuseAnswered, storeQuestion, takenIn } from "./lib/chats/questions";
+import { isLive } from "./lib/chats/silentReplies";
 import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/chats/turnStart";
 import {
   closeIfSilent,
   closeReply,
-  isLive,
   newestMessage,
   nextOrder,
   openReply,
@@ -30,6 +29,7 @@ import {
 } from "./lib/chats/turns";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { toggleFavorite as toggleStar } from "./lib/favorites";
+import { audit } from "./lib/writeAudit";
 import { contentBlock, messageStatus, toolEvent, turnUsage } from "./schema/chats";
 import { maybeFlag, maybeNumber, maybeText, texts, workPlace } from "./schema/fields";
 

@@ -4,7 +4,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, forbid } from "./access";
 import { askResearch } from "./lib/gateway";
-import { readObject, writeObject } from "./lib/storage";
+import { readObject, writeObject } from "./lib/objectStorage";
 import { maybeNumber, maybeText, texts } from "./schema/fields";
 
 export type OpinionText = {

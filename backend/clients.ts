@@ -3,7 +3,6 @@ import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
-import { audit } from "./lib/audit";
 import { markAsClient, reopenClient } from "./lib/clientMark";
 import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflictHits";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -11,10 +10,11 @@ import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { shortDay } from "./lib/firmDays";
 import { openMatter, recordConflictCheck } from "./lib/matters";
-import { checkRelationshipAttorney, completeParty, linksOfMatter, requireLivingParty } from "./lib/parties";
+import { checkRelationshipAttorney, completeParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
 import { isOpen } from "./lib/today/matters";
+import { audit } from "./lib/writeAudit";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
 export const list = query({

@@ -6,7 +6,7 @@ import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
-import { linksOfMatter } from "./lib/parties";
+import { linksOfMatter } from "./lib/partyRecords";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;

@@ -5,11 +5,11 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { contentTimeOf, registerDocument } from "./lib/documents";
 import { invalid } from "./lib/errors";
+import { fileTypeOf } from "./lib/fileTypes";
 import { freePath } from "./lib/paths";
-import { fileTypeOf } from "./lib/storage";
+import { audit } from "./lib/writeAudit";
 
 type FiledDraft = NonNullable<Doc<"chats">["filedDrafts"]>[number];
 type Filed = { movedPaths: string[]; renamed?: { from: string; to: string }[] };

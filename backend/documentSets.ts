@@ -5,10 +5,10 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, forbid, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { documentsBelow, shelvedAs } from "./lib/documents";
 import { invalid } from "./lib/errors";
 import { countInFiles, isInFiles, noteInSets } from "./lib/setMembers";
+import { audit } from "./lib/writeAudit";
 import { evidenceStatus, setKind } from "./schema/documents";
 import { maybeText, oneOf } from "./schema/fields";
 

@@ -4,8 +4,8 @@ import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
+import { fileTypeOf } from "./lib/fileTypes";
 import type { ExtractedText } from "./lib/reading/readingService";
-import { fileTypeOf } from "./lib/storage";
 
 const storageKeys: StorageKeys = { accessKeyId: "LOCALLOCALLOCALLOCAL", secretAccessKey: "secret", region: "local" };
 const origin = "http://localhost:9000";

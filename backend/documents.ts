@@ -18,7 +18,6 @@ import {
   requireRecord,
   requireUser,
 } from "./access";
-import { audit } from "./lib/audit";
 import { noteReviewOfPaper } from "./lib/chats/reviewNotes";
 import {
   addVersion,
@@ -43,11 +42,13 @@ import { followEdit } from "./lib/drafts/mendedFlags";
 import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
+import { fileTypeOf } from "./lib/fileTypes";
 import { ownOrigin } from "./lib/generatedOrigin";
+import { consumeTicket, findTicket } from "./lib/objectStorage";
 import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser, personName } from "./lib/people";
-import { consumeTicket, fileTypeOf, findTicket } from "./lib/storage";
+import { audit } from "./lib/writeAudit";
 import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 

@@ -2,9 +2,9 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
-import { audit } from "./lib/audit";
 import { askModel } from "./lib/gateway";
 import { speaksToMachines } from "./lib/machineTalk";
+import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
 
 const MAX_TEXT = 30_000;

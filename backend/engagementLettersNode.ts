@@ -7,10 +7,10 @@ import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matters";
+import { readObject } from "./lib/objectStorage";
 import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";
 import { fileNameFrom, saveFile } from "./lib/savePaper";
-import { readObject } from "./lib/storage";
 import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
 
 type Facts = {

@@ -4,7 +4,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
-import { readObject } from "./lib/storage";
+import { readObject } from "./lib/objectStorage";
 import { toHtml } from "./lib/word/wordHtml";
 
 /** A Word file as plain HTML, for reading where its own look can't be shown. */

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { forbid, requireRecord, requireUser } from "./access";
 import { startIngest } from "./lib/documents";
-import { consumeTicket } from "./lib/storage";
+import { consumeTicket } from "./lib/objectStorage";
 import { texts } from "./schema/fields";
 
 const sidecar = {

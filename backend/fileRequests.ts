@@ -7,14 +7,14 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord, requireUser } from "./access";
+import { sumOf } from "./lib/costs";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf } from "./lib/firmDays";
+import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
-import { matterFolder } from "./lib/storage";
-import { sumOf } from "./lib/usage";
 import { maybeText } from "./schema/fields";
 
 const MAX_NOTE = 2000;

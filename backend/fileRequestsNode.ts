@@ -2,10 +2,10 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { registerDocument } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
-import { fileTypeOf } from "./lib/storage";
+import { fileTypeOf } from "./lib/fileTypes";
+import { audit } from "./lib/writeAudit";
 
 const upload = { uploadId: v.id("requestedUploads") };
 

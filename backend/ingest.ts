@@ -5,9 +5,11 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
+import { recordWork } from "./lib/costs";
 import { latestVersion, watchWork } from "./lib/documents";
 import { noteSameContent, noteSameName } from "./lib/duplicates";
 import { deleteFiles } from "./lib/erase";
+import { readObject } from "./lib/objectStorage";
 import { readPhotoFacts } from "./lib/reading/exif";
 import { proposalsFor } from "./lib/reading/proposals";
 import {
@@ -21,8 +23,6 @@ import {
   splitPages,
 } from "./lib/reading/readingService";
 import { addManifest } from "./lib/reading/storeManifest";
-import { readObject } from "./lib/storage";
-import { recordWork } from "./lib/usage";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";
 

@@ -5,6 +5,8 @@ import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { askModel, askResearch } from "./lib/gateway";
 import { type FoundPage, readFoundPages } from "./lib/research/foundPages";
+import { staysWithin } from "./lib/research/searchableWords";
+import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
 import {
   type Investigation,
   insertQuery,
@@ -13,9 +15,7 @@ import {
   queriesOf,
   resultsOf,
   watch,
-} from "./lib/research/investigations";
-import { staysWithin } from "./lib/research/searchableWords";
-import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
+} from "./lib/research/searchRuns";
 import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
 import { maybeText } from "./schema/fields";
 import { pageTier, sourceId } from "./schema/research";

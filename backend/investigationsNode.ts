@@ -10,12 +10,13 @@ import { log } from "./investigations";
 import { registerDocument } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound, refuse } from "./lib/errors";
+import { fileTypeOf } from "./lib/fileTypes";
 import { askResearch } from "./lib/gateway";
 import { speaksToMachines } from "./lib/machineTalk";
+import { writeObject } from "./lib/objectStorage";
 import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
 import { fileNameFrom, savePaper } from "./lib/savePaper";
-import { fileTypeOf, writeObject } from "./lib/storage";
 import type { Paragraph } from "./lib/word/wordFile";
 import { hashes } from "./schema/research";
 

@@ -6,19 +6,11 @@ import { action, internalAction, internalMutation, internalQuery, type MutationC
 import { findOrg, requireOrg, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { downloadAddress, type UploadTicket, uploadTicket } from "./lib/fileAddresses";
 import { findLetterhead } from "./lib/letterheads";
+import { consumeTicket, issueTicket, MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
-import {
-  consumeTicket,
-  downloadAddress,
-  issueTicket,
-  MIB,
-  readObject,
-  type UploadTicket,
-  uploadTicket,
-  writeObject,
-} from "./lib/storage";
 import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
 import { withoutOutsideLinks } from "./lib/word/wordSafety";
 import { maybeText, texts } from "./schema/fields";

@@ -7,7 +7,6 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { addVersion, latestVersion } from "./lib/documents";
 import { isDraft } from "./lib/drafts/draftState";
 import {
@@ -24,9 +23,10 @@ import { receiveExternal } from "./lib/drafts/externalVersions";
 import { followEdit } from "./lib/drafts/mendedFlags";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound } from "./lib/errors";
+import { newKey, readObject } from "./lib/objectStorage";
 import { personName } from "./lib/people";
 import { buildPaper } from "./lib/reading/readingService";
-import { newKey, readObject } from "./lib/storage";
+import { audit } from "./lib/writeAudit";
 
 const ofDocument = { documentId: v.id("documents") };
 

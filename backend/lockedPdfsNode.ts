@@ -4,8 +4,8 @@ import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
 import { startIngest } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
+import { MIB } from "./lib/objectStorage";
 import { unlockPdf } from "./lib/reading/readingService";
-import { MIB } from "./lib/storage";
 
 const MAX_TRIES = 10;
 const PAUSE_MS = 3600_000;

@@ -9,7 +9,7 @@ import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfUser, personName } from "./lib/people";
 import { services } from "./lib/services";
-import { isDeadline, OVERDUE_MS } from "./lib/today/counts";
+import { isDeadline, OVERDUE_MS } from "./lib/today/deadlines";
 import { isOpen } from "./lib/today/matters";
 import { texts } from "./schema/fields";
 

@@ -2,10 +2,10 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
-import { audit } from "./lib/audit";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
 import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/relatedMatters";
+import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";
 

@@ -1,8 +1,8 @@
 import { v } from "convex/values";
 import { mutation } from "./_generated/server";
 import { matterAccess, requireRecord } from "./access";
-import { audit } from "./lib/audit";
 import { refuse } from "./lib/errors";
+import { audit } from "./lib/writeAudit";
 
 /** Asked before a computer packs the whole client file, which is for the firm's own people only. */
 export const begin = mutation({

@@ -2,14 +2,14 @@ import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
-import { audit } from "./lib/audit";
 import type { PartyRole } from "./lib/conflicts/clashingRoles";
 import { nameForCheck, roleConflicts } from "./lib/conflicts/conflictHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
-import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties";
+import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
 

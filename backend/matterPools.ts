@@ -2,9 +2,9 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
-import { audit } from "./lib/audit";
 import { invalid, notFound } from "./lib/errors";
 import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/relatedMatters";
+import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
 export const listForMatter = query({

@@ -3,13 +3,14 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
+import { changeClient } from "./lib/changeClient";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
-import { changeClient, teamOf } from "./lib/matters";
-import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/parties";
+import { teamOf } from "./lib/matters";
+import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
 import { activeMembers } from "./lib/people";
 import { forgetReviews } from "./lib/relatedMatters";
+import { audit } from "./lib/writeAudit";
 import { assignToMatter } from "./matterTeam";
 
 /** What somebody should look at before the matter's setup is confirmed. */

@@ -2,10 +2,10 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { invalid } from "./lib/errors";
 import { teamOf } from "./lib/matters";
 import { isMember, nameOfUser } from "./lib/people";
+import { audit } from "./lib/writeAudit";
 import { teamRole } from "./schema/fields";
 
 const place = { matterId: v.id("projects"), userId: v.id("users") };

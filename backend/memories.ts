@@ -2,10 +2,10 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { invalid, notFound } from "./lib/errors";
 import { nameOfUser } from "./lib/people";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/standingNotes";
+import { audit } from "./lib/writeAudit";
 import { memoryCategory, memoryScope } from "./schema/chats";
 
 type Memory = Doc<"memories">;

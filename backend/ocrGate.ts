@@ -3,8 +3,8 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
-import { audit } from "./lib/audit";
 import { startIngest } from "./lib/documents";
+import { audit } from "./lib/writeAudit";
 
 const place = v.union(v.object({ matterId: v.id("projects") }), v.object({ partyId: v.id("parties") }));
 type Place = Infer<typeof place>;

@@ -2,11 +2,12 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
+import { closeWaysIn } from "./lib/leaveFirm";
 import { addressText, listOffices } from "./lib/offices";
-import { closeWaysIn, findMembership, personName } from "./lib/people";
+import { findMembership, personName } from "./lib/people";
+import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
 
 export const list = query({

@@ -5,11 +5,12 @@ import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { addVersion, registerDocument } from "./lib/documents";
+import { fileTypeOf } from "./lib/fileTypes";
+import { consumeTicket } from "./lib/objectStorage";
 import { freePath } from "./lib/paths";
 import { personName } from "./lib/people";
-import { consumeTicket, fileTypeOf } from "./lib/storage";
+import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
 /** Files a paper that the backend itself has written: as a new version, or under the first free name. */

@@ -3,25 +3,25 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { isCompanyName } from "./lib/conflicts/matchNames";
+import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
+import { eraseParty } from "./lib/eraseParty";
 import { invalid, refuse } from "./lib/errors";
 import { isDay } from "./lib/isDay";
-import { deleteMatter, restoreMatter } from "./lib/matters";
 import { mergeParties } from "./lib/mergeParties";
 import {
   checkRelationshipAttorney,
-  eraseParty,
   findClientNamed,
   findKeptParty,
   toPartyForGuests,
   toPartyRecord,
   uniqueNames,
-} from "./lib/parties";
+} from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
 

@@ -3,7 +3,7 @@ import type { Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
-import { requireLivingParty } from "./lib/parties";
+import { requireLivingParty } from "./lib/partyRecords";
 
 const MAX_SUGGESTED = 10;
 const MAX_SEARCHED = 1000;

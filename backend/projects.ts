@@ -15,8 +15,9 @@ import {
   requireUser,
   teamMatterIds,
 } from "./access";
-import { audit } from "./lib/audit";
+import { changeClient } from "./lib/changeClient";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
+import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
@@ -24,20 +25,18 @@ import { findImported } from "./lib/importSources";
 import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import {
-  changeClient,
-  deleteMatter,
   mattersAsGuest,
   openMatter,
   recordConflictCheck,
-  restoreMatter,
   toMatterListRow,
   toMatterRecord,
   toShelfRow,
 } from "./lib/matters";
-import { requireLivingParty, takeOpposingParty } from "./lib/parties";
+import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
+import { audit } from "./lib/writeAudit";
 import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
 import { importSource } from "./schema/matters";
 

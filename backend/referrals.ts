@@ -12,10 +12,11 @@ import {
 import { currentUser, findSeat, requireUser } from "./access";
 import { cleanEmail, firmDomain } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
+import { signedAddress } from "./lib/fileAddresses";
+import { writeObject } from "./lib/objectStorage";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";
 import { platformSettings } from "./lib/platformSettings";
-import { signedAddress, writeObject } from "./lib/storage";
 import { maybeText, oneOf } from "./schema/fields";
 import { contactCard } from "./schema/people";
 

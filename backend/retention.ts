@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { standings } from "./lib/conflicts/conflictHits";
 import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
-import { eraseParty, eraseSomeOfLibrary } from "./lib/parties";
+import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
 
 const AT_ONCE = 20;
 

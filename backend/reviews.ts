@@ -17,7 +17,7 @@ import {
   toLegalCites,
 } from "./lib/citeReview";
 import { citationTransport } from "./lib/gateway";
-import { readObject } from "./lib/storage";
+import { readObject } from "./lib/objectStorage";
 import { lintLayout, lintText } from "./lib/word/layoutLint";
 import { readWordParts } from "./lib/word/wordFile";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";

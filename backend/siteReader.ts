@@ -9,7 +9,7 @@ import { quoteSite, sumUp } from "./lib/companySites/siteSummary";
 import { folderOf, hostOf, isPageOf, siteUrl } from "./lib/companySites/sites";
 import { eraseDocument } from "./lib/erase";
 import { askResearch } from "./lib/gateway";
-import { writeObject } from "./lib/storage";
+import { writeObject } from "./lib/objectStorage";
 import { texts } from "./schema/fields";
 
 const WEEK_MS = 7 * DAY_MS;

@@ -5,22 +5,16 @@ import type { Doc } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { findRecord, forbid, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
-import { extensionOf, withExtension } from "./lib/paths";
 import {
   ADDRESS_LIFETIME_S,
-  deleteObject,
   downloadAddress,
-  type FileType,
-  fileTypeOf,
-  findTicket,
-  issueTicket,
-  libraryFolder,
-  MIB,
-  matterFolder,
   signedAddress,
   type UploadTicket,
   uploadTicket,
-} from "./lib/storage";
+} from "./lib/fileAddresses";
+import { type FileType, fileTypeOf } from "./lib/fileTypes";
+import { deleteObject, findTicket, issueTicket, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
+import { extensionOf, withExtension } from "./lib/paths";
 import { oneOf } from "./schema/fields";
 
 const MAX_SINGLE_PUT_BYTES = 200 * MIB;

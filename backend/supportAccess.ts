@@ -4,10 +4,10 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
-import { audit } from "./lib/audit";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
+import { audit } from "./lib/writeAudit";
 import { maybeNumber } from "./schema/fields";
 
 export const listForFirm = query({

@@ -5,7 +5,8 @@ import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
-import { isMember, joinFirm, nameOfUser, requireVerifiedEmail } from "./lib/people";
+import { joinFirm, requireVerifiedEmail } from "./lib/joinFirm";
+import { isMember, nameOfUser } from "./lib/people";
 import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * DAY_MS;

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findSeat, isStaff, matterAccess, workingOrg } from "./access";
-import { recordWork } from "./lib/usage";
+import { recordWork } from "./lib/costs";
 import { maybeText, oneOf } from "./schema/fields";
 import { limitReached } from "./spendLimits";
 

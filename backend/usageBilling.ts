@@ -4,9 +4,9 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
+import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costs";
 import { monthOf } from "./lib/firmDays";
 import { personName } from "./lib/people";
-import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/usage";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {

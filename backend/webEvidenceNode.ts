@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { notFound } from "./lib/errors";
-import { downloadAddress } from "./lib/storage";
+import { downloadAddress } from "./lib/fileAddresses";
 import { oneOf } from "./schema/fields";
 
 const file = { evidenceId: v.id("webEvidence"), file: oneOf("pdf", "png", "txt", "json") };

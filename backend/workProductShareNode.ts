@@ -3,8 +3,8 @@ import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { relatedMatters } from "./lib/relatedMatters";
-import { MIB, readObject, writeObject } from "./lib/storage";
 
 const args = { documentId: v.id("documents"), targetMatterId: v.id("projects") };
 type Shared = { filename: string; storageKey: string; sizeBytes: number };

@@ -3,8 +3,8 @@ import { MAX_ASKED } from "../../shared/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
-import { audit } from "../lib/audit";
 import { setAside } from "../lib/duplicates";
+import { audit } from "../lib/writeAudit";
 import { duplicateDecision } from "../schema/documents";
 
 type Relation = Doc<"duplicateRelationships">;

@@ -1,8 +1,8 @@
 import { v } from "convex/values";
 import { mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
-import { audit } from "../lib/audit";
 import { needingReview } from "../lib/privilegeWords";
+import { audit } from "../lib/writeAudit";
 import { privilegeFlag } from "../schema/documents";
 import { maybeNumber } from "../schema/fields";
 

@@ -1,9 +1,9 @@
 import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
-import { audit } from "../lib/audit";
 import { filedAs, shelvedAs } from "../lib/documents";
 import { noteInSets } from "../lib/setMembers";
+import { audit } from "../lib/writeAudit";
 import { provenance } from "../schema/documents";
 import { oneOf } from "../schema/fields";
 

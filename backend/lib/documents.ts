@@ -1,12 +1,12 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { audit } from "./audit";
 import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
+import { MIB } from "./objectStorage";
 import { cleanReceivedPath } from "./paths";
-import { MIB } from "./storage";
 import { recordDocument } from "./today/counts";
+import { audit } from "./writeAudit";
 
 export type DocumentRow = Doc<"documents">;
 

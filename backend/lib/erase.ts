@@ -1,9 +1,9 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { audit } from "./audit";
 import { markClientsOf } from "./clientMark";
 import { isDraft, recordDocument, recordMatterState } from "./today/counts";
+import { audit } from "./writeAudit";
 
 /** Rows of a document, by the index that finds them. */
 const OF_DOCUMENT = [

@@ -1,16 +1,13 @@
 import { RESTORE_WINDOW_MS } from "../../shared/restore-window";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, findSeat, matterAccess, requireUser } from "../access";
-import { audit } from "./audit";
-import { markClientsOf, reopenClient } from "./clientMark";
-import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
-import { refuse } from "./errors";
-import { linksOfMatter } from "./parties";
+import { currentUser, findSeat, matterAccess } from "../access";
+import { reopenClient } from "./clientMark";
+import type { ConflictHit } from "./conflicts/conflictHits";
 import { initials, personName } from "./people";
-import { forgetReviews } from "./relatedMatters";
 import { recordMatterState } from "./today/counts";
 import { isOpen } from "./today/matters";
+import { audit } from "./writeAudit";
 
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
@@ -133,47 +130,6 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
   return matterId;
 }
 
-/** Gives the matter another client, after the same look at conflicts as a new matter gets. */
-export async function changeClient(
-  ctx: MutationCtx,
-  matter: Doc<"projects">,
-  client: Doc<"parties">,
-  resolution?: string,
-): Promise<void> {
-  const { _id: matterId, organizationId, clientPartyId: former } = matter;
-  if ((await ctx.db.get(organizationId))?.edition === "firm") {
-    const found = await clientConflicts(ctx, client);
-    // Whoever makes room on this matter is no reason against the next.
-    const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
-    if (hits.length > 0 && !resolution) {
-      const message = `Please review possible conflicts before ${client.name} becomes the client.`;
-      return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits });
-    }
-    const { _id: userId } = await requireUser(ctx);
-    await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
-  }
-  await setClientOfRecord(ctx, matter, client._id);
-  await reopenClient(ctx, client._id);
-}
-
-/** Changes the client of record, whose place among the matter's people always goes along. */
-async function setClientOfRecord(
-  ctx: MutationCtx,
-  matter: Doc<"projects">,
-  clientPartyId: Id<"parties"> | undefined,
-): Promise<void> {
-  const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
-  for (const link of clients) {
-    const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
-    if (wasClient) await ctx.db.delete(link._id);
-  }
-  if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
-    await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
-  }
-  if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
-  await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });
-}
-
 /** Keeps what a name check found and how it was settled. */
 export async function recordConflictCheck(
   ctx: MutationCtx,
@@ -201,38 +157,4 @@ export async function recordConflictCheck(
     ...where,
     metadata: { hitCount: hits.length, waived: hits.length > 0 },
   });
-}
-
-/** Moves a matter to the Deleted shelf, from which it can come back for 30 days. */
-export async function deleteMatter(
-  ctx: MutationCtx,
-  matter: Doc<"projects">,
-  withPartyId?: Id<"parties">,
-): Promise<void> {
-  if (matter.status === "deleted") return;
-  const now = Date.now();
-  await markClientsOf(ctx, matter);
-  await ctx.db.patch(matter._id, {
-    status: "deleted",
-    statusBeforeDelete: matter.status,
-    deletedAt: now,
-    updatedAt: now,
-    deletedWithPartyId: withPartyId,
-  });
-  await recordMatterState(ctx, matter, matter.status, "deleted");
-  await audit(ctx, { action: "matter.delete", matterId: matter._id, metadata: { name: matter.name } });
-}
-
-export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
-  if (matter.status !== "deleted") return;
-  const status = matter.statusBeforeDelete ?? "active";
-  await ctx.db.patch(matter._id, {
-    status,
-    statusBeforeDelete: undefined,
-    deletedAt: undefined,
-    deletedWithPartyId: undefined,
-    updatedAt: Date.now(),
-  });
-  await recordMatterState(ctx, matter, matter.status, status);
-  await audit(ctx, { action: "matter.restore", matterId: matter._id, metadata: { name: matter.name } });
 }

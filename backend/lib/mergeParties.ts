@@ -6,7 +6,7 @@ import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed } from "./conflicts/clashingRoles";
 import { nameForCheck, standings } from "./conflicts/conflictHits";
 import { invalid } from "./errors";
-import { linksOfMatter, uniqueNames } from "./parties";
+import { linksOfMatter, uniqueNames } from "./partyRecords";
 
 /** What the kept record takes over where it says nothing itself. Whatever else was written stays on the closed one. */
 const KNOWN_ONCE = [

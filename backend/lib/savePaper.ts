@@ -1,7 +1,7 @@
 import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx } from "../_generated/server";
-import { writeObject } from "./storage";
+import { writeObject } from "./objectStorage";
 import { DOCX_MIME, type Paragraph, writeWord } from "./word/wordFile";
 
 type Paper = {

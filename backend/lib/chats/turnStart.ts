@@ -3,7 +3,8 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { findUserState, nameOfUser, patchUserState } from "../people";
-import { closeReply, isLive, streamingReplies } from "./turns";
+import { isLive } from "./silentReplies";
+import { closeReply, streamingReplies } from "./turns";
 
 type Message = Doc<"chatMessages">;
 

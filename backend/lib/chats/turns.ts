@@ -3,20 +3,12 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { noteSummary, renewSummary } from "./chatSummary";
 import { noteReview } from "./reviewNotes";
+import { isLive, SILENCE_MS, silenceEndsAt } from "./silentReplies";
 
 type Message = Doc<"chatMessages">;
 type Blocks = Exclude<Message["content"], string>;
 
-/** How long a reply may show no sign of life before it counts as dead; an open question may wait for longer. */
-const SILENCE_MS = 3 * 60_000;
-const SILENCE_WHILE_ASKING_MS = 15 * 60_000;
 const PREVIEW_LENGTH = 140;
-
-const silenceEndsAt = (message: Message) =>
-  (message.liveAt ?? message._creationTime) + (message.awaitingUser ? SILENCE_WHILE_ASKING_MS : SILENCE_MS);
-
-export const isLive = (message: Message, now = Date.now()) =>
-  message.status === "streaming" && silenceEndsAt(message) > now;
 
 export function streamingReplies(ctx: QueryCtx, chatId: Id<"chats">): Promise<Message[]> {
   return ctx.db

@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
+import type { FileType } from "../fileTypes";
 import { services } from "../services";
-import type { FileType } from "../storage";
 
 type Method = Doc<"documentPages">["extractionMethod"];
 

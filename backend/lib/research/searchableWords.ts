@@ -3,7 +3,7 @@ import { sha256 } from "../../../shared/sha256";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { createNameFinder } from "../conflicts/matchNames";
-import { linksOfMatter } from "../parties";
+import { linksOfMatter } from "../partyRecords";
 import { activeMembers, personName } from "../people";
 
 export type NameHit = { text: string; why: "client" | "firm" | "firm_member" | "matter"; confirmKey: string };

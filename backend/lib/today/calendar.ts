@@ -1,7 +1,8 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { countByDay, countDays, isDeadline, OVERDUE_MS } from "./counts";
+import { countByDay, countDays } from "./counts";
+import { isDeadline, OVERDUE_MS } from "./deadlines";
 import type { Scope } from "./scope";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;

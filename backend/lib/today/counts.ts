@@ -2,6 +2,7 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { isDeadline, OVERDUE_MS } from "./deadlines";
 import { isOpen, OPEN } from "./matters";
 
 type Firm = Id<"organizations">;
@@ -9,13 +10,9 @@ type CalendarEvent = Doc<"matterCalendarEvents">;
 type Change = 1 | -1;
 export type DayCount = { day: number; deadlines: number; dates: number };
 
-/** How long a deadline that has passed still counts as overdue. */
-export const OVERDUE_MS = 30 * DAY_MS;
 /** The nightly count reaches to the end of the week, whatever day it is where the firm is, and should a night fail. */
 const AHEAD_MS = 10 * DAY_MS;
 
-const DEADLINES: readonly CalendarEvent["eventType"][] = ["statute_of_limitations", "filing_deadline"];
-export const isDeadline = ({ eventType }: Pick<CalendarEvent, "eventType">) => DEADLINES.includes(eventType);
 const dayOf = ({ startAt }: Pick<CalendarEvent, "startAt">) => Math.floor(startAt / DAY_MS) * DAY_MS;
 
 // Reading

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { FileType } from "../../../backend/lib/storage";
+import type { FileType } from "../../../backend/lib/fileTypes";
 import { isRecord } from "../../../shared/is-record";
 import { type StorageKeys, verifyPresigned } from "../../../shared/presign";
 import type { Clock } from "../clock";

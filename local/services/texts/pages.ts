@@ -1,5 +1,5 @@
 import { readFile, stat } from "node:fs/promises";
-import { type FileType, fileTypeOf } from "../../../backend/lib/storage";
+import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import { decodeWindowsText } from "../../../shared/windows-text";
 import { HttpError } from "../http";
 import { cutToPages } from "./cut-to-pages";

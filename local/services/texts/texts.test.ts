@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
-import type { FileType } from "../../../backend/lib/storage";
+import type { FileType } from "../../../backend/lib/fileTypes";
 import { readPages } from "./pages";
 import { readWords, withPronouns } from "./pictures";
 import { runProgram } from "./programs";

@@ -1,7 +1,7 @@
 /** The page on which somebody outside the firm sends the files that a lawyer asked for. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { newKey } from "../../../backend/lib/storage";
+import { newKey } from "../../../backend/lib/objectStorage";
 import { intakeVerdictFor } from "../../../shared/upload-rules";
 import type { Backend } from "../backend";
 import { projectFolder } from "../files";

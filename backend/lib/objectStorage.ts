@@ -1,41 +1,10 @@
-import { type PresignRequest, presign } from "../../shared/presign";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { invalid, refuse } from "./errors";
-import { cleanFileName, extensionOf } from "./paths";
-import { storageAccess } from "./services";
+import { signedAddress } from "./fileAddresses";
+import { cleanFileName } from "./paths";
 
-export type FileType = Doc<"documents">["fileType"];
-export type UploadTicket = {
-  uploadUrl: string;
-  requiredHeaders: Record<string, string>;
-  storageKey: string;
-  fileType: FileType;
-};
-
-export const ADDRESS_LIFETIME_S = 3600;
 export const MIB = 1024 * 1024;
-
-const FILE_TYPES: Record<string, FileType> = {
-  pdf: "pdf",
-  docx: "docx",
-  docm: "docx",
-  doc: "doc",
-  xlsx: "xlsx",
-  xlsm: "xlsx",
-  pptx: "pptx",
-  eml: "eml",
-  msg: "msg",
-  ...Object.fromEntries(
-    ["jpg", "jpeg", "png", "gif", "webp", "bmp", "tif", "tiff", "heic", "heif"].map((name) => [name, "image" as const]),
-  ),
-  ...Object.fromEntries(["mp3", "m4a", "wav", "aac", "ogg", "flac", "wma"].map((name) => [name, "audio" as const])),
-  ...Object.fromEntries(
-    ["mp4", "mov", "avi", "mkv", "webm", "m4v", "wmv", "mpg", "mpeg"].map((name) => [name, "video" as const]),
-  ),
-};
-
-export const fileTypeOf = (filename: string): FileType => FILE_TYPES[extensionOf(filename)] ?? "other";
 
 type Ticket = Omit<Doc<"uploadTickets">, "_id" | "_creationTime" | "storageKey" | "state">;
 
@@ -74,27 +43,6 @@ export async function consumeTicket(
   }
   await ctx.db.patch(ticket._id, { state: "registered" });
   return ticket;
-}
-
-/** The answer to an upload request: one PUT to a signed address. */
-export async function uploadTicket(storageKey: string, contentType: string): Promise<UploadTicket> {
-  const requiredHeaders = { "content-type": contentType };
-  const uploadUrl = await signedAddress({ method: "PUT", key: storageKey, headers: requiredHeaders });
-  return { uploadUrl, requiredHeaders, storageKey, fileType: fileTypeOf(storageKey) };
-}
-
-/** A download address; with `saveAs` a browser saves the file under that name in place of showing it. */
-export function downloadAddress(key: string, saveAs?: string): Promise<string> {
-  const disposition = saveAs && `attachment; filename*=UTF-8''${encodeURIComponent(saveAs)}`;
-  return signedAddress({
-    method: "GET",
-    key,
-    query: disposition ? { "response-content-disposition": disposition } : {},
-  });
-}
-
-export function signedAddress(request: PresignRequest): Promise<string> {
-  return presign(storageAccess(), { expiresInSeconds: ADDRESS_LIFETIME_S, ...request });
 }
 
 export async function readObject(key: string, firstBytes?: number): Promise<ArrayBuffer> {

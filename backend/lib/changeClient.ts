@@ -1,0 +1,50 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { requireUser } from "../access";
+import { reopenClient } from "./clientMark";
+import { clientConflicts } from "./conflicts/conflictHits";
+import { refuse } from "./errors";
+import { recordConflictCheck } from "./matters";
+import { linksOfMatter } from "./partyRecords";
+import { forgetReviews } from "./relatedMatters";
+
+/** Gives the matter another client, after the same look at conflicts as a new matter gets. */
+export async function changeClient(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  client: Doc<"parties">,
+  resolution?: string,
+): Promise<void> {
+  const { _id: matterId, organizationId, clientPartyId: former } = matter;
+  if ((await ctx.db.get(organizationId))?.edition === "firm") {
+    const found = await clientConflicts(ctx, client);
+    // Whoever makes room on this matter is no reason against the next.
+    const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
+    if (hits.length > 0 && !resolution) {
+      const message = `Please review possible conflicts before ${client.name} becomes the client.`;
+      return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits });
+    }
+    const { _id: userId } = await requireUser(ctx);
+    await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
+  }
+  await setClientOfRecord(ctx, matter, client._id);
+  await reopenClient(ctx, client._id);
+}
+
+/** Changes the client of record, whose place among the matter's people always goes along. */
+async function setClientOfRecord(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  clientPartyId: Id<"parties"> | undefined,
+): Promise<void> {
+  const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
+  for (const link of clients) {
+    const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
+    if (wasClient) await ctx.db.delete(link._id);
+  }
+  if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
+    await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
+  }
+  if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
+  await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });
+}

@@ -1,0 +1,14 @@
+/** Whoever writes a reply gives signs of life. Without one for a while, the reply counts as cut off. */
+import type { Doc } from "../../_generated/dataModel";
+
+type Message = Doc<"chatMessages">;
+
+/** How long a reply may show no sign of life before it counts as dead; an open question may wait for longer. */
+export const SILENCE_MS = 3 * 60_000;
+const SILENCE_WHILE_ASKING_MS = 15 * 60_000;
+
+export const silenceEndsAt = (message: Message) =>
+  (message.liveAt ?? message._creationTime) + (message.awaitingUser ? SILENCE_WHILE_ASKING_MS : SILENCE_MS);
+
+export const isLive = (message: Message, now = Date.now()) =>
+  message.status === "streaming" && silenceEndsAt(message) > now;

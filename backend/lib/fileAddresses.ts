@@ -1,0 +1,35 @@
+/** Addresses under which a file can be fetched or sent for a while. */
+import { type PresignRequest, presign } from "../../shared/presign";
+import type { FileType } from "./fileTypes";
+import { fileTypeOf } from "./fileTypes";
+import { storageAccess } from "./services";
+
+export const ADDRESS_LIFETIME_S = 3600;
+
+/** The answer to an upload request: one PUT to a signed address. */
+export async function uploadTicket(storageKey: string, contentType: string): Promise<UploadTicket> {
+  const requiredHeaders = { "content-type": contentType };
+  const uploadUrl = await signedAddress({ method: "PUT", key: storageKey, headers: requiredHeaders });
+  return { uploadUrl, requiredHeaders, storageKey, fileType: fileTypeOf(storageKey) };
+}
+
+/** A download address; with `saveAs` a browser saves the file under that name in place of showing it. */
+export function downloadAddress(key: string, saveAs?: string): Promise<string> {
+  const disposition = saveAs && `attachment; filename*=UTF-8''${encodeURIComponent(saveAs)}`;
+  return signedAddress({
+    method: "GET",
+    key,
+    query: disposition ? { "response-content-disposition": disposition } : {},
+  });
+}
+
+export function signedAddress(request: PresignRequest): Promise<string> {
+  return presign(storageAccess(), { expiresInSeconds: ADDRESS_LIFETIME_S, ...request });
+}
+
+export type UploadTicket = {
+  uploadUrl: string;
+  requiredHeaders: Record<string, string>;
+  storageKey: string;
+  fileType: FileType;
+};

@@ -1,0 +1,28 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { refuse } from "./errors";
+import { findMembership } from "./people";
+
+/** Invitations go by the address: whoever only claims to have it must not take up somebody else's. */
+export function requireVerifiedEmail(user: Doc<"users">): void {
+  if (user.isEmailVerified) return;
+  refuse(
+    "FORBIDDEN",
+    `Confirm first that ${user.email} is yours, by the letter from your sign-up. Then sign in again.`,
+  );
+}
+
+/** Makes the person an active member, also when they were one before. */
+export async function joinFirm(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  userId: Id<"users">,
+  role: Doc<"organizationMembers">["role"],
+): Promise<void> {
+  const seat = await findMembership(ctx, organizationId, userId);
+  if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
+  else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
+  // Whoever a firm has let in has nothing left to set up.
+  const user = await ctx.db.get(userId);
+  if (user && !user.onboardingCompletedAt) await ctx.db.patch(userId, { onboardingCompletedAt: Date.now() });
+}

@@ -1,0 +1,11 @@
+/** Which dates on a calendar are deadlines, and how long a missed one is shown. */
+import { DAY_MS } from "../../../shared/day-ms";
+import type { Doc } from "../../_generated/dataModel";
+
+type CalendarEvent = Doc<"matterCalendarEvents">;
+
+/** How long a deadline that has passed still counts as overdue. */
+export const OVERDUE_MS = 30 * DAY_MS;
+
+const DEADLINES: readonly CalendarEvent["eventType"][] = ["statute_of_limitations", "filing_deadline"];
+export const isDeadline = ({ eventType }: Pick<CalendarEvent, "eventType">) => DEADLINES.includes(eventType);
