@@ -87,7 +87,7 @@ async function openSearches() {
 }
 
 test("a search goes out only when each name close to the matter is confirmed", async () => {
-  const { as, settle, start, matterId, organizationId } = await openSearches();
+  const { backend, as, settle, start, matterId, organizationId, people } = await openSearches();
   expect(await start("Who has SSN 123-45-6789")).toHaveProperty("refused");
   await as("lead").mutation(api.projects.update, { matterId, caseNumber: "1:24-cv-01234-RS" });
   expect(await start("orders in 24 CV 1234 on appeal")).toHaveProperty("refused");
@@ -104,7 +104,20 @@ test("a search goes out only when each name close to the matter is confirmed", a
   expect(asked).toEqual([{ connector: "web-search", query: "permits harlow freight" }]);
   expect(await as("guest").query(api.investigations.listForMatter, { matterId })).toEqual([]);
 
-  await as("owner").mutation(api.investigations.setFirmWebSearch, { organizationId, enabled: false });
+  await start("roads of Utah");
+  const elsewhere = await backend.run(async (ctx) => {
+    const firm = { name: "Other", isPersonal: false, slug: "other", edition: "firm" } as const;
+    const matter = { name: "Other", status: "active", createdByUserId: people.stranger, updatedAt: 0 } as const;
+    const other = await ctx.db.insert("projects", {
+      ...matter,
+      organizationId: await ctx.db.insert("organizations", firm),
+    });
+    const words = { title: "Rain", goal: "rain", sources: [], refinements: [], createdBy: people.stranger };
+    return ctx.db.insert("investigations", { ...words, matterId: other, status: "monitoring" });
+  });
+  const off = { organizationId, enabled: false };
+  expect(await as("owner").mutation(api.investigations.setFirmWebSearch, off)).toEqual({ enabled: false, stopped: 1 });
+  expect((await backend.run((ctx) => ctx.db.get(elsewhere)))?.status).toBe("monitoring");
   expect(await codeOf(start("weather"))).toBe("WEB_SEARCH_OFF");
 });
 

@@ -390,6 +390,8 @@ export const restore = mutation({
 
 // Switches
 
+const UNDER_WAY = ["running", "monitoring"] as const;
+
 export const firmWebSearch = query({
   args: { organizationId: v.string() },
   handler: async (ctx, { organizationId }) => {
@@ -409,12 +411,21 @@ export const setFirmWebSearch = mutation({
   handler: async (ctx, { organizationId, enabled }) => {
     await requireOrg(ctx, "orgAdmin", organizationId);
     await ctx.db.patch(organizationId, { webSearchEnabled: enabled });
+    if (enabled) return { enabled, stopped: 0 };
+    // Few searches are under way at any time, while a firm has thousands of matters.
+    const underWay = await Promise.all(
+      UNDER_WAY.map((status) =>
+        ctx.db
+          .query("investigations")
+          .withIndex("by_status", (q) => q.eq("status", status))
+          .collect(),
+      ),
+    );
     let stopped = 0;
-    if (!enabled) {
-      const matters = ctx.db
-        .query("projects")
-        .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId));
-      for (const matter of await matters.collect()) stopped += await stopAll(ctx, matter._id);
+    for (const { _id, matterId } of underWay.flat()) {
+      if ((await ctx.db.get(matterId))?.organizationId !== organizationId) continue;
+      await ctx.db.patch(_id, { status: "stopped" });
+      stopped++;
     }
     return { enabled, stopped };
   },
@@ -425,14 +436,9 @@ export const setMatterWebSearch = mutation({
   handler: async (ctx, { matterId, enabled }) => {
     await requireRecord(ctx, "matterAdmin", matterId);
     await ctx.db.patch(matterId, { webSearchEnabled: enabled, updatedAt: Date.now() });
-    if (!enabled) await stopAll(ctx, matterId);
+    if (enabled) return;
+    for (const { _id, status } of await investigationsOf(ctx, matterId)) {
+      if (UNDER_WAY.some((each) => each === status)) await ctx.db.patch(_id, { status: "stopped" });
+    }
   },
 });
-
-async function stopAll(ctx: MutationCtx, matterId: Id<"projects">): Promise<number> {
-  const active = (await investigationsOf(ctx, matterId)).filter(
-    ({ status }) => status === "running" || status === "monitoring",
-  );
-  for (const { _id } of active) await ctx.db.patch(_id, { status: "stopped" });
-  return active.length;
-}

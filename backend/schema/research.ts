@@ -93,7 +93,9 @@ export const research = {
     startedAt: maybeNumber,
     nextRunAt: maybeNumber,
     failedRuns: maybeNumber,
-  }).index("by_matter", ["matterId"]),
+  })
+    .index("by_matter", ["matterId"])
+    .index("by_status", ["status"]),
 
   investigationQueries: defineTable({
     investigationId,
