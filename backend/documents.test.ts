@@ -1,11 +1,13 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
-import type { Doc, Id } from "./_generated/dataModel";
+import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 import { fileTypeOf } from "./lib/fileTypes";
 import type { ExtractedText } from "./lib/reading/readingService";
+import schema from "./schema";
 
 const storageKeys: StorageKeys = { accessKeyId: "LOCALLOCALLOCALLOCAL", secretAccessKey: "secret", region: "local" };
 const origin = "http://localhost:9000";
@@ -261,6 +263,44 @@ test("a file that never reached the storage is not on file", async () => {
   await settle();
   expect(await list()).toMatchObject([{ status: "error", errorMessage: expect.stringContaining("didn't arrive") }]);
   expect(await isOnFile()).toEqual([]);
+});
+
+test("a file that was sent and never taken in goes after a week, and none that anything names", async () => {
+  const { backend, as, organizationId, partyId, settle, ticketFor, upload, generate } = await openFiles();
+  const lead = as("lead");
+  const file = { contentType: "image/png", sizeBytes: 1000 };
+  const request = {
+    paper: () => ticketFor("lead", "Lease.pdf"),
+    library: () => lead.action(api.storage.requestClientUploadUrl, { partyId, filename: "Bylaws.pdf", ...file }),
+    desk: () => lead.action(api.storage.requestDeskUploadUrl, { organizationId, filename: "Notes.docx", ...file }),
+    photo: () => lead.action(api.storage.requestAvatarUploadUrl, file),
+    report: () => lead.action(api.storage.requestFeedbackScreenshotUploadUrl, file),
+  };
+  await upload("lead", "Answer.pdf");
+  await generate("Generated Documents/Memo.docx");
+  const { storageKey, fileType } = await request.library();
+  const bylaws = { partyId, filename: "Bylaws.pdf", fileType, sizeBytes: 1000, storageKey };
+  await lead.mutation(api.documents.createClientDocument, bylaws);
+  const notes = { organizationId, fileName: "Notes.docx", sizeBytes: 1000 };
+  await lead.mutation(api.workProduct.registerDesk, { ...notes, storageKey: (await request.desk()).storageKey });
+  await lead.mutation(api.users.setPicture, { pictureKey: (await request.photo()).storageKey });
+  await settle();
+
+  const unused = await Promise.all(Object.values(request).map(async (ask) => (await ask()).storageKey));
+  vi.setSystemTime(Date.now() + 5 * DAY_MS);
+  await request.paper();
+  vi.setSystemTime(Date.now() + 3 * DAY_MS);
+  const deleted: string[] = [];
+  vi.stubGlobal("fetch", async (address: string, { method }: RequestInit) => {
+    if (method === "DELETE") deleted.push(decodeURIComponent(new URL(address).pathname.slice(1)));
+    return new Response();
+  });
+  await backend.mutation(internal.retention.eraseUnusedUploads, {});
+  await settle();
+  expect(deleted.sort()).toEqual(unused.sort());
+  const tables = Object.keys(schema.tables) as TableNames[];
+  const rows = await backend.run((ctx) => Promise.all(tables.map((table) => ctx.db.query(table).collect())));
+  expect(deleted.filter((key) => JSON.stringify(rows).includes(key))).toEqual([]);
 });
 
 test("a folder of any size is sorted into a set and put aside, and nothing beside it", async () => {

@@ -1,12 +1,15 @@
 import { v } from "convex/values";
+import { DAY_MS } from "../shared/day-ms";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { standings } from "./lib/conflicts/conflictHits";
-import { eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
+import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
 
 const AT_ONCE = 20;
+/** A large upload may go on for days, and a computer that sleeps in between finishes it later. */
+const UPLOAD_LIFETIME_MS = 7 * DAY_MS;
 
 export const eraseMatterRows = internalMutation({
   args: { matterId: v.id("projects") },
@@ -70,5 +73,28 @@ export const erase = internalMutation({
     }
     const isFull = [matters, parties, drafts].some((rows) => rows.length === AT_ONCE);
     if (isFull) await ctx.scheduler.runAfter(0, internal.retention.erase, {});
+  },
+});
+
+/** Every night: files that were sent but never taken in. Whatever names an uploaded file has spent its ticket. */
+export const eraseUnusedUploads = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    const before = Date.now() - UPLOAD_LIFETIME_MS;
+    const found = await Promise.all(
+      (["issued", "aborted"] as const).map((state) =>
+        ctx.db
+          .query("uploadTickets")
+          .withIndex("by_state", (q) => q.eq("state", state).lt("_creationTime", before))
+          .take(AT_ONCE),
+      ),
+    );
+    const tickets = found.flat();
+    await deleteFiles(
+      ctx,
+      tickets.map(({ storageKey }) => storageKey),
+    );
+    for (const { _id } of tickets) await ctx.db.delete(_id);
+    if (tickets.length >= AT_ONCE) await ctx.scheduler.runAfter(0, internal.retention.eraseUnusedUploads, {});
   },
 });

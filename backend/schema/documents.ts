@@ -337,6 +337,7 @@ export const documents = {
     state: oneOf("issued", "registered", "aborted"),
   })
     .index("by_key", ["storageKey"])
+    .index("by_state", ["state"])
     .index("by_matter_state", ["matterId", "state"]),
 
   uploadConsents: defineTable({
