@@ -75,3 +75,16 @@ test("a file that is open elsewhere can be fixed once it is closed", async () =>
   expect(screen.queryByRole("dialog")).toBeNull();
   vi.useRealTimers();
 });
+
+test("a saved filing is not asked about while somebody types, one that was pressed for is", () => {
+  vi.useFakeTimers();
+  window.dispatchEvent(new KeyboardEvent("keydown", { key: "a" }));
+  courtFormatOffers.noteSaved("typing", filing("a.docx", ["Margins"]));
+  const { unmount } = render(<CourtFormatFixHost matterId="typing" />);
+  expect(screen.queryByRole("dialog")).toBeNull();
+  const offer = courtFormatOffers.currentOffer("typing");
+  if (offer) act(() => courtFormatOffers.requestOffer({ ...offer, isAsked: true }));
+  screen.getByRole("dialog");
+  unmount();
+  vi.useRealTimers();
+});

@@ -9,6 +9,7 @@ import {
   SteadyLabel,
   useModalExit,
 } from "../../kit";
+import { useQuietMoment } from "../../platform/typing-pause";
 import { type CourtFormatOffer, courtFormatOffers } from "./offers";
 
 const FIXED_SHOWN_MS = 1200;
@@ -26,7 +27,8 @@ const LABELS = { idle: "Fix to court rules", fixing: "Fixing…", fixed: "Fixed 
 export function CourtFormatFixHost({ matterId }: { matterId: string }) {
   const { subscribeOffers, currentOffer } = courtFormatOffers;
   const offer = useSyncExternalStore(subscribeOffers, () => currentOffer(matterId));
-  return offer ? <CourtFormatFixModal key={offer.versionKey} offer={offer} /> : null;
+  const isMoment = useQuietMoment(offer !== undefined, offer?.isAsked);
+  return offer && isMoment ? <CourtFormatFixModal key={offer.versionKey} offer={offer} /> : null;
 }
 
 export function CourtFormatFixModal({ offer }: { offer: CourtFormatOffer }) {

@@ -9,6 +9,8 @@ export type CourtFormatOffer = {
   violation: CourtFormatViolation;
   /** Names this version of the file, so that a kept one is never offered again. */
   versionKey: string;
+  /** The user has pressed for it. */
+  isAsked?: true;
 };
 type SavedFile = GeneratedFileEntry & { agentTurnRunning?: boolean };
 
@@ -92,7 +94,7 @@ export async function reopenCourtFormatOffer(matterId: string, path: string, fil
   const violation = await api.workspace.courtFormatCheck(matterId, path);
   if (!violation) return false;
   const versionKey = `${fileKey(matterId, path)}:chip:${Date.now()}`;
-  courtFormatOffers.requestOffer({ matterId, relativePath: path, fileName, violation, versionKey });
+  courtFormatOffers.requestOffer({ matterId, relativePath: path, fileName, violation, versionKey, isAsked: true });
   return true;
 }
 
