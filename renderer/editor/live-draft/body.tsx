@@ -5,6 +5,7 @@ import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react"
 import type { HousePageSetup } from "../../../shared/editor/court-page";
 import { LinkButton, reportCaught, useLasting, useLatest, useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
+import { useQuietMoment } from "../../platform/typing-pause";
 import { DocumentEditor, type QuoteHighlight } from "../shell/document-editor";
 import { useDraftSync } from "../sync/use-draft-sync";
 import { CourtCautionModal, courtCautionAcknowledged, fingerprint } from "./court-caution";
@@ -45,9 +46,10 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
       !courtCautionAcknowledged(documentId, courtCaution.items),
     [canEdit, courtCaution, dismissed, documentId],
   );
+  const mayCaution = useQuietMoment(isCautionDue);
   return (
     <div className="flex min-h-0 flex-1 flex-col" style={houseVariables(state.page)}>
-      {isCautionDue && courtCaution && (
+      {mayCaution && courtCaution && (
         <CourtCautionModal
           {...courtCaution}
           documentId={documentId}

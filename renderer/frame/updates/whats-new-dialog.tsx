@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import type { WhatsNew, WhatsNewEntry } from "../../../bridge/records";
 import { BaseModal, PrimaryButton, useModalExit } from "../../kit";
+import { useQuietMoment } from "../../platform/typing-pause";
 
 const TAGS = ["New", "Improved", "Fixed"];
 
@@ -16,7 +17,8 @@ export function WhatsNewHost() {
     );
     return stop;
   }, []);
-  return news ? <WhatsNewModal payload={news} onClose={() => setNews(undefined)} /> : null;
+  const isMoment = useQuietMoment(news !== undefined);
+  return news && isMoment ? <WhatsNewModal payload={news} onClose={() => setNews(undefined)} /> : null;
 }
 
 export function WhatsNewModal({ payload, onClose }: { payload: WhatsNew; onClose: () => void }) {
