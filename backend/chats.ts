@@ -1,21 +1,15 @@
-import {
-  type ExpressionOrValue,
-  type FilterBuilder,
-  type NamedTableInfo,
-  paginationOptsValidator,
-} from "convex/server";
+import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
-import { counted } from "../shared/counted";
 import { internal } from "./_generated/api";
-import type { DataModel, Doc, Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
+import { carryOn } from "./lib/chats/carryOn";
 import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
 import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
-import { appendNote } from "./lib/chats/checkNotes";
-import { findFilesRead, pathsRead } from "./lib/chats/filesRead";
-import { keepWaiting, queuedMessages, refuseAnswered, storeQuestion, takenIn } from "./lib/chats/questions";
-import { isLive } from "./lib/chats/silentReplies";
+import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
+import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
+import { keepWaiting, refuseAnswered, storeQuestion } from "./lib/chats/questions";
 import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/chats/turnStart";
 import {
   closeIfSilent,
@@ -342,7 +336,7 @@ export const patchAssistantMessage = mutation({
     if (!row || (row.status !== "streaming" && !isLastWord(status, patch.stopReason))) {
       return refuse("PRECONDITION_FAILED", "This reply is already closed.");
     }
-    const filesRead = await renewFilesRead(ctx, row, patch.toolEvents);
+    const filesRead = await newFilesRead(ctx, row, patch.toolEvents);
     if (status !== "streaming") {
       if (filesRead) await ctx.db.patch(row._id, { filesRead });
       return void (await closeReply(ctx, row, { ...patch, status }));
@@ -362,13 +356,6 @@ export const patchAssistantMessage = mutation({
  */
 const isLastWord = (status: Message["status"], stopReason: string | undefined): boolean =>
   status !== "streaming" && stopReason !== "stream_died";
-
-/** The files read so far, or undefined when no further one was opened. */
-async function renewFilesRead(ctx: QueryCtx, row: Message, toolEvents: NonNullable<Message["toolEvents"]>) {
-  const paths = pathsRead(toolEvents);
-  if (!row.matterId || paths.length === pathsRead(row.toolEvents ?? []).length) return undefined;
-  return findFilesRead(ctx, row.matterId, paths);
-}
 
 /** A reply of the caller's own turn, while they may still ask in its chat. */
 async function findOwnReply(ctx: MutationCtx, id: Id<"chatMessages">): Promise<Message | null> {
@@ -416,68 +403,14 @@ export const continueLocalTurn = mutation({
     /** What the turn goes on with. Without it, everything that waits counts as taken in. */
     note: maybeText,
   },
-  handler: async (ctx, { chatId, interruptedAssistantMessageId, content, toolEvents, usage, note }) => {
+  handler: async (ctx, { chatId, interruptedAssistantMessageId, ...more }) => {
     const chat = await requireRecord(ctx, "ask", chatId);
     const user = await requireUser(ctx);
     const row = await findOwnReply(ctx, interruptedAssistantMessageId);
     if (row?.chatId !== chat._id) return refuse("PRECONDITION_FAILED", "This reply can't be carried on.");
-    // A window that was loaded anew asks again.
-    const known = await replyAfter(ctx, row, (q) => q.eq(q.field("continuesId"), row._id));
-    if (known) return { assistantMessageId: known._id };
-    const running = (await streamingReplies(ctx, chat._id)).filter((message) => message._id !== row._id);
-    if (running.some((message) => message.authorUserId !== user._id && isLive(message))) {
-      return refuse("PRECONDITION_FAILED", "Somebody else is getting an answer in this chat.");
-    }
-    if (await isOvertaken(ctx, row)) return { assistantMessageId: row._id };
-    for (const message of running) await closeReply(ctx, message, { stopReason: "interrupted" });
-    if (content || row.status === "streaming") {
-      const filesRead = toolEvents && (await renewFilesRead(ctx, row, toolEvents));
-      if (filesRead) await ctx.db.patch(row._id, { filesRead });
-      await closeReply(ctx, row, {
-        ...(content && { content }),
-        ...(toolEvents && { toolEvents }),
-        ...(usage && { usage }),
-        stopReason: "interrupted",
-      });
-    }
-    const queued = await queuedMessages(ctx, chat._id);
-    for (const message of note === undefined ? queued : takenIn(queued, note)) {
-      await ctx.db.patch(message._id, { queued: undefined });
-    }
-    const assistantMessageId = await openReply(ctx, chat, user._id, {
-      model: row.model,
-      placeId: row.placeId,
-      continuesId: row._id,
-    });
-    await keepWaiting(ctx, chat._id);
-    return { assistantMessageId };
+    return { assistantMessageId: await carryOn(ctx, chat, user, row, more) };
   },
 });
-
-/**
- * Its writer has asked something else since, in another window, and a chat has one turn at a time: the one that wrote
- * this reply is about to end. What was put into it still waits.
- */
-async function isOvertaken(ctx: QueryCtx, row: Message): Promise<boolean> {
-  // Only a reply that was opened for a turn says where it runs.
-  const newer = await replyAfter(ctx, row, (q) =>
-    q.and(q.eq(q.field("authorUserId"), row.authorUserId), q.neq(q.field("placeId"), undefined)),
-  );
-  return newer !== null;
-}
-
-type MessageFilter = FilterBuilder<NamedTableInfo<DataModel, "chatMessages">>;
-
-const replyAfter = (
-  ctx: QueryCtx,
-  { chatId, orderAt }: Message,
-  isMeant: (q: MessageFilter) => ExpressionOrValue<boolean>,
-): Promise<Message | null> =>
-  ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", orderAt))
-    .filter(isMeant)
-    .first();
 
 /** A finished answer whose own row was closed while the window had lost contact. */
 export const appendLateCompletion = mutation({
@@ -603,13 +536,7 @@ export const appendCitationResolutionNote = mutation({
   args: { ...note, before: v.number(), remaining: texts },
   handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
-    const resolved = Math.max(before - remaining.length, 0);
-    const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${counted(before, "citation placeholder")}`;
-    const open = `${counted(remaining.length, "item")} still needing attorney review:`;
-    // A note in this form has its places linked to the document.
-    const text =
-      remaining.length > 0 ? [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)] : [`✓ ${lead}.`];
-    await appendNote(ctx, matterId, "citation_resolution_note", text.join("\n"), anchorMs);
+    await appendNote(ctx, matterId, "citation_resolution_note", citationNote(filename, before, remaining), anchorMs);
   },
 });
 
@@ -618,8 +545,6 @@ export const appendCoverageGapNote = mutation({
   handler: async (ctx, { matterId, filename, gaps, anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
     if (gaps.length === 0) return;
-    const list = gaps.map((gap) => `- ${gap.slice(0, 300)}`).join("\n");
-    const text = `${filename} doesn't cover everything that was asked for yet:\n\n${list}`;
-    await appendNote(ctx, matterId, "coverage_gap_note", text, anchorMs);
+    await appendNote(ctx, matterId, "coverage_gap_note", coverageNote(filename, gaps), anchorMs);
   },
 });

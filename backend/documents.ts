@@ -1,10 +1,7 @@
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
-import { docTypeOf } from "../shared/draft-kinds";
-import { baseName } from "../shared/file-names";
 import { isPassing } from "../shared/review-items";
-import { internal } from "./_generated/api";
 import type { DataModel, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -20,13 +17,11 @@ import {
 } from "./access";
 import { noteReviewOfPaper } from "./lib/chats/reviewNotes";
 import {
-  addVersion,
   contentTimeOf,
   type DocumentRow,
   documentsBelow,
   findGenerated,
   isSitePage,
-  latestVersion,
   leaveTombstone,
   registerDocument,
   removeDocument,
@@ -35,27 +30,23 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
-import { paperOf } from "./lib/drafts/draftSteps";
-import { saveStructure } from "./lib/drafts/editorStructures";
-import { receiveExternal } from "./lib/drafts/externalVersions";
-import { followEdit } from "./lib/drafts/mendedFlags";
-import { type KeptBeside, keepBeside } from "./lib/drafts/sameTime";
+import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
+import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
-import { ownOrigin } from "./lib/generatedOrigin";
 import { consumeTicket, findTicket } from "./lib/objectStorage";
 import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";
-import { nameOfUser, personName } from "./lib/people";
+import { nameOfUser } from "./lib/people";
+import { unreadOf } from "./lib/reading/unread";
 import { audit } from "./lib/writeAudit";
-import { docType, editorStructure, fileType, reviewFlags } from "./schema/documents";
+import { fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 
 const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
 const MAX_HASHES = 100;
 const MAX_TEXT_PAGES = 400;
-const MAX_GATE_LIST = 50;
 const MAX_NOTE = 1500;
 /** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
 const MAX_DRAFTS = 4000;
@@ -63,7 +54,6 @@ const FOLDER_STEP = 200;
 /** So many attempts to take the sound out of a recording have failed. */
 const SOUNDLESS_AFTER = 2;
 const SOUNDLESS = "Visual-only — no sound could be taken out of this recording.";
-const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"] as const;
 
 // Reading
 
@@ -223,27 +213,7 @@ export const importGateStatus = query({
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
     if (!matter) return { readable: false, busy: 0, busyDocs: [], failed: [], failedCount: 0, truncated: false };
-    const inStatus = (status: DocumentRow["status"]) =>
-      ctx.db
-        .query("documents")
-        .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
-        .collect();
-    const busy = (await Promise.all(BUSY.map(inStatus))).flat();
-    // A scan that was never read is as silent as a file that could not be.
-    const failed = (await Promise.all([inStatus("error"), inStatus("needs_ocr")])).flat();
-    return {
-      readable: true,
-      busy: busy.length,
-      busyDocs: busy.slice(0, MAX_GATE_LIST).map(({ filename, relativePath, source, fileType: type }) => ({
-        filename,
-        relativePath,
-        source,
-        fileType: type,
-      })),
-      failed: failed.slice(0, MAX_GATE_LIST).map((document) => document.filename),
-      failedCount: failed.length,
-      truncated: busy.length > MAX_GATE_LIST || failed.length > MAX_GATE_LIST,
-    };
+    return { readable: true, ...(await unreadOf(ctx, matter._id)) };
   },
 });
 
@@ -393,100 +363,21 @@ export const createGenerated = mutation({
   args: {
     matterId: v.id("projects"),
     ...uploaded,
-    sourcePath: v.string(),
-    docType: v.optional(docType),
-    reviewFlags: v.optional(reviewFlags),
-    generatedFromChatId: v.optional(v.string()),
-    generatedFromMessageId: v.optional(v.string()),
-    sourceDocumentIds: v.optional(texts),
-    draftStructure: v.optional(editorStructure),
-    revision: v.optional(v.object({ documentId: v.id("documents"), oldTextExcerpt: v.string() })),
-    byPerson: v.optional(v.literal(true)),
-    base: v.optional(v.object({ contentUpdatedAt: v.number(), sentKeys: v.optional(texts), contentHash: maybeText })),
+    ...paperFields,
   },
-  handler: async (
-    ctx,
-    { matterId: id, storageKey, sizeBytes, draftStructure, revision, byPerson, base, ...args },
-  ): Promise<{ contentUpdatedAt: number; keptBeside?: KeptBeside } | null> => {
+  handler: async (ctx, { matterId: id, ...paper }): Promise<Received | null> => {
     const matter = await requireRecord(ctx, "write", id);
     const user = await requireUser(ctx);
-    const sourcePath = cleanRelPath(args.sourcePath);
+    const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
-    if (await isRegistered(ctx, storageKey, { matterId: id })) {
+    if (await isRegistered(ctx, paper.storageKey, { matterId: id })) {
       const current = await findGenerated(ctx, id, sourcePath);
       // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
-      return { contentUpdatedAt: current?.storageKey === storageKey ? contentTimeOf(current) : 0 };
+      return { contentUpdatedAt: current?.storageKey === paper.storageKey ? contentTimeOf(current) : 0 };
     }
-    const ticket = await consumeTicket(ctx, storageKey, user._id);
+    const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
     if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
-    const known = revision
-      ? await requirePaper(ctx, id, revision.documentId)
-      : await findGenerated(ctx, id, sourcePath);
-    const filename = known?.filename ?? baseName(sourcePath);
-    const kind = args.docType ?? docTypeOf(filename);
-    const origin = await ownOrigin(ctx, id, args);
-    const byAgent = !revision && !byPerson;
-    const revisedBy = byAgent ? "Tolvo" : personName(user);
-    const keptBeside = known && base && (await keepBeside(ctx, known, base));
-    // Known at once, not only when the text has been read: the same text may come again at any moment.
-    const contentHash = base?.contentHash;
-
-    let registeredId = known?._id;
-    if (known) {
-      await ctx.db.patch(known._id, { docType: kind, reviewFlags: args.reviewFlags, ...origin });
-      await addVersion(
-        ctx,
-        known,
-        { storageKey, sizeBytes, contentHash },
-        {
-          source: revision ? "user_upload" : byPerson ? "editor" : "generated",
-          byAgent,
-          actorUserId: user._id,
-          revisedBy,
-          ...(keptBeside && { note: `${keptBeside.by}’s version is kept as “${keptBeside.filename}”` }),
-        },
-      );
-    } else {
-      const version = { source: "generated" as const, byAgent };
-      const document = {
-        organizationId: matter.organizationId,
-        matterId: id,
-        filename,
-        sourcePath,
-        storageKey,
-        sizeBytes,
-        contentHash,
-        source: "generated" as const,
-        provenance: "tolvo_generated" as const,
-        docType: kind,
-        fileType: fileTypeOf(filename),
-        reviewFlags: args.reviewFlags,
-        uploadedBy: user._id,
-        ...origin,
-        versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
-      };
-      registeredId = await registerDocument(ctx, document, version);
-    }
-    if (!registeredId) return null;
-    await saveStructure(ctx, registeredId, draftStructure);
-    await receiveExternal(ctx, registeredId);
-    if (!revision) await removeTombstone(ctx, id, sourcePath);
-    else if (revision.oldTextExcerpt) {
-      const edit = { documentId: registeredId, storageKey, before: revision.oldTextExcerpt };
-      const who = { userId: user._id, byGuest: await isGuest(ctx, matter) };
-      await ctx.scheduler.runAfter(0, internal.editLessons.learn, { ...edit, ...who });
-    }
-    const versionNumber = (await latestVersion(ctx, registeredId))?.versionNumber;
-    await audit(ctx, {
-      action: known ? "doc.generated.revised" : "doc.generated",
-      matterId: id,
-      documentId: registeredId,
-      chatId: origin.generatedFromChatId,
-      metadata: { filename, versionNumber, sizeBytes, system: byAgent },
-    });
-    if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
-    const saved = await ctx.db.get(registeredId);
-    return saved && { contentUpdatedAt: contentTimeOf(saved), ...(keptBeside && { keptBeside }) };
+    return receivePaper(ctx, matter, user, { ...paper, sourcePath });
   },
 });
 
@@ -506,11 +397,6 @@ export const noteFindings = mutation({
     if (paper.generatedFromChatId) await noteReviewOfPaper(ctx, paper.generatedFromChatId, sourcePath);
   },
 });
-
-async function requirePaper(ctx: QueryCtx, id: Id<"projects">, documentId: Id<"documents">): Promise<DocumentRow> {
-  const paper = await ctx.db.get(documentId);
-  return paper?.matterId === id ? paper : notFound("This document is no longer there.");
-}
 
 export const renameGenerated = mutation({
   args: { matterId: v.id("projects"), fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
@@ -535,20 +421,7 @@ export const restoreVersion = mutation({
     const user = await requireUser(ctx);
     const document = await ctx.db.get(version.documentId);
     if (!document) return notFound("This document is no longer there.");
-    const { storageKey, sizeBytes, contentHash } = version;
-    const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
-    const note = `Version ${version.versionNumber} restored`;
-    const current = await latestVersion(ctx, document._id);
-    const before = current && (await paperOf(ctx, current));
-    const restored = await paperOf(ctx, version);
-    const restoredId = await addVersion(ctx, document, { storageKey, sizeBytes, contentHash }, { ...facts, note });
-    await saveStructure(ctx, document._id, restored);
-    await followEdit(ctx, document._id, before?.spec, restored?.spec);
-    await receiveExternal(ctx, document._id);
-    const versionNumber = (await ctx.db.get(restoredId))?.versionNumber;
-    const metadata = { filename: document.filename, versionNumber, sizeBytes };
-    const where = { matterId: document.matterId, documentId: document._id, organizationId: document.organizationId };
-    await audit(ctx, { action: "doc.generated.revised", ...where, metadata });
+    await restorePaper(ctx, document, version, user);
   },
 });
 

@@ -1,4 +1,5 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
+import { counted } from "../../../shared/counted";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { orderAfter } from "./reviewNotes";
@@ -46,4 +47,18 @@ export async function appendNote(
     updatedAt: Date.now(),
   });
   await touchChat(ctx, chat);
+}
+
+export function citationNote(filename: string, before: number, remaining: string[]): string {
+  const resolved = Math.max(before - remaining.length, 0);
+  const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${counted(before, "citation placeholder")}`;
+  if (remaining.length === 0) return `✓ ${lead}.`;
+  // A note in this form has its places linked to the document.
+  const open = `${counted(remaining.length, "item")} still needing attorney review:`;
+  return [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)].join("\n");
+}
+
+export function coverageNote(filename: string, gaps: string[]): string {
+  const list = gaps.map((gap) => `- ${gap.slice(0, 300)}`).join("\n");
+  return `${filename} doesn't cover everything that was asked for yet:\n\n${list}`;
 }

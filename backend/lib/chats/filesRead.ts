@@ -19,6 +19,17 @@ export function pathsRead(toolEvents: ToolEvents): string[] {
   return [...new Set(paths)].filter((path) => path.startsWith(`${SOURCES_DIR}/`));
 }
 
+/** The files read so far, or undefined when the reply has opened no further one. */
+export async function newFilesRead(
+  ctx: QueryCtx,
+  { matterId, toolEvents: before = [] }: Doc<"chatMessages">,
+  toolEvents: ToolEvents,
+): Promise<FilesRead | undefined> {
+  const paths = pathsRead(toolEvents);
+  if (!matterId || paths.length === pathsRead(before).length) return undefined;
+  return findFilesRead(ctx, matterId, paths);
+}
+
 /** Finds the documents behind the paths, by the rule that lays documents out in the workspace. */
 export async function findFilesRead(ctx: QueryCtx, matterId: Id<"projects">, paths: string[]): Promise<FilesRead> {
   const found: FilesRead = [];

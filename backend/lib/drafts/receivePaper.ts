@@ -1,0 +1,126 @@
+import { type Infer, v } from "convex/values";
+import { docTypeOf } from "../../../shared/draft-kinds";
+import { baseName } from "../../../shared/file-names";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { isGuest } from "../../access";
+import { docType, editorStructure, reviewFlags } from "../../schema/documents";
+import { maybeText, texts } from "../../schema/fields";
+import { noteReviewOfPaper } from "../chats/reviewNotes";
+import {
+  addVersion,
+  contentTimeOf,
+  type DocumentRow,
+  findGenerated,
+  latestVersion,
+  registerDocument,
+  removeTombstone,
+} from "../documents";
+import { notFound } from "../errors";
+import { fileTypeOf } from "../fileTypes";
+import { ownOrigin } from "../generatedOrigin";
+import { personName } from "../people";
+import { audit } from "../writeAudit";
+import { saveStructure } from "./editorStructures";
+import { receiveExternal } from "./externalVersions";
+import { type KeptBeside, keepBeside } from "./sameTime";
+
+/** What the computer says of the paper, beside the file itself. */
+export const paperFields = {
+  sourcePath: v.string(),
+  docType: v.optional(docType),
+  reviewFlags: v.optional(reviewFlags),
+  generatedFromChatId: v.optional(v.string()),
+  generatedFromMessageId: v.optional(v.string()),
+  sourceDocumentIds: v.optional(texts),
+  draftStructure: v.optional(editorStructure),
+  revision: v.optional(v.object({ documentId: v.id("documents"), oldTextExcerpt: v.string() })),
+  byPerson: v.optional(v.literal(true)),
+  base: v.optional(v.object({ contentUpdatedAt: v.number(), sentKeys: v.optional(texts), contentHash: maybeText })),
+};
+const paperObject = v.object(paperFields);
+
+type Paper = Infer<typeof paperObject> & Pick<DocumentRow, "storageKey" | "sizeBytes">;
+export type Received = { contentUpdatedAt: number; keptBeside?: KeptBeside };
+
+/** Takes the paper in as a new one, or as a new version of the one it belongs to. */
+export async function receivePaper(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  user: Doc<"users">,
+  paper: Paper,
+): Promise<Received | null> {
+  const { sourcePath, storageKey, sizeBytes, revision, byPerson, base } = paper;
+  const known = revision
+    ? await requirePaper(ctx, matter._id, revision.documentId)
+    : await findGenerated(ctx, matter._id, sourcePath);
+  const filename = known?.filename ?? baseName(sourcePath);
+  const kind = paper.docType ?? docTypeOf(filename);
+  const origin = await ownOrigin(ctx, matter._id, paper);
+  const byAgent = !revision && !byPerson;
+  const revisedBy = byAgent ? "Tolvo" : personName(user);
+  const keptBeside = known && base && (await keepBeside(ctx, known, base));
+  // Known at once, not only when the text has been read: the same text may come again at any moment.
+  const content = { storageKey, sizeBytes, contentHash: base?.contentHash };
+
+  if (known) {
+    await ctx.db.patch(known._id, { docType: kind, reviewFlags: paper.reviewFlags, ...origin });
+    await addVersion(ctx, known, content, {
+      source: revision ? "user_upload" : byPerson ? "editor" : "generated",
+      byAgent,
+      actorUserId: user._id,
+      revisedBy,
+      ...(keptBeside && { note: `${keptBeside.by}’s version is kept as “${keptBeside.filename}”` }),
+    });
+  }
+  const documentId =
+    known?._id ??
+    (await registerDocument(
+      ctx,
+      {
+        organizationId: matter.organizationId,
+        matterId: matter._id,
+        filename,
+        sourcePath,
+        ...content,
+        source: "generated",
+        provenance: "tolvo_generated",
+        docType: kind,
+        fileType: fileTypeOf(filename),
+        reviewFlags: paper.reviewFlags,
+        uploadedBy: user._id,
+        ...origin,
+        versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
+      },
+      { source: "generated", byAgent },
+    ));
+  await saveStructure(ctx, documentId, paper.draftStructure);
+  await receiveExternal(ctx, documentId);
+  if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
+  else if (revision.oldTextExcerpt) {
+    const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
+    const who = { userId: user._id, byGuest: await isGuest(ctx, matter) };
+    await ctx.scheduler.runAfter(0, internal.editLessons.learn, { ...edit, ...who });
+  }
+  const versionNumber = (await latestVersion(ctx, documentId))?.versionNumber;
+  await audit(ctx, {
+    action: known ? "doc.generated.revised" : "doc.generated",
+    matterId: matter._id,
+    documentId,
+    chatId: origin.generatedFromChatId,
+    metadata: { filename, versionNumber, sizeBytes, system: byAgent },
+  });
+  if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
+  const saved = await ctx.db.get(documentId);
+  return saved && { contentUpdatedAt: contentTimeOf(saved), ...(keptBeside && { keptBeside }) };
+}
+
+async function requirePaper(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  documentId: Id<"documents">,
+): Promise<DocumentRow> {
+  const paper = await ctx.db.get(documentId);
+  return paper?.matterId === matterId ? paper : notFound("This document is no longer there.");
+}
