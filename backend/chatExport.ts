@@ -1,12 +1,15 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { action, internalQuery } from "./_generated/server";
+import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { fileNameFrom, savePaper } from "./lib/savePaper";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
+
+const TITLE_CHARS = 80;
 
 type Transcript = {
   matterId: Id<"projects">;
@@ -42,13 +45,14 @@ export const read = internalQuery({
     const chat = await findRecord(ctx, "write", "chats", chatId);
     if (!chat) return null;
     if (!chat.matterId) return invalid("This chat belongs to no matter, so there is no place to save it.");
-    const all = await ctx.db
-      .query("chatMessages")
-      .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-      .collect();
-    const chosen = messageId ? answerWithQuestion(all, messageId) : all;
+    const chosen = messageId
+      ? await answerWithQuestion(ctx, chat._id, messageId)
+      : await ctx.db
+          .query("chatMessages")
+          .withIndex("by_chat", (q) => q.eq("chatId", chat._id))
+          .collect();
     const question = chosen.find((message) => message.role === "user");
-    const title = (messageId && question && textOf(question).slice(0, 80)) || chat.title || "Chat";
+    const title = (messageId && question && firstWords(textOf(question))) || chat.title || "Chat";
     const messages = chosen
       .map((message) => ({
         by: message.role === "assistant" ? "Tolvo" : (message.authorName ?? ""),
@@ -61,11 +65,19 @@ export const read = internalQuery({
   },
 });
 
-function answerWithQuestion(all: Doc<"chatMessages">[], messageId: Id<"chatMessages">): Doc<"chatMessages">[] {
-  const place = all.findIndex((message) => message._id === messageId);
-  const question = all.slice(0, Math.max(place, 0)).findLast((message) => message.role === "user");
-  return [question, all[place]].filter((message) => message !== undefined);
+async function answerWithQuestion(ctx: QueryCtx, chatId: Id<"chats">, messageId: Id<"chatMessages">) {
+  const answer = await ctx.db.get(messageId);
+  if (answer?.chatId !== chatId) return [];
+  const question = await ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId).lt("orderAt", answer.orderAt))
+    .order("desc")
+    .filter((q) => q.eq(q.field("role"), "user"))
+    .first();
+  return question ? [question, answer] : [answer];
 }
+
+const firstWords = (text: string): string => cutText(text.replace(/\s+/g, " ").trim(), TITLE_CHARS).trimEnd();
 
 function textOf({ content }: Doc<"chatMessages">): string {
   if (typeof content === "string") return content;

@@ -1,3 +1,4 @@
+import { cutText } from "../../shared/cut-text";
 import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx } from "../_generated/server";
@@ -30,10 +31,10 @@ export async function saveFile(
   return ctx.runMutation(internal.papers.register, { ...paper, storageKey, sizeBytes });
 }
 
-export const fileNameFrom = (title: string): string =>
-  title
+export function fileNameFrom(title: string): string {
+  const plain = title
     .replace(/[<>:"|?*\\/\u0000-\u001f]+/g, " ")
     .replace(/\s+/g, " ")
-    .trim()
-    .slice(0, 100)
-    .replace(/[. ]+$/, "") || "Untitled";
+    .trim();
+  return cutText(plain, 100).replace(/[. ]+$/, "") || "Untitled";
+}

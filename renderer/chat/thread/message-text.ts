@@ -12,6 +12,13 @@ export function runningReply(messages: readonly ChatMessage[] | undefined): Chat
   return reply?.status === "streaming" ? reply : undefined;
 }
 
+/** The reply whose end is awaited: when it comes, notes of checks or a waiting question may stand below it already. */
+export const watchedReply = (
+  messages: readonly ChatMessage[] | undefined,
+  before: Pick<ChatMessage, "_id"> | undefined,
+): ChatMessage | undefined =>
+  runningReply(messages) ?? messages?.find((message) => message._id === before?._id) ?? messages?.at(-1);
+
 export function normalizeBlocks(content: Content | undefined): ContentBlock[] {
   if (Array.isArray(content)) return content;
   return content ? [{ type: "text", text: content }] : [];

@@ -23,12 +23,16 @@ test("each paragraph of a reply is read once, and its rest when it ends", () => 
   vi.advanceTimersByTime(2000); // The model pauses here, and only then begins a step.
   rerender(reply("streaming", words("Looking."), step, words("Found it.")));
   vi.advanceTimersByTime(2000);
-  rerender(reply("complete", words("Looking."), step, words("Found it. Read on.")));
+  const note = { _id: "n", role: "assistant", status: "complete", content: [words("One item needs review.")] };
+  rerender([
+    ...reply("complete", words("Looking."), step, words("Found it. Read on.")),
+    note as unknown as ChatMessage, // Of the check of a paper; it comes together with the end.
+  ]);
   expect(spoken).toEqual([
     ["m:1", "Looking."],
     ["m:2", "Found it."],
     ["m", "Read on."],
   ]);
-  expect(latestReplyRef.current).toBe("Found it. Read on.");
+  expect(latestReplyRef.current).toBe("One item needs review.");
   vi.useRealTimers();
 });

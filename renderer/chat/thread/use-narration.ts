@@ -1,7 +1,7 @@
 /** Hands the words of a reply to whoever reads them aloud: its progress while it streams, then what is left. */
 import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
-import { answerText, type ChatMessage, progressLines, trailingText } from "./message-text";
+import { answerText, type ChatMessage, progressLines, trailingText, watchedReply } from "./message-text";
 import { unsaidClosing } from "./spoken-text";
 import { CARET_IDLE_MS } from "./turn-notes";
 
@@ -25,8 +25,8 @@ export function useNarration(messages: ChatMessage[] | undefined, narration: Nar
       const finished = messages?.findLast((message) => message.role === "assistant" && message.status === "complete");
       latestReplyRef.current = finished ? answerText(finished.content) : "";
     }
-    const newest = messages?.at(-1);
     const before = seen.current;
+    const newest = watchedReply(messages, before);
     seen.current = newest;
     if (newest?.role !== "assistant") return;
     const { _id, content } = newest;

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly } from "../../kit";
 import type { ChatId } from "../turn/turn-writers";
-import type { ChatMessage } from "./message-text";
+import { type ChatMessage, watchedReply } from "./message-text";
 
 /** Once a window, whatever the backend would say. */
 let pulseAskedThisSession = false;
@@ -21,8 +21,8 @@ export function usePulse(
   const [pulse, setPulse] = useState<Pulse>();
   const seen = useRef<Pick<ChatMessage, "_id" | "status">>(undefined);
   useEffect(() => {
-    const newest = messages?.at(-1);
     const before = seen.current;
+    const newest = watchedReply(messages, before);
     seen.current = newest;
     const hasFinished = newest?.role === "assistant" && newest.status === "complete";
     if (!hasFinished || before?._id !== newest._id || before.status !== "streaming") return;
