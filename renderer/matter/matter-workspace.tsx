@@ -152,8 +152,8 @@ function MatterMain(props: MatterMainProps) {
   const access = useQuery(backend.projects.myAccess, { matterId });
   const createChat = useMutation(backend.chats.createChat);
   const askFromSection = async (question: string) => {
-    if (await onAskTolvo(question, () => {})) return;
-    notify("Your question was not sent. Check your connection and try again.", { tone: "bad" });
+    const problem = await onAskTolvo(question, () => {});
+    if (problem) notify(problem, { tone: "bad" });
   };
   if (section) {
     return (

@@ -2,7 +2,7 @@
 import { useCallback, useEffect } from "react";
 import type { ChatId } from "../chat/turn/turn-writers";
 import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
-import { reportOnly, useLatest } from "../kit";
+import { describeMutationError, reportOnly, useLatest } from "../kit";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -11,6 +11,8 @@ import {
   setAskReturn,
   setPendingAsk,
 } from "../platform/pending-ask";
+
+const NOT_SENT = "Your question was not sent. Check your connection and try again.";
 
 type Options = {
   matterId: MatterId;
@@ -23,10 +25,10 @@ type Options = {
 };
 
 /**
- * Asks for a page of the matter; the chat that the question begins is named before it opens. False when there is none:
+ * Asks for a page of the matter; the chat that the question begins is named before it opens. Answers why there is none:
  * the question is still with the page.
  */
-export type AskFromPage = (question: string, onBegun: (chatId: ChatId) => void) => Promise<boolean>;
+export type AskFromPage = (question: string, onBegun: (chatId: ChatId) => void) => Promise<string | undefined>;
 
 export function useHandedQuestions(options: Options): AskFromPage {
   const { matterId, isReady } = options;
@@ -80,12 +82,12 @@ export function useHandedQuestions(options: Options): AskFromPage {
       };
       try {
         await send({ content: question, effort: "normal", activeChatId, onActiveChat: open });
-        return true;
       } catch (error) {
-        reportOnly("ask-from-page", { matterId })(error);
-        if (isBegun) setPendingAsk(matterId, question);
-        return isBegun;
+        const reason = describeMutationError("ask-from-page", error, { matterId }, NOT_SENT);
+        if (!isBegun) return reason;
+        setPendingAsk(matterId, question);
       }
+      return undefined;
     },
     [matterId, send, latest],
   );

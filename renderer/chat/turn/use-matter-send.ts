@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { useLatest } from "../../kit";
+import { reportOnly, useLatest } from "../../kit";
 import { chatTitle } from "./chat-title";
 import type { Effort } from "./effort";
 import type { ChatId, MessageId } from "./turn-writers";
@@ -34,6 +34,7 @@ export function useMatterSend(matterId: MatterId) {
   useEffect(() => gate.set(isLoaded), [gate, isLoaded]);
 
   const createChat = useMutation(backend.chats.createChat);
+  const discardIfBlank = useMutation(backend.chats.discardIfBlank);
   const turns = useTurns();
 
   const send = useCallback(
@@ -42,11 +43,17 @@ export function useMatterSend(matterId: MatterId) {
       await gate.wait(GATE_WAIT_MS);
       const chatId = activeChatId ?? (await createChat({ matterId, title: chatTitle(content) }));
       const matterName = latestMatter.current?.name || "this matter";
-      await turns.start({ chatId, message: content, matterId, matterName, model, effort, existingUserMessageId });
+      try {
+        await turns.start({ chatId, message: content, matterId, matterName, model, effort, existingUserMessageId });
+      } catch (error) {
+        // A chat that bears the question's name and holds nothing would read as a lost question.
+        if (chatId !== activeChatId) discardIfBlank({ chatId }).catch(reportOnly("chat-discard-blank", { matterId }));
+        throw error;
+      }
       if (chatId !== activeChatId) request.onActiveChat(chatId);
       return { sent: true };
     },
-    [matterId, gate, createChat, turns, latestMatter],
+    [matterId, gate, createChat, discardIfBlank, turns, latestMatter],
   );
   return { send };
 }

@@ -15,16 +15,16 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
   const field = useRef<HTMLTextAreaElement>(null);
   const enhancer = usePromptEnhance(draft.text, draft.change, field, { matterId });
   const [isAsking, setIsAsking] = useState(false);
-  const [hasFailed, setHasFailed] = useState(false);
+  const [problem, setProblem] = useState<string>();
   const question = draft.text.trim();
   const canAsk = question !== "" && !isAsking;
   const ask = async () => {
     if (!canAsk) return;
     setIsAsking(true);
-    setHasFailed(false);
-    const isTaken = await onAsk(question, (chatId) => draft.moveTo(chatId, question));
-    if (isTaken) draft.removeSent(undefined, question);
-    setHasFailed(!isTaken);
+    setProblem(undefined);
+    const refusal = await onAsk(question, (chatId) => draft.moveTo(chatId, question));
+    if (!refusal) draft.removeSent(undefined, question);
+    setProblem(refusal);
     setIsAsking(false);
   };
   return (
@@ -34,9 +34,9 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
         void ask();
       }}
     >
-      {hasFailed && (
+      {problem && (
         <div className="mb-2">
-          <ModalError>Your question was not sent. Check your connection and try again.</ModalError>
+          <ModalError>{problem}</ModalError>
         </div>
       )}
       <WritingFrame
