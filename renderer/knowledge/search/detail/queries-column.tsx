@@ -57,7 +57,7 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
           </div>
           {!canSend && (
             <p className="text-ui text-pretty text-muted">
-              {isStopped
+              {canRun
                 ? "This search is stopped — hover STOPPED above to resume it. Its pages stay open to review either way."
                 : "Web Search is off for this matter."}
             </p>
