@@ -121,6 +121,8 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
       serviceWorkers: "block",
       permissions: [],
     });
+    // Print views open the printer's dialog by themselves, and behind that one the browser prints nothing else.
+    await context.addInitScript("window.print = () => {}");
     const page = await context.newPage();
     context.on("page", (other) => other !== page && other.close().catch(() => {}));
     await holdInWeb(page, findPlace);

@@ -40,7 +40,7 @@ beforeAll(async () => {
   const inside = `localhost:${portOf(secret)}`;
   const hostile = `<title>Notice</title><h1>Unpaid fines</h1><img src="http://127.0.0.1:${portOf(secret)}/picture">
     <iframe src="http://${inside}/frame"></iframe><iframe src="http://[::1]:${portOf(secret)}/six"></iframe>
-    <script>alert("stay");open("http://${inside}/popup");
+    <script>alert("stay");print();open("http://${inside}/popup");
     fetch("http://${inside}/script",{mode:"no-cors"}).catch(()=>{});
     new WebSocket("ws://${inside}/socket");onbeforeunload=()=>"stay";setInterval(()=>location.reload(),200)</script>`;
   web = await open(({ url, headers }, response) => {
