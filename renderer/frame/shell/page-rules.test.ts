@@ -4,6 +4,7 @@ import { pageOf, windowTitle } from "./page-rules";
 test.each([
   ["/matters/m1?section=people", "/matters/m1?section=documents", false],
   ["/matters/m1", "/matters/m1?doc=d1&page=3", true],
+  ["/matters/m1?section=search", "/matters/m1?section=search&inv=i1", false],
   ["/clients", "/matters", false],
 ])("%s and %s: the same page is %s", (one, other, isSame) => {
   const [a = "", b = ""] = [one, other].map((address) => {

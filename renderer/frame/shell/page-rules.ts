@@ -1,7 +1,7 @@
 const APP = "Tolvo Law";
 
 /** What tells one page from the next; other parts of an address change something on the same page. */
-const PAGE_PARAMS = ["section", "drawer", "chat", "tab"];
+const PAGE_PARAMS = ["section", "drawer", "chat", "tab", "inv", "site"];
 
 export function pageOf({ pathname, search }: { pathname: string; search: string }): string {
   const params = new URLSearchParams(search);
