@@ -3,7 +3,7 @@ import { CircleAlert } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import { errName, formatDate, PlainButton, reportCaught, Spinner, StatusDot, Strip } from "../../kit";
+import { errName, PlainButton, reportCaught, Spinner, StatusDot, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
 import { runBatch } from "./run-batch";
 
@@ -19,10 +19,17 @@ type IngestProgressStripProps = {
   skipped?: number;
   /** Opens the host's list of what is still in work. */
   onShow?: () => void;
+  /** False for those who may only read. */
+  canRetry?: boolean;
 };
 
 /** How far a list of documents has been read; starts anew what failed. */
-export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: IngestProgressStripProps) {
+export function IngestProgressStrip({
+  uploading = 0,
+  skipped = 0,
+  canRetry = true,
+  ...props
+}: IngestProgressStripProps) {
   const { documents, permanent, onShow } = props;
   const { retried, error, retry } = useRetryFailed();
   if (!documents) return null;
@@ -42,7 +49,7 @@ export function IngestProgressStrip({ uploading = 0, skipped = 0, ...props }: In
               Show {inFlight + skipped} ›
             </PlainButton>
           )}
-          {failed.length > 0 && (
+          {canRetry && failed.length > 0 && (
             <PlainButton
               size="sm"
               look="soft"
@@ -83,7 +90,9 @@ function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
       </span>
       <p className="flex flex-wrap gap-x-3">
         <span>All {counted(total, "document")} ready</span>
-        {lastAdded && <span className="text-small leading-5 text-muted">Last added {formatDate(lastAdded)}</span>}
+        {lastAdded && (
+          <span className="text-small leading-5 text-muted">Last added {new Date(lastAdded).toLocaleDateString()}</span>
+        )}
         {skipped > 0 && onShow && (
           <button type="button" onClick={onShow} className="font-medium text-ink hover:underline">
             {skipped} skipped ›

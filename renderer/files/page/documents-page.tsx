@@ -62,8 +62,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   const isEmpty = file.hasAllRows && known.length === 0;
   const strips = (
     <>
-      <ReadingStrip matterId={matterId} file={file} progress={progress} />
-      <OcrHoldStrip matterId={matterId} />
+      <ReadingStrip matterId={matterId} file={file} progress={progress} canWrite={canWrite} />
+      {canWrite && <OcrHoldStrip matterId={matterId} />}
       {canWrite && <DuplicateCandidatesStrip matterId={matterId} />}
       <AwaitingReviewBand matterId={matterId} canWrite={canWrite} />
     </>

@@ -14,7 +14,12 @@ const isSkipped = (row: UploadRow) => Boolean(row.notice && row.info);
  * How far the case file has been read, and behind it every file that is still in work. It alone follows each piece of
  * an upload, so that the page does not have to.
  */
-export function ReadingStrip(props: { matterId: Id<"projects">; file: CaseFileView; progress: IngestProgressMap }) {
+export function ReadingStrip(props: {
+  matterId: Id<"projects">;
+  file: CaseFileView;
+  progress: IngestProgressMap;
+  canWrite: boolean;
+}) {
   const { file, progress } = props;
   const rows = useUploads(props.matterId);
   const pending = useMemo(() => rows.filter((row) => row.status !== "done" || row.info), [rows]);
@@ -32,6 +37,7 @@ export function ReadingStrip(props: { matterId: Id<"projects">; file: CaseFileVi
         uploading={pending.filter(isActive).length}
         skipped={skipped.length}
         onShow={() => setIsOpen(true)}
+        canRetry={props.canWrite}
       />
       <InFlightDrawer
         open={isOpen}

@@ -78,7 +78,9 @@ function OpenRequest({ request, canWrite }: { request: FileRequest; canWrite: bo
   };
   return (
     <li className="flex min-h-9 flex-wrap items-center gap-x-3 gap-y-1 py-1 pr-4 pl-13 text-ui">
-      <span className="font-semibold">{recipientName}</span>
+      <span title={recipientName} className="max-w-60 truncate font-semibold">
+        {recipientName}
+      </span>
       <span className="min-w-0 truncate text-soft">{recipientEmail}</span>
       <span className="text-small text-muted">
         sent {formatDate(createdAt)} · expires {formatDate(expiresAt)}
