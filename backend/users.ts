@@ -1,6 +1,7 @@
 import { v } from "convex/values";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
+import { hasWebSetup } from "./lib/backendSettings";
 import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
@@ -9,7 +10,6 @@ import { consumeTicket } from "./lib/objectStorage";
 import { addressText, findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
-import { hasWebSetup } from "./lib/services";
 import { slugOf } from "./lib/slugs";
 import { maybeText } from "./schema/fields";
 import { clientInfo, ownProfile } from "./schema/people";

@@ -1,6 +1,6 @@
 /** Runs in the window before the page's own scripts and gives the page its only road to the desktop process. */
 import { contextBridge, type IpcRendererEvent, ipcRenderer, webFrame, webUtils } from "electron";
-import { SERVICES_ARGUMENT, SERVICES_GLOBAL } from "../shared/services";
+import { SERVICES_ARGUMENT, SERVICES_GLOBAL } from "../shared/service-addresses";
 import { type Api, type Channel, channels, type HandWrittenMembers, innerChannels, type Reply } from "./channels";
 
 contextBridge.exposeInMainWorld("api", createApi());

@@ -7,7 +7,7 @@ import { existsSync, mkdirSync, readFileSync, rmdirSync, rmSync, writeFileSync }
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { parseArgs } from "node:util";
-import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/services";
+import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/service-addresses";
 import { homeOf, personsHome, privateFolder, systemPrograms } from "./launch-environment";
 import { runSelfTest } from "./launch-self-test";
 import { chooseShell, ROOT } from "./launch-shell";

@@ -1,7 +1,7 @@
 /** The desktop process's start: a list of calls in the order in which they must happen. */
 import "./shell/user-data-folder";
 import { app, BrowserWindow } from "electron";
-import { isDevelopmentBuild } from "../shared/services";
+import { isDevelopmentBuild } from "../shared/service-addresses";
 import { initAuth, registerAuthHandlers } from "./account";
 import { registerMainBusyHandler, startAutoInstall } from "./auto-install";
 import { initClientPolicy } from "./client-policy";

@@ -139,7 +139,7 @@ function pdfData() {
 
 /**
  * A packaged page lies in a file, for which the shell may send no headers, so it also carries the policy itself.
- * @param {import("../shared/services").ServiceAddresses} services
+ * @param {import("../shared/service-addresses").ServiceAddresses} services
  * @returns {import("vite").Plugin}
  */
 function ownPolicy(services) {

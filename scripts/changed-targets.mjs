@@ -12,7 +12,7 @@ const COMMON = ["scripts/build.mjs", "package-lock.json"];
 const SOURCES = {
   renderer: ["renderer", "bridge", "shared", "backend/_generated"],
   main: ["main", "bridge", "shared", "backend/_generated"],
-  bootstrap: ["main/shell/bootstrap", "main/updater", "shared/services.ts"],
+  bootstrap: ["main/shell/bootstrap", "main/updater", "shared/service-addresses.ts"],
   preload: ["bridge", "shared"],
   local: ["local", "main", "bridge", "shared", "backend"],
   shell: ["local/shell", "package.json"],

@@ -18,8 +18,8 @@ import {
   namesFromModel,
   namesPrompt,
   papersForModel,
-} from "../lib/clientPapers/model";
-import { readNames } from "../lib/clientPapers/names";
+} from "../lib/clientPapers/readByModel";
+import { readNames } from "../lib/clientPapers/readByRules";
 import type { ReadPage } from "../lib/clientPapers/source";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";

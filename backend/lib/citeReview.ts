@@ -1,3 +1,4 @@
+import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-match";
@@ -5,7 +6,6 @@ import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-qu
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";
 import { blankRunningHeads } from "../../shared/running-heads";
-import { citationBrackets } from "../../shared/source-citations";
 import type { Doc, Id } from "../_generated/dataModel";
 
 type Report = Doc<"citationReports">;

@@ -1,6 +1,6 @@
 import { createCitationTransport } from "../../shared/legal/sources/citation-transport";
 import type { CitationTransport } from "../../shared/legal/verifier/transport";
-import { services } from "./services";
+import { services } from "./backendSettings";
 
 /** The roles under which the backend's own model calls are billed. */
 export type ModelRole =

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Admission } from "../../backend/usage";
-import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/services";
+import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/service-addresses";
 import { type Backend, startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
 import { startGateway } from "./gateway";

@@ -1,5 +1,10 @@
 /** The servers of this build, settled when the desktop process loads, and the address guard made from them. */
-import { builtServices, isDevelopmentBuild, SERVICE_VARIABLES, type ServiceAddresses } from "../../shared/services";
+import {
+  builtServices,
+  isDevelopmentBuild,
+  SERVICE_VARIABLES,
+  type ServiceAddresses,
+} from "../../shared/service-addresses";
 import { createAddressGuard } from "./address-guard";
 
 /** Where presigned addresses are signed for when the storage address names no region of its own. */

@@ -1,7 +1,7 @@
 /** The desktop process's one account, and the ways the rest of the process uses it. */
 import { app, BrowserWindow, safeStorage, shell } from "electron";
 import { channels } from "../../bridge/channels";
-import { isDevelopmentBuild } from "../../shared/services";
+import { isDevelopmentBuild } from "../../shared/service-addresses";
 import { handle, sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { smokeNote } from "../shell/self-test";

@@ -1,5 +1,4 @@
 /** The conversation of one chat: what lasts from one message of the user to the next. */
-
 import { systemClock } from "./clock";
 import {
   type EngineMessage,
@@ -17,11 +16,10 @@ import { needsCompaction } from "./history/compaction-due";
 import { takeInterjection } from "./loop/interjection";
 import { query } from "./loop/turn-loop";
 import type { ModelHandle } from "./model";
-import { abortHook, maxTurnsHook, tokenBudgetHook } from "./run-rules/stop-hooks";
+import { abortHook, DEFAULT_MAX_TURNS, maxTurnsHook, tokenBudgetHook } from "./run-rules/stop-hooks";
 
 const DEFAULT_CONTEXT_TOKENS = 200_000;
 const COMPACTION_THRESHOLD = 0.85;
-const DEFAULT_MAX_TURNS = 200;
 /** A burst of messages cuts the model's reply once, not once per line. */
 const INTERJECT_COALESCE_MS = 2000;
 

@@ -1,9 +1,8 @@
 /** Whether this copy may still be used, and the way out when it may not. */
-
 import type { ClientPolicyStatus } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "../updater";
-import type { UpdaterLog } from "../updater/engine";
+import type { UpdaterLog } from "../updater/update-library";
 import {
   CLIENT_UPDATE_REQUIRED_MESSAGE,
   type ClientVersionPolicy,

@@ -14,9 +14,9 @@ import { workspaces } from "../workspace";
 import { assembleHost } from "./assemble";
 import { sanitizedError } from "./failure-classes";
 import { createKeptTurns } from "./kept-turns";
-import { createRoundTrips } from "./round-trips";
+import { createRoundTrips } from "./questions-and-permissions";
+import { reportUpdate } from "./turn-failure-reports";
 import { createTurnWindows } from "./turn-windows";
-import { reportUpdate } from "./update-reports";
 
 let activeTurns = 0;
 /** Assistant turns that run now. */

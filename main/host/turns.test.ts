@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
 import type { SessionOwner } from "../account/signed-in-user";
-import { type ImportGateOutcome, SETTLED } from "./import-gate";
+import { type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
 import { type AgentSession, createTurnTable, type EndedTurn } from "./turns";
 
 let owner: SessionOwner | undefined;

@@ -6,7 +6,7 @@ import { isRecord } from "../../shared/is-record";
 import type { ReportError } from "../../shared/reports";
 import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
 import type { RunChanges } from "../tools/own-changes";
-import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./import-gate";
+import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
 
 const TURN_HEARTBEAT_MS = 45_000;
 /** A prompt that was read longer ago, because the turn had to wait, is read again. */

@@ -1,5 +1,5 @@
 /** What the window's page may load and whom it may talk to. */
-import { isDevelopmentBuild, type ServiceAddresses } from "../../shared/services";
+import { isDevelopmentBuild, type ServiceAddresses } from "../../shared/service-addresses";
 
 export type PolicySources = Pick<ServiceAddresses, "backend" | "storage" | "web"> & {
   /** Where the page opens its voice connection. */

@@ -1,6 +1,6 @@
 /** Where the window's page lies, and how it is told from every other. */
 import { fileURLToPath, pathToFileURL } from "node:url";
-import { isDevelopmentBuild } from "../../shared/services";
+import { isDevelopmentBuild } from "../../shared/service-addresses";
 
 export const PAGE_FILE = fileURLToPath(new URL("../renderer/index.html", import.meta.url));
 export const PRELOAD_FILE = fileURLToPath(new URL("../preload/preload.cjs", import.meta.url));

@@ -1,6 +1,11 @@
 /** The application's one main window. */
 import { BrowserWindow } from "electron";
-import { builtServices, isDevelopmentBuild, SERVICE_VARIABLES, SERVICES_ARGUMENT } from "../../shared/services";
+import {
+  builtServices,
+  isDevelopmentBuild,
+  SERVICE_VARIABLES,
+  SERVICES_ARGUMENT,
+} from "../../shared/service-addresses";
 import { attachUploadCloseGuard } from "./close-guard";
 import { installContextMenu } from "./context-menu";
 import { hardenNavigation } from "./navigation";

@@ -1,7 +1,7 @@
 /** Asks Windows for the signature of a downloaded installer. An installer never runs without its yes. */
 import { win32 } from "node:path";
-import type { UpdaterLog } from "./engine";
 import { judgeSignature, refusalText, type SignatureReport } from "./judge-signature";
+import type { UpdaterLog } from "./update-library";
 
 const SIGNATURE_CHECK_TIMEOUT_MS = 120_000;
 const SIGNATURE_CHECK_ATTEMPTS = 2;

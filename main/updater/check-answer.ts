@@ -1,7 +1,7 @@
 /** What somebody is told who has asked for an update. */
 import type { UpdateCheckResult } from "../../bridge/records";
-import type { UpdateCheck, UpdaterLog } from "./engine";
 import { type DownloadState, downloadFailureFor } from "./failed-downloads";
+import type { UpdateCheck, UpdaterLog } from "./update-library";
 
 type Facts = {
   currentVersion: string;

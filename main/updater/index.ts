@@ -100,7 +100,7 @@ export function setDowngradeMinimum(version: string | undefined): void {
 }
 
 async function start(folder: string, currentVersion: string): Promise<Running> {
-  const { openEngine } = await import("./open-engine");
+  const { openEngine } = await import("./open-update-library");
   const { engine, log } = openEngine();
   const isMac = process.platform === "darwin";
   const made = createUpdater({

@@ -1,7 +1,7 @@
 /** Quits into the installer, once nothing would be lost and the system is ready for it. */
 import type { ReportCaught, ReportError } from "../../shared/reports";
-import type { UpdateEngine, UpdaterLog } from "./engine";
 import { removeInstallMarker, writeInstallMarker } from "./install-marker";
+import type { UpdateEngine, UpdaterLog } from "./update-library";
 
 /** Time for the window to show that an install begins. */
 const INSTALL_DELAY_MS = 2_000;

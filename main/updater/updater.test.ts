@@ -4,7 +4,6 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { createAutoInstall } from "../auto-install/ticker";
 import { createSignatureVerifier } from "./ask-for-signature";
-import { guardUpdaterResponses, requireSignature } from "./engine";
 import { createInstaller, type InstallDependencies } from "./install";
 import { detectFailedInstall, pendingInstallMarkerPath } from "./install-marker";
 import {
@@ -16,6 +15,7 @@ import {
   type WindowsUpdater,
   windowsUpdater,
 } from "./testing";
+import { guardUpdaterResponses, requireSignature } from "./update-library";
 import { createUpdater, downgradeRefusal, type Updater } from "./updater";
 
 const currentVersion = "1.0.0";

@@ -3,7 +3,6 @@ import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import { messageOf, type ReportCaught } from "../../shared/reports";
 import type { ChannelPref } from "./channel-preference";
 import { answerTo, checkFailureMessage } from "./check-answer";
-import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./engine";
 import {
   type DownloadState,
   downloadFailureFor,
@@ -14,6 +13,7 @@ import {
   resolveStall,
 } from "./failed-downloads";
 import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
+import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./update-library";
 import { compareVersions, versionAtLeast } from "./versions";
 
 const CHECK_STALL_AFTER = 3;

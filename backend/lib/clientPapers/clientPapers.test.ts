@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../_generated/dataModel";
 import { readDetails } from "./details";
-import { detailsFromModel } from "./model";
-import { readNames } from "./names";
+import { detailsFromModel } from "./readByModel";
+import { readNames } from "./readByRules";
 
 const FIRM = "Whitcombe Hale LLP";
 const OWN = ["Eleanor Whitcombe"];

@@ -1,5 +1,5 @@
 import { counted } from "../../../shared/counted";
-import { readNames } from "../clientPapers/names";
+import { readNames } from "../clientPapers/readByRules";
 import type { ReadPage } from "../clientPapers/source";
 import { asWritten, MAX_ROWS, type MapContent, type MappedFile } from "./mapContent";
 

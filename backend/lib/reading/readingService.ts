@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
+import { services } from "../backendSettings";
 import type { FileType } from "../fileTypes";
-import { services } from "../services";
 
 type Method = Doc<"documentPages">["extractionMethod"];
 

@@ -4,7 +4,7 @@ import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
 import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
-import { withoutSourceTags } from "../../../shared/source-tags";
+import { withoutSourceTags } from "../../../shared/verified-tags";
 import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */

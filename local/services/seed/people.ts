@@ -1,4 +1,4 @@
-import type { Person } from "../web/people";
+import type { Person } from "../web/accounts";
 
 /** The people of the example firm who can sign in. Their ids are what the backend knows them by. */
 export const seededPeople = [

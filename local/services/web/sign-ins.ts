@@ -1,8 +1,8 @@
 /** Signing in, in the browser, and handing the sign-in over to the desktop application. */
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
+import type { openPeople, Person } from "./accounts";
 import { handOverPage, redirect, sendPage, signInPage } from "./pages";
-import type { openPeople, Person } from "./people";
 import type { openTokens } from "./tokens";
 
 const SESSION_COOKIE = "tolvo_session";

@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/reports";
 import type { QueryState, QueryUpdate } from "../conversation";
 import { isExpectedToolFailure, isUserCancelled, userCancelled } from "../failure-marks";
 import type { Tool, ToolContext } from "../tool";
-import { resultForModel } from "./result";
+import { resultForModel } from "./result-for-model";
 import { linkSignals } from "./signals";
 import { absorbSkillAllowedTools, checkSkillToolGate } from "./skill-gate";
 import { answerCall, type ToolCall } from "./tool-call";

@@ -7,7 +7,7 @@ import type { ModelMessage, ModelOutcome, ModelRequest, ModelToolCall } from "..
 import { buildAiToolDefs } from "../tool-registry";
 import { type Attempt, isCutByMessage, takePart, textSoFar } from "./attempt";
 import { deliverNotesMidReply } from "./deliver-interjections";
-import { recoverOrFail } from "./recovery";
+import { recoverOrFail } from "./retry-model-call";
 import type { Turn, Updates, Verdict } from "./turn";
 import { recordUsage } from "./usage";
 

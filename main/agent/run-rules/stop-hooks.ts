@@ -2,6 +2,8 @@
 import type { StopHook } from "../conversation";
 import { windowTokens } from "../history/compaction-due";
 
+/** So many steps a turn may take. */
+export const DEFAULT_MAX_TURNS = 200;
 const FULL_SHARE = 0.95;
 const WARNING_SHARE = 0.8;
 

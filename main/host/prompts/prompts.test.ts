@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { findRecordCites } from "../../../backend/lib/citeReview";
+import { citationBrackets } from "../../../shared/document-citations";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/draft-phrases";
-import { citationBrackets } from "../../../shared/source-citations";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/known-tools";

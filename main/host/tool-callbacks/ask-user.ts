@@ -1,7 +1,7 @@
 import type { QuestionAnswers } from "../../../bridge/records";
 import type { ReportError } from "../../../shared/reports";
 import type { AskUserDeps } from "../../tools/ask-user";
-import type { RoundTrips } from "../round-trips";
+import type { RoundTrips } from "../questions-and-permissions";
 import type { SessionFacts } from "../session-facts";
 
 /** Asks in the session's window. A stop, or a note that the user sends instead of an answer, ends the question at once. */

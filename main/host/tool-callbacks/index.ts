@@ -19,7 +19,7 @@ import { buildQuarantinedReaderRegistry } from "../../tools/reader/reader-tools"
 import type { MatterToolDeps } from "../../tools/registry";
 import { createFileSkillApprovalsStore } from "../../tools/skills/approvals";
 import { workspaces } from "../../workspace";
-import type { RoundTrips } from "../round-trips";
+import type { RoundTrips } from "../questions-and-permissions";
 import type { SessionFacts } from "../session-facts";
 import { createCallBackend, NOT_SIGNED_IN } from "./as-user";
 import { askUserCallback } from "./ask-user";

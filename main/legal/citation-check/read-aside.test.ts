@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "vite";
 import { expect, test, vi } from "vitest";
-import { replaceLearnedRuleForms } from "../../../shared/legal/citations/rule-forms";
+import { replaceLearnedRuleForms } from "../../../shared/legal/citations/known-rule-forms";
 import { readDraft } from "../../../shared/legal/verifier/draft";
 import { readDraftAside } from "./read-aside";
 

@@ -1,4 +1,4 @@
-import { learnedRuleForms } from "../../../shared/legal/citations/rule-forms";
+import { learnedRuleForms } from "../../../shared/legal/citations/known-rule-forms";
 import {
   type DraftReading,
   type DraftReadingOptions,

@@ -6,7 +6,7 @@ import {
   type CourtFileFormats,
   fileFormatRuleForCourtId,
   toolFileFormatsForCourt,
-} from "../../../shared/legal/court-rules/file-formats";
+} from "../../../shared/legal/court-rules/file-format-advice";
 import { courtNotReadyNotice, noticeFor } from "../../../shared/legal/court-rules/readiness";
 import {
   COURT_ID,

@@ -5,10 +5,10 @@
 import { execFile } from "node:child_process";
 import { promisify } from "node:util";
 import { app, dialog, shell } from "electron";
-import { isDevelopmentBuild } from "../../../shared/services";
+import { isDevelopmentBuild } from "../../../shared/service-addresses";
 import { createSignatureVerifier } from "../../updater/ask-for-signature";
 import { isOurPackage, PUBLISHER_NAMES } from "./bootstrap-policy";
-import { createRecovery, type Question } from "./recovery";
+import { createRecovery, type Question } from "./repair-installation";
 
 declare const __CRASH_REPORTS__: string;
 

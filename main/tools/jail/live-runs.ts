@@ -1,7 +1,7 @@
 /** The runs whose processes may still be there. None outlives the application. */
 import { reportCaught } from "../../shell/report";
+import type { RunTracker } from "./escaped-processes";
 import { killGroup } from "./processes";
-import type { RunTracker } from "./run-tracker";
 
 const RETIRE_RETRY_MS = 1000;
 const RETIRE_MAX_TRIES = 30;

@@ -3,9 +3,9 @@ import { existsSync, mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
+import { RunTracker } from "./escaped-processes";
 import { buildReadableRoots, macSeatbeltProfile, planSandboxExec } from "./macos";
 import { parseProcessTable, processTable } from "./processes";
-import { RunTracker } from "./run-tracker";
 
 const folder = mkdtempSync(join(tmpdir(), "platforms-"));
 

@@ -2,7 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import type { PermissionRequest } from "../../../bridge/records";
-import { createRoundTrips } from "../../host/round-trips";
+import { createRoundTrips } from "../../host/questions-and-permissions";
 import { makeWorkspace } from "../testing";
 import { createFileWebSiteAllowanceStore } from "./allowed-sites";
 import { createWebUrlAllowance, siteOf, webUrlsIn } from "./known-addresses";

@@ -4,7 +4,7 @@ import { escapeRegExp } from "../../../shared/escape-regexp";
 import { caseNameBefore } from "../../../shared/legal/citations/case-name-before";
 import type { Span } from "../../../shared/legal/citations/citation";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
-import { withoutSourceTags } from "../../../shared/source-tags";
+import { withoutSourceTags } from "../../../shared/verified-tags";
 import type { ReplyAuthority } from "./contexts";
 
 const PINPOINT_AFTER = /^,\s*(\d{1,5})(?!\d)/;

@@ -1,7 +1,7 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import { documentHref } from "../../../shared/cite-link";
+import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/document-citations";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
-import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/source-citations";
 
 /** From the normalised file name to the document's id. */
 export type DocumentMap = ReadonlyMap<string, string>;

@@ -1,5 +1,5 @@
 /** What the ask palette finds for a text, and where a question goes. */
-import { isDevelopmentBuild } from "../../../shared/services";
+import { isDevelopmentBuild } from "../../../shared/service-addresses";
 import type { IconName } from "../../kit/icon";
 import type { AreaPage } from "../../platform/pages";
 import { PAGES } from "../pages";

@@ -1,4 +1,4 @@
-import { builtServices, type ServiceAddresses } from "../../../shared/services";
+import { builtServices, type ServiceAddresses } from "../../../shared/service-addresses";
 
 declare global {
   /** Set by the preload script of a development build. */

@@ -2,7 +2,7 @@
 import type { PageViewport } from "pdfjs-dist";
 import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
 import { blankLineNumbers } from "../../../shared/line-numbers";
-import { locateQuote } from "../text/misread-quote";
+import { locateQuote } from "../text/locate-quote";
 import { isTextItem, joinPdfTextItems, type Span } from "./join-text";
 
 export type MarkBox = { left: number; top: number; width: number; height: number };

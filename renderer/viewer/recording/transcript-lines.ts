@@ -1,6 +1,6 @@
 /** The lines of a machine transcript: their times, the captions made of them, and where quoted words stand. */
 import type { QuoteOutcome } from "../text/check-quote";
-import { locateQuote } from "../text/misread-quote";
+import { locateQuote } from "../text/locate-quote";
 
 const STAMP = /^\s*\[(\d\d):(\d\d):(\d\d)\]\s*/;
 

@@ -1,7 +1,7 @@
 /** Whether quoted words stand in a document at all, told by the text that was read from it, scans included. */
 import { blankLineNumbers } from "../../../shared/line-numbers";
 import { blankRunningHeads } from "../../../shared/running-heads";
-import { locateQuote } from "./misread-quote";
+import { locateQuote } from "./locate-quote";
 
 export type QuoteCheck =
   | { state: "found"; page: number; isExact: boolean }

@@ -1,6 +1,6 @@
 /** Marks quoted words in a document that is shown as text, without changing its elements. */
 import type { QuoteOutcome } from "./check-quote";
-import { locateQuote } from "./misread-quote";
+import { locateQuote } from "./locate-quote";
 
 const BLOCKS = "p, div, li, td, th, h1, h2, h3, h4, h5, h6, section, article, header, footer, pre, dd, dt, blockquote";
 

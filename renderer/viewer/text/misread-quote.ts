@@ -1,18 +1,8 @@
-/** Where a quotation stands in a text: word for word, or nearly so, as in a scan that was read with mistakes. */
-
-import { blankLineNumbers } from "../../../shared/line-numbers";
-import { findQuote } from "../../../shared/quote-place";
-
-export type QuotePlace = { start: number; end: number; isExact: boolean };
+/** Finds a quotation in a scan that was read with mistakes: a few of its words may differ. */
 
 /** Of shorter quotations too little is left when a word is wrong. */
 const MIN_WORDS = 6;
 const WRONG_SHARE = 0.12;
-
-export function locateQuote(text: string, quote: string): QuotePlace | undefined {
-  const exact = findQuote(text, quote);
-  return exact ? { ...exact, isExact: true } : findNearly(blankLineNumbers(text), quote);
-}
 
 type Word = { word: string; start: number; end: number };
 
@@ -28,7 +18,7 @@ function wordsOf(text: string): Word[] {
 }
 
 /** The stretch that differs from the quotation by the fewest words, when nearly all stand there in their order. */
-function findNearly(text: string, quote: string): QuotePlace | undefined {
+export function findNearly(text: string, quote: string): QuotePlace | undefined {
   const wanted = wordsOf(quote).map(({ word }) => word);
   const allowed = wanted.length < MIN_WORDS ? 0 : Math.max(1, Math.floor(wanted.length * WRONG_SHARE));
   if (wanted.length < 2) return undefined;
@@ -60,3 +50,5 @@ function findNearly(text: string, quote: string): QuotePlace | undefined {
     ? { start: first.start, end: last.end, isExact: best.cost === 0 }
     : undefined;
 }
+
+export type QuotePlace = { start: number; end: number; isExact: boolean };

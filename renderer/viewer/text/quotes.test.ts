@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { checkQuote, outcomeOnCopy, type QuoteCheck, type QuoteOutcome, quoteNotice } from "./check-quote";
-import { locateQuote } from "./misread-quote";
+import { locateQuote } from "./locate-quote";
 
 const LEASE = `10.1 A notice under this Lease must be in writing and be deliv-
 ered by certified mail, return receipt requested. It takes effect when it is received.

@@ -1,6 +1,6 @@
 import { stateOfCourt } from "./case-context";
+import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
 import type { PlainText } from "./plain-text";
-import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./rule-forms";
 
 export type SetKind = "civil" | "criminal" | "general";
 

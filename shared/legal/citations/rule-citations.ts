@@ -1,5 +1,4 @@
 import { createFormTree, type FormTree, nextWord } from "./form-tree";
-import type { PlainText } from "./plain-text";
 import {
   cleanPinpoint,
   currentRuleForms,
@@ -9,7 +8,8 @@ import {
   RULE_SET_NAMES,
   type RuleForm,
   ruleKeyNumber,
-} from "./rule-forms";
+} from "./known-rule-forms";
+import type { PlainText } from "./plain-text";
 import { createListReader } from "./section-lists";
 
 export type RuleCitationMatch = {

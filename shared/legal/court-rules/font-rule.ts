@@ -1,5 +1,6 @@
 /** A court's typography as the checks of finished papers apply it, and how they tell that a paper is the court's. */
 import { escapeRegExp } from "../../escape-regexp";
+import { type CourtFormatRecord, NO_TYPOGRAPHY, ruleName } from "./record";
 import {
   faceMinSizePt,
   HOUSE_SIZE_PT,
@@ -7,8 +8,7 @@ import {
   MONOSPACED_ADVANCE_EM,
   monospacedMinSizePt,
   SERIF_FACES,
-} from "./faces";
-import { type CourtFormatRecord, NO_TYPOGRAPHY, ruleName } from "./record";
+} from "./typefaces";
 
 export type CourtFontRule = {
   /** Faces in lower case. */

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
-import { monospacedMinSizePt } from "./faces";
 import { courtFontRule, courtTriggerSource } from "./font-rule";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
 import { type CourtFormatRecord, jurisdictionOf, wordStatementForm } from "./record";
 import { renderWithFace, renderWithPreference } from "./render";
 import { courtRecord } from "./testing";
+import { monospacedMinSizePt } from "./typefaces";
 
 function preset(id: string): CourtFormatRecord {
   const record = presetCourtFormat(id);

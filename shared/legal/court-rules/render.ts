@@ -1,7 +1,7 @@
 /** Chooses the face, size and spacing in which a court's papers are set. */
-import { faceMinSizePt, HOUSE_FONT, HOUSE_SIZE_PT, SERIF_FACES } from "./faces";
 import { type CourtFormatRecord, type CourtRender, NO_TYPOGRAPHY } from "./record";
 import { paperLineSpacing } from "./spacing";
+import { faceMinSizePt, HOUSE_FONT, HOUSE_SIZE_PT, SERIF_FACES } from "./typefaces";
 
 /** Of a court's list of faces the first of these is taken. */
 const LIST_PREFERENCE = [

@@ -1,11 +1,10 @@
 /** Gets a court's format rules: from the store while they are fresh, from the registry, or from what stands in. */
-
 import { DAY_MS } from "../../day-ms";
 import { isRecord } from "../../is-record";
 import type { ReportCaught } from "../../reports";
 import { isRealMiss } from "../verifier/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
-import { fileFormatRulesForJurisdiction } from "./file-formats";
+import { fileFormatRulesForJurisdiction } from "./file-format-advice";
 import { normalizeRegistryRecord } from "./normalize";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
 import { listOf, textOf } from "./raw";

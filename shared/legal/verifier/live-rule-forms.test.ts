@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
-import { replaceLearnedRuleForms } from "../citations/rule-forms";
 import { applyLiveRuleForms, ensureLiveRuleForms } from "./live-rule-forms";
 import { silentTransport } from "./testing";
 import type { SourceAnswer } from "./transport";

@@ -7,7 +7,7 @@ import {
   type RuleForm,
   replaceLearnedRuleForms,
   ruleKeyNumber,
-} from "../citations/rule-forms";
+} from "../citations/known-rule-forms";
 import type { CitationTransport } from "./transport";
 
 /** Learns how the rules are cited that the corpus took in after this program was made. */

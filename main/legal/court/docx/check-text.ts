@@ -1,10 +1,10 @@
+import { ruleName } from "../../../../shared/legal/court-rules/record";
 import {
   faceMinSizePt,
   isMonospacedFace,
   monospacedMinSizePt,
   SERIF_FACES,
-} from "../../../../shared/legal/court-rules/faces";
-import { ruleName } from "../../../../shared/legal/court-rules/record";
+} from "../../../../shared/legal/court-rules/typefaces";
 import { type CourtCheck, type CourtDocxFailure, failure } from "./findings";
 import type { MeasuredRun } from "./measure";
 

@@ -1,11 +1,10 @@
 /** Sets the text of a part in the court's face, size and line spacing. */
-
-import { faceMinSizePt } from "../../../../shared/legal/court-rules/faces";
 import { paperLineSpacing, type SpacingRange } from "../../../../shared/legal/court-rules/spacing";
 import {
   type SpacingExemption,
   singleSpacingExemptions,
 } from "../../../../shared/legal/court-rules/spacing-exemptions";
+import { faceMinSizePt } from "../../../../shared/legal/court-rules/typefaces";
 import { childOf, escapeXml, type XmlElement } from "../../../../shared/xml";
 import { keepsLineNumbers, liesIn } from "./check-spacing";
 import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";

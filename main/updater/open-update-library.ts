@@ -4,9 +4,9 @@ import log from "electron-log/main";
 import electronUpdater, { type NsisUpdater } from "electron-updater";
 import { reportCaught } from "../shell/report";
 import { createSignatureVerifier } from "./ask-for-signature";
-import type { UpdaterLog } from "./engine";
-import { guardUpdaterResponses, requireSignature, type UpdateEngine } from "./engine";
 import { PUBLISHER_NAMES } from "./release-settings";
+import type { UpdaterLog } from "./update-library";
+import { guardUpdaterResponses, requireSignature, type UpdateEngine } from "./update-library";
 
 export function openEngine(): { engine: UpdateEngine; log: UpdaterLog } {
   const { autoUpdater } = electronUpdater;

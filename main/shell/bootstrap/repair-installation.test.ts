@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { decide, describeError, isOurPackage, makeMarker, parseMarker } from "./bootstrap-policy";
-import { createRecovery, type Question, type RecoveryDependencies } from "./recovery";
+import { createRecovery, type Question, type RecoveryDependencies } from "./repair-installation";
 
 const MINUTE_MS = 60_000;
 const NOW = Date.parse("2027-01-01T12:00:00Z");

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { FileFormatEntry } from "../courts/file-format-entry";
 import { COURT_MATCHERS, FILING_FILE_FORMAT_RULES } from "../courts/word-only-filings";
-import { matcherForCourtId, toolFileFormatsForCourt } from "./file-formats";
+import { matcherForCourtId, toolFileFormatsForCourt } from "./file-format-advice";
 
 const entry = (fields: Partial<FileFormatEntry>): FileFormatEntry => ({
   document: "brief",

@@ -1,5 +1,4 @@
 /** What the updater needs of the library that fetches and installs updates, and what that library is taught first. */
-
 import type { AppUpdater, NsisUpdater } from "electron-updater";
 import type { ReportCaught } from "../../shared/reports";
 import type { SignatureVerifier } from "./ask-for-signature";

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
-import { type LocalServices, startServices } from "../index";
+import { type LocalServices, startServices } from "..";
 
 const data = mkdtempSync(join(tmpdir(), "tolvo-account-"));
 let services: LocalServices;

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
-import { corpusGateReminder, createImportGate, type ImportStatus, SETTLED } from "./import-gate";
+import { corpusGateReminder, createImportGate, type ImportStatus, SETTLED } from "./arriving-documents-gate";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -2,7 +2,6 @@
  * Holds a turn while the matter's documents are still coming in, unless the user wants to start with what is there,
  * and tells the model what it can't read yet: an answer from half the documents must not pass for one from all.
  */
-
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { QueryUpdate } from "../../shared/chat";

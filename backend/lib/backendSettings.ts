@@ -1,5 +1,5 @@
 import type { StorageAccess, StorageKeys } from "../../shared/presign";
-import type { ServiceAddresses } from "../../shared/services";
+import type { ServiceAddresses } from "../../shared/service-addresses";
 
 /** What the server functions know of the services around them; whoever runs them sets it as `tolvoServices`. */
 export type BackendSettings = ServiceAddresses & {

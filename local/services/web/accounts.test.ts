@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { createClock } from "../clock";
 import { writeJsonFile } from "../files";
-import { openPeople } from "./people";
+import { openPeople } from "./accounts";
 
 test("signing out everywhere else also ends what was kept before sign-ins were told apart", () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-people-"));
