@@ -17,6 +17,8 @@ export type TransferOptions = {
   /** The longest time without progress. */
   stallMs?: number;
   signal?: AbortSignal;
+  /** Calls `send` once a connection is free for the upload; the file is open by then. */
+  connect?: <Result>(send: () => Promise<Result>) => Promise<Result>;
   /** What a download may deliver at most. */
   maxBytes?: number;
   onProgress?: (bytes: number) => void;

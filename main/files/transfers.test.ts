@@ -239,6 +239,19 @@ test("uploads send their true length, again after a busy answer, and hand every 
   expect(requests.at(-1)?.headers["content-length"]).toBe("0");
 });
 
+test("an upload that waits for a connection has not stalled, and is sent once it has one", async () => {
+  const path = join(folder, "up.txt");
+  writeFileSync(path, "0123456789");
+  answers = [send(200)];
+  const connect: TransferOptions["connect"] = async (begin) => {
+    await new Promise((done) => setTimeout(done, 150));
+    expect(requests).toHaveLength(0);
+    return begin();
+  };
+  expect(await putFile(url, {}, path, { ...options, connect, stallMs: 50 })).toEqual({ ok: true, status: 200 });
+  expect(bodies).toEqual(["0123456789"]);
+});
+
 test("a file that can't be opened fails its own upload only", async () => {
   const path = join(folder, "gone.pdf");
   const stray: unknown[] = [];

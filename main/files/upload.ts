@@ -16,10 +16,8 @@ export async function putBytes(
   body: Uint8Array,
   options: TransferOptions = {},
 ): Promise<PutResult> {
-  const { ok, status } = await put(url, headers, body.byteLength, options, async () => ({
-    body: [body],
-    close: () => {},
-  }));
+  const source = { read: () => [body], close: () => {} };
+  const { ok, status } = await put(url, headers, body.byteLength, options, async () => source);
   return { ok, status };
 }
 
@@ -45,23 +43,24 @@ export function putFileRange(
   end: number,
   options: TransferOptions = {},
 ): Promise<PutResult & { etag: string | null }> {
-  return put(url, headers, end - start + 1, options, async (watchdog) => {
+  return put(url, headers, end - start + 1, options, async () => {
     // Opened first: a stream that can't open its file says so before anybody listens, which would end the process.
     const handle = await open(absPath);
     const file = handle.createReadStream({ start, end, highWaterMark: UPLOAD_PIECE_BYTES });
     file.on("error", () => undefined);
+    file.read(0); // The first piece is there when the connection is.
     let sent = 0;
-    const chunks = async function* () {
+    const read = async function* (onPiece: () => void) {
       for await (const chunk of file) {
         sent += chunk.length;
-        watchdog.bump();
+        onPiece();
         options.onProgress?.(sent);
         yield chunk as Uint8Array;
       }
       // The storage would wait for the rest.
       if (sent < end - start + 1) throw new Error("The file was cut off while it was uploading.");
     };
-    return { body: chunks(), close: () => file.destroy() };
+    return { read, close: () => file.destroy() };
   });
 }
 
@@ -71,32 +70,36 @@ function withContentLength(headers: Record<string, string>, bytes: number): Reco
   return { ...Object.fromEntries(others), "content-length": String(bytes) };
 }
 
-type Body = { body: PutBody; close: () => void };
+/** What is sent; `onPiece` hears that it goes on. */
+type Source = { read: (onPiece: () => void) => PutBody; close: () => void };
 
 async function put(
   url: string,
   headers: Record<string, string>,
   bytes: number,
   options: TransferOptions,
-  openBody: (watchdog: Watchdog) => Promise<Body>,
+  openSource: () => Promise<Source>,
 ): Promise<PutResult & { etag: string | null }> {
-  return withRetries(options, () =>
-    withWatchdog(options.stallMs, "Upload", options.signal, async (watchdog) => {
-      const { body, close } = await openBody(watchdog);
-      try {
-        const { signal } = watchdog;
-        const answer = await httpPut(url, withContentLength(headers, bytes), body, signal).catch((error) => {
-          throw signal.aborted ? error : networkFailure(url, 1, error);
-        });
-        watchdog.bump();
-        const { status, statusText, etag } = answer;
-        // An upload goes where its address was signed for, or nowhere.
-        if (status >= 300 && status <= 399) throw new RedirectRefusedError("not an allowed address");
-        if (RETRYABLE_STATUSES.has(status)) throw new HttpTransferError(status, statusText);
-        return { ok: status >= 200 && status <= 299, status, etag };
-      } finally {
-        close();
-      }
-    }),
-  );
+  const { connect = (send) => send() } = options;
+  return withRetries(options, async () => {
+    const source = await openSource();
+    try {
+      return await connect(() =>
+        withWatchdog(options.stallMs, "Upload", options.signal, (watchdog) => send(source, watchdog)),
+      );
+    } finally {
+      source.close();
+    }
+  });
+
+  async function send({ read }: Source, { signal, bump }: Watchdog) {
+    const answer = await httpPut(url, withContentLength(headers, bytes), read(bump), signal).catch((error) => {
+      throw signal.aborted ? error : networkFailure(url, 1, error);
+    });
+    const { status, statusText, etag } = answer;
+    // An upload goes where its address was signed for, or nowhere.
+    if (status >= 300 && status <= 399) throw new RedirectRefusedError("not an allowed address");
+    if (RETRYABLE_STATUSES.has(status)) throw new HttpTransferError(status, statusText);
+    return { ok: status >= 200 && status <= 299, status, etag };
+  }
 }

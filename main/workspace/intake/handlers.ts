@@ -7,6 +7,7 @@ import { createConnections } from "../../../shared/limiter";
 import { errorCode } from "../../../shared/reports";
 import { UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
 import { uploadFile, uploadFileRange } from "../../files/allowed-transfers";
+import type { TransferOptions } from "../../files/transfer-attempts";
 import { handle, handleFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { hashFile } from "../file-hash";
@@ -102,9 +103,9 @@ export function registerNativeIntakeHandlers(): void {
     return hashes;
   });
 
-  /** The addresses of uploads that wait for a connection. */
-  const waiting = new Set<string>();
-  handle(intake.withdraw, (url) => void waiting.delete(url));
+  /** Uploads that wait for a connection, by their addresses. */
+  const waiting = new Map<string, AbortController>();
+  handle(intake.withdraw, (url) => waiting.get(url)?.abort());
   handleFrom(innerChannels.intakePut, async (window, { absPath, url, headers, token, start, end, batch }) => {
     if (typeof absPath !== "string" || typeof url !== "string") return { ok: false, status: 0, etag: null };
     const file = picked.requirePickedFor(absPath, url);
@@ -117,15 +118,28 @@ export function registerNativeIntakeHandlers(): void {
       toldAt = Date.now();
       send(window, innerChannels.intakeProgress, { token, sent });
     };
-    const options = typeof token === "string" ? { onProgress } : {};
-    waiting.add(url);
-    return connections(typeof batch === "string" ? batch : url, async () => {
-      if (!waiting.delete(url)) return { ok: false, status: 0, etag: null };
+    const withdrawal = new AbortController();
+    waiting.set(url, withdrawal);
+    const options: TransferOptions = {
+      ...(typeof token === "string" && { onProgress }),
+      signal: withdrawal.signal,
+      connect: (begin) =>
+        connections(typeof batch === "string" ? batch : url, () => {
+          // What has begun is sent to its end.
+          waiting.delete(url);
+          return begin();
+        }),
+    };
+    try {
       if (isRange) {
-        return steadily(file, { start, fileSize }, () => uploadFileRange(url, headers, file, start, end, options));
+        return await steadily(file, { start, fileSize }, () =>
+          uploadFileRange(url, headers, file, start, end, options),
+        );
       }
       const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
       return { ...sent, etag: null };
-    });
+    } finally {
+      waiting.delete(url);
+    }
   });
 }
