@@ -12,6 +12,7 @@ import { createPatientQueue, createQueue, withinTime } from "./queue";
 import { type Changes, createReads, type Reads } from "./reads";
 import type { Records } from "./records";
 import { type RequestKey, recallResult, rememberResult } from "./repeated-requests";
+import { createRush } from "./rush";
 import type { Schema } from "./schema";
 import { findFault } from "./validation";
 
@@ -24,8 +25,8 @@ export type Call = {
   identity: Identity | null;
   /** Set for calls from outside, which reach public functions only. */
   isFromClient?: boolean;
-  /** Whose call it is, for those who hear of its commits. */
-  origin?: unknown;
+  /** Stands for this call before those who hear of its commits. */
+  origin?: object | undefined;
   /** Set for work in the background: it lets everybody else go first. */
   canWait?: boolean;
 };
@@ -49,7 +50,7 @@ export type MutationOptions = {
 };
 
 /** Runs after each commit, before anything else reads or writes. */
-export type CommitListener = (changes: Changes, origin: unknown) => void;
+export type CommitListener = (changes: Changes, origin?: object) => void;
 
 export type Runner = ReturnType<typeof createRunner>;
 
@@ -73,6 +74,7 @@ export function createRunner(
 ) {
   const listeners = new Set<CommitListener>();
   const transactions = createPatientQueue();
+  const rush = createRush();
   const exclusively = <Result>(task: () => Promise<Result>, canWait?: boolean) =>
     transactions(() => runOutside(task), canWait);
 
@@ -158,7 +160,7 @@ export function createRunner(
     }, canWait);
   }
 
-  function tellListeners(changes: Changes, origin: unknown): void {
+  function tellListeners(changes: Changes, origin?: object): void {
     for (const listener of listeners) {
       try {
         listener(changes, origin);
@@ -174,6 +176,8 @@ export function createRunner(
     now,
     exclusively,
     transact,
+    /** Whether windows' calls pour in. */
+    isRushed: rush.isOn,
     onCommit: (listener: CommitListener) => void listeners.add(listener),
 
     /** Only for those who hold the records already: inside `exclusively` or a commit listener. */
@@ -193,6 +197,7 @@ export function createRunner(
 
     /** Runs a mutation for somebody who tells nobody outside of it before the records are flushed. */
     async commit(call: Call, { key, answer, alongside }: MutationOptions = {}): Promise<string> {
+      if (call.isFromClient) rush.note();
       const target = find(call, "mutation");
       const change = async (rows: Rows) => {
         const known = key && recallResult(records, key);
@@ -206,6 +211,7 @@ export function createRunner(
     },
 
     async action(call: Call): Promise<string> {
+      if (call.isFromClient) rush.note();
       const inner = ({ name, args }: Record<string, unknown>): Call => ({
         name: name as string,
         args: args as JSONValue,

@@ -24,6 +24,8 @@ type Job = Document & { name: string; args: Value[]; scheduledTime: number; rest
 
 const MAX_ACTIONS = 8;
 const RETRY_MS = 10_000;
+/** While windows' calls pour in, due calls begin one by one, so far apart. */
+const RUSH_GAP_MS = 100;
 const MEMORY_MS = 7 * DAY_MS;
 // Timers stand still while the computer sleeps: looking again keeps a call from coming hours late.
 const MAX_TIMER_MS = 60_000;
@@ -42,6 +44,7 @@ export async function startScheduler(
   const inOrder = createQueue();
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
+  let lastStart = 0;
   /** Nobody else writes the rows that this is read from. */
   let nextRecurring = Infinity;
 
@@ -107,12 +110,19 @@ export async function startScheduler(
     if (!isStopped) await transact((rows) => setState(rows, job, outcome), call).catch(console.error);
   }
 
-  async function runDue(): Promise<void> {
+  const restMs = (): number => (runner.isRushed() ? Math.max(lastStart + RUSH_GAP_MS - performance.now(), 0) : 0);
+
+  async function runDue(isPressing = false): Promise<void> {
     if (isStopped) return;
     clearTimeout(timer);
     try {
       await queueRecurring();
-      for (let job = findDue(); job && actions.size < MAX_ACTIONS && !isStopped; job = findDue()) await start(job);
+      while (actions.size < MAX_ACTIONS && !isStopped && (isPressing || restMs() === 0)) {
+        const job = findDue();
+        if (!job) break;
+        lastStart = performance.now();
+        await start(job);
+      }
     } catch (error) {
       report("The scheduler", error);
       timer = setTimeout(wake, RETRY_MS);
@@ -120,12 +130,12 @@ export async function startScheduler(
     }
     const next = Math.min(firstJob("pending")?.scheduledTime ?? Infinity, nextRecurring);
     if (next < Infinity && actions.size < MAX_ACTIONS && !isStopped) {
-      timer = setTimeout(wake, Math.min(Math.max(next - now(), 0), MAX_TIMER_MS));
+      timer = setTimeout(wake, Math.min(Math.max(next - now(), restMs()), MAX_TIMER_MS));
     }
   }
 
   function wake(): void {
-    void inOrder(runDue);
+    void inOrder(() => runDue());
   }
 
   const recurringRows = (): Document[] =>
@@ -194,7 +204,7 @@ export async function startScheduler(
     /** Resolves when nothing is due any more, also of what the due calls left behind. */
     async settle(): Promise<void> {
       do {
-        await inOrder(runDue);
+        await inOrder(() => runDue(true));
         await Promise.all(actions);
       } while (!isStopped && (findDue() || actions.size > 0));
     },

@@ -49,7 +49,7 @@ export function startSyncServer(server: Server, runner: Runner, verifyToken: Ver
   }
 
   runner.onCommit((changes, origin) => {
-    for (const session of sessions) session.note(changes, session === origin);
+    for (const session of sessions) session.note(changes, origin);
   });
 
   const pings = setInterval(() => {

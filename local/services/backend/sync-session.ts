@@ -38,6 +38,8 @@ export type Connection = {
  * one. After a quiet while several may follow at once, and nobody waits longer than the longest rest.
  */
 const REST = { share: 2, charactersPerMs: 1000, savedMs: 50, maxMs: 150 };
+/** While windows' calls pour in, each of them changes the same lists: these are answered only now and then. */
+const RUSH_REST = { share: 12, maxMs: 300, stepMs: 20 };
 
 const LONGEST_FAREWELL_MS = 10_000;
 
@@ -66,8 +68,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
   let sentCharacters = 0;
   /** The client settles a mutation only when a transition reaches its version, also one that changes no query. */
   let owesTransition = false;
-  /** Version of the last own write that touched a query. */
-  let ownWrite = 0;
+  /** By call: the version of its last write that touched a query. */
+  const touchedBy = new WeakMap<object, number>();
 
   const session = {
     receive(message: ClientMessage): Promise<void> {
@@ -79,11 +81,11 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     },
 
     /** Called with every commit, while nothing else can read or write. */
-    note(changes: Changes, isOwn: boolean): void {
+    note(changes: Changes, origin: object | undefined): void {
       const touched = [...queries].filter(([, { reads }]) => reads.areTouchedBy(changes));
       if (touched.length === 0) return;
       for (const [id] of touched) stale.add(id);
-      if (isOwn) ownWrite = runner.records.version;
+      if (origin) touchedBy.set(origin, runner.records.version);
       void keepUp();
     },
 
@@ -110,6 +112,8 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
         await outgoing;
         const rest = restUntil - performance.now();
         if (rest > 0) await pause(rest);
+        const rushUntil = end + Math.min(RUSH_REST.share * (end - start), RUSH_REST.maxMs);
+        while (runner.isRushed() && performance.now() < rushUntil) await pause(RUSH_REST.stepMs);
       }
     } catch (error) {
       connection.fail(error);
@@ -238,10 +242,11 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
       const failure = { errorMessage: "Your sign-in had to be renewed. Please try again." };
       return send(JSON.stringify(failedResponse("ActionResponse", requestId, failure)));
     }
+    const origin = {};
     try {
-      const value = await runner.action(toCall(udfPath, args[0] ?? {}));
+      const value = await runner.action({ ...toCall(udfPath, args[0] ?? {}), origin });
       // Whoever waited for the action finds what it did in the queries.
-      if (ownWrite > reached.ts) await bringUpToDate();
+      if ((touchedBy.get(origin) ?? 0) > reached.ts) await bringUpToDate();
       const head = { type: "ActionResponse", requestId, success: true, logLines: [] };
       send(`${JSON.stringify(head).slice(0, -1)},"result":${value}}`);
     } catch (error) {
@@ -254,7 +259,6 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
     args,
     identity,
     isFromClient: true,
-    origin: session,
   });
 
   /** Sends in order, and nothing that a loss of power could still take back. */
