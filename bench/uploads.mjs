@@ -4,6 +4,8 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
+import { api } from "../backend/_generated/api.js";
 import { openApplication } from "./lib/application.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
@@ -51,6 +53,7 @@ async function uploadWithWindow() {
   await page.request.post(`${new URL(page.url()).origin}/__shell/direct`, { data: order });
   await page.getByRole("button", { name: "Drop or choose a folder" }).click();
   await page.getByRole("button", { name: "Process" }).waitFor({ timeout: 600_000 });
+  await allRead();
   const time = await timed(async () => {
     await page.getByRole("button", { name: "Process" }).click();
     await page.getByText(/^Uploading \d+ of/).waitFor();
@@ -78,11 +81,18 @@ async function uploadWithCurl() {
   const config = join(scratch, "curl.txt");
   writeFileSync(config, lines.slice(0, -1).join("\n"));
   const args = ["--no-progress-meter", "--parallel", "--parallel-max", String(CONNECTIONS), "--config", config];
+  await allRead();
   const time = await timed(
     () => new Promise((done) => spawn("curl", args, { stdio: ["ignore", "ignore", "inherit"] }).once("exit", done)),
   );
   rmSync(folder, { recursive: true });
   return time;
+}
+
+/** The documents of the round before are read first, so that this disturbs neither side. */
+async function allRead() {
+  const { forMatter } = api.ingestProgress;
+  while ((await backend.query(forMatter, { matterId })).length > 0) await setTimeout(200);
 }
 
 async function memory() {
