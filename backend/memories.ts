@@ -11,6 +11,8 @@ import { memoryCategory, memoryScope } from "./schema/chats";
 type Memory = Doc<"memories">;
 const MIN_LENGTH = 8;
 const MAX_LENGTH = 1500;
+/** The assistant reads every note at every turn: one that held a whole deposition would leave no room for anything else. */
+const MAX_TYPED_LENGTH = 20_000;
 
 /** The oldest first. Of too many the newest stay. */
 async function notesOf(
@@ -120,12 +122,12 @@ export const addNote = mutation({
   handler: async (ctx, { matterId, content }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
-    if (!content.trim()) invalid("The note is empty.");
+    const text = noteText(content);
     await ctx.db.insert("memories", {
       scope: "matter",
       ownerId: matterId,
       category: "context",
-      content: content.trim(),
+      content: text,
       state: "active",
       writtenBy: "person",
       authorUserId: user._id,
@@ -140,11 +142,11 @@ export const updateNote = mutation({
   handler: async (ctx, { matterId, memoryId, content }) => {
     const found = await requireNote(ctx, matterId, memoryId);
     if (!found) return notFound("This note is no longer there.");
-    if (!content.trim()) invalid("The note is empty.");
+    const text = noteText(content);
     // What somebody from outside has put into the firm's words isn't the firm's word any more.
     const matter = await ctx.db.get(matterId);
     const byGuest = found.byGuest || (matter !== null && (await isGuest(ctx, matter)));
-    await ctx.db.patch(memoryId, { content: content.trim(), byGuest });
+    await ctx.db.patch(memoryId, { content: text, byGuest });
     await audit(ctx, { action: "matter.memory.update", matterId });
   },
 });
@@ -157,6 +159,13 @@ export const removeNote = mutation({
     await audit(ctx, { action: "matter.memory.delete", matterId });
   },
 });
+
+function noteText(content: string): string {
+  const text = content.trim();
+  if (!text) return invalid("The note is empty.");
+  if (text.length <= MAX_TYPED_LENGTH) return text;
+  return invalid("This is too long for a note. Add it to the matter's files, where Tolvo can look it up.");
+}
 
 async function requireNote(
   ctx: MutationCtx,
