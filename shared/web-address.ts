@@ -9,6 +9,9 @@ export function parseWebAddress(text: string): URL | undefined {
   return isPublicHost(url.hostname) ? url : undefined;
 }
 
+/** The one form in which two addresses of a site are compared. */
+export const siteAddress = ({ host, pathname }: URL): string => `https://${host}${pathname.replace(/\/$/, "")}`;
+
 export const notWebAddress = (text: string): string => `“${text.trim().slice(0, 80)}” is not a web address.`;
 
 /** Whether an outside address may be fetched at all; names must still be resolved and tested again. */

@@ -1,4 +1,4 @@
-import { notWebAddress, parseWebAddress } from "../../../shared/web-address";
+import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -8,11 +8,10 @@ import { sitesOfParty } from "./siteBriefs";
 
 type Website = NonNullable<Doc<"parties">["websites"]>[number];
 
-/** The one form in which two addresses of a site are compared; refuses what isn't a public web address. */
+/** The form in which an address is kept; refuses what isn't a public web address. */
 export function siteUrl(text: string): string {
   const url = parseWebAddress(text);
-  if (!url) return invalid(notWebAddress(text));
-  return `https://${url.host}${url.pathname.replace(/\/$/, "")}`;
+  return url ? siteAddress(url) : invalid(notWebAddress(text));
 }
 
 export const hostOf = (url: string): string => new URL(url).host;

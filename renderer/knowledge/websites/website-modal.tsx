@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { notWebAddress, parseWebAddress } from "../../../shared/web-address";
+import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import {
   BaseModal,
   ChoiceCards,
@@ -214,12 +214,16 @@ function useWebsiteForm({ matterId, organizationId, parties, commented }: Websit
     event.preventDefault();
     if (!isReady || isBusy) return;
     // Otherwise a mistyped address would leave a company of that name among the matter's parties.
-    if (!parseWebAddress(address)) return setProblem(notWebAddress(address));
+    const url = parseWebAddress(address);
+    if (!url) return setProblem(notWebAddress(address));
+    // Added once more without a comment, a site keeps what somebody has said of it.
+    const known = commented ? undefined : chosen?.sites.find((site) => site.url === siteAddress(url));
     setIsBusy(true);
     setProblem(undefined);
     try {
       const partyId = await findParty();
-      if (partyId) await setSite({ matterId, partyId, url: address.trim(), comment: comment.trim() });
+      if (partyId)
+        await setSite({ matterId, partyId, url: address.trim(), comment: comment.trim() || known?.comment || "" });
       onSaved();
     } catch (failure) {
       setIsBusy(false);
