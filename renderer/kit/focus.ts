@@ -102,6 +102,10 @@ if (typeof document !== "undefined") {
     lastWriting.at = Date.now();
   };
   document.addEventListener("keydown", listen, true);
+  // Held a moment too long, Return would also press what has the focus next: the answer of another dialog.
+  document.addEventListener("keydown", (press) => {
+    if (press.repeat && press.key === "Enter" && document.activeElement?.matches("button")) press.preventDefault();
+  });
   document.addEventListener("pointerdown", listen, true);
 }
 

@@ -105,6 +105,25 @@ test("letters that are being typed reach their field although a dialog opens, an
   expect(document.activeElement).toBe(field);
 });
 
+test("a key that is held presses no second button, and goes on writing", () => {
+  render(
+    <>
+      <button type="button">Process</button>
+      <textarea />
+    </>,
+  );
+  const hold = (element: HTMLElement, repeat: boolean) => {
+    element.focus();
+    return fireEvent.keyDown(element, { key: "Enter", repeat });
+  };
+  const button = screen.getByRole("button");
+  expect([hold(button, false), hold(button, true), hold(screen.getByRole("textbox"), true)]).toEqual([
+    true,
+    false,
+    true,
+  ]);
+});
+
 test("a drawer over a part of the window leaves the rest in use", () => {
   const drawer = (anchorClassName?: string) => (
     <Drawer open title="Party" onClose={() => {}} anchorClassName={anchorClassName} />

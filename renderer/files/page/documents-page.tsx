@@ -110,7 +110,10 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
                   file={file}
                   actions={actions}
                   mayFileWork={mayFileWork}
-                  isAllArchived={archived.filter(({ _id }) => selection.has(_id)).length === selection.ticked.length}
+                  isAllArchived={
+                    selection.ticked.length > 0 &&
+                    archived.filter(({ _id }) => selection.has(_id)).length === selection.ticked.length
+                  }
                   onMove={() => setOpen({ kind: "move", ids: selection.ticked as DocumentId[] })}
                   onNewSet={() => setOpen({ kind: "new-set" })}
                 />

@@ -4,7 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { BaseModal, errName, PlainButton, PrimaryButton, reportCaught, Stamp } from "../../kit";
+import { BaseModal, errName, ofFirstPress, PlainButton, PrimaryButton, reportCaught, Stamp } from "../../kit";
 import { confirmBatch, discardBatch, type IntakePrep, summarizeBlocked } from ".";
 
 const NEW_MATTER_MS = 15 * 60_000;
@@ -38,24 +38,25 @@ export function UploadConfirmDialog(props: {
     confirmBatch(batch.id);
   };
   const cancel = () => discardBatch(batch.id);
+  // The next set of files may be asked about in the same place.
   return (
     <BaseModal
       title={toUpload.length === 1 ? "Confirm file upload" : "Confirm file uploads"}
       onRequestClose={cancel}
       footer={
         <>
-          <PlainButton onClick={cancel} className="mr-auto -ml-3.5 text-danger!">
+          <PlainButton onClick={ofFirstPress(cancel)} className="mr-auto -ml-3.5 text-danger!">
             <X aria-hidden="true" className="icon" />
             Cancel
           </PlainButton>
           {toUpload.length > 0 ? (
-            <PrimaryButton data-first-focus="" onClick={process}>
+            <PrimaryButton data-first-focus="" onClick={ofFirstPress(process)}>
               <Check aria-hidden="true" className="icon" />
               Process
             </PrimaryButton>
           ) : (
             leftOut.length > 0 && (
-              <PrimaryButton data-first-focus="" onClick={() => confirmBatch(batch.id)}>
+              <PrimaryButton data-first-focus="" onClick={ofFirstPress(() => void confirmBatch(batch.id))}>
                 Show details
               </PrimaryButton>
             )
