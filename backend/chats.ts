@@ -5,6 +5,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
+import { previewOf } from "./lib/chats/chatPreview";
 import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
 import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
@@ -17,7 +18,6 @@ import {
   newestMessage,
   nextOrder,
   openReply,
-  previewOf,
   streamingReplies,
   touchChat,
 } from "./lib/chats/turns";

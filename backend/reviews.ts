@@ -1,6 +1,6 @@
 import { v } from "convex/values";
-import { type DraftCitation, readDraft } from "../shared/legal/verifier/draft";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
+import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";

@@ -5,7 +5,7 @@
 import { type Infer, v } from "convex/values";
 import { isRecord } from "../../shared/is-record";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
-import type { DraftCitation } from "../../shared/legal/verifier/draft";
+import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sentence-bounds";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { findQuote } from "../../shared/quote-place";

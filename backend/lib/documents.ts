@@ -3,15 +3,12 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
-import { MIB } from "./objectStorage";
+import { needsSpeechFile } from "./largeRecordings";
 import { cleanReceivedPath } from "./paths";
 import { recordDocument } from "./today/counts";
 import { audit } from "./writeAudit";
 
 export type DocumentRow = Doc<"documents">;
-
-/** Recordings above this size are transcribed from a small sound file that the desktop process makes. */
-const SIDECAR_ABOVE_BYTES = 200 * MIB;
 
 export function toDocumentRecord(document: DocumentRow) {
   const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, ...shown } = document;
@@ -66,13 +63,12 @@ export async function registerDocument(
   fields: NewDocument,
   version: VersionFacts = { source: "upload", byAgent: false },
 ): Promise<Id<"documents">> {
-  const isRecording = fields.fileType === "audio" || fields.fileType === "video";
   const documentId = await ctx.db.insert("documents", {
     ...fields,
     relativePath: (fields.relativePath && cleanReceivedPath(fields.relativePath)) || undefined,
     status: "pending",
     updatedAt: Date.now(),
-    ...(isRecording && fields.sizeBytes > SIDECAR_ABOVE_BYTES && { sidecar: { needed: true, attempts: 0 } }),
+    ...(needsSpeechFile(fields) && { sidecar: { needed: true, attempts: 0 } }),
   });
   await recordDocument(ctx, fields, 1);
   await ctx.db.insert("documentVersions", {

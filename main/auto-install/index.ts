@@ -7,9 +7,7 @@ import { activeUploads, hasUnsaved } from "../shell/close-guard";
 import { reportError } from "../shell/report";
 import { liveWindow } from "../shell/window";
 import { getUpdaterSnapshot, performInstall } from "../updater";
-import { createAutoInstall } from "./ticker";
-
-const TICK_MS = 60_000;
+import { createAutoInstall, TICK_MS } from "./ticker";
 
 export function startAutoInstall(): void {
   if (!app.isPackaged) return;

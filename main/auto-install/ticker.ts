@@ -1,5 +1,4 @@
 /** Looks once a minute whether a downloaded update can install itself without anybody losing anything. */
-
 import type { RestartReport } from "../../bridge/records";
 import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "../updater";
@@ -81,3 +80,5 @@ export function createAutoInstall(deps: AutoInstallDependencies) {
     pending.get(reply.id)?.({ busy: busy.slice(0, MAX_REASONS), touched: reply.touched !== false });
   }
 }
+
+export const TICK_MS = 60_000;

@@ -12,9 +12,10 @@ import { errorCode } from "../../shared/reports";
 import { handle, handleFrom } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { fetchAllowedBytes, uploadBytes } from "./allowed-transfers";
+import { isOpenable } from "./openable-files";
 import { replaceFile } from "./replace-file";
 import { createSaveLocation, type SaveLocation } from "./save-location";
-import { isOpenable, offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./saved-file-names";
+import { offeredFilename, pathWithExtension, sanitizeFilename, saveFiltersFor } from "./saved-file-names";
 
 export function registerFileHandlers(): void {
   handle(channels.file.fetch, (url) => fetchAllowedBytes(url));

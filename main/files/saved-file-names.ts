@@ -2,11 +2,6 @@
 import { extname, parse } from "node:path";
 import { cutText } from "../../shared/cut-text";
 
-/** Only these are handed to the system's default application; anything else is shown in its folder. */
-export const OPENABLE_DOCUMENT_EXTENSIONS: ReadonlySet<string> = new Set(
-  ".pdf .doc .docx .xls .xlsx .ppt .pptx .png .jpg .jpeg .gif .webp .heic .txt .md .csv .json .rtf".split(" "),
-);
-
 const KIND_NAMES: Record<string, string> = {
   ".docx": "Word Document",
   ".doc": "Word 97-2003 Document",
@@ -22,8 +17,6 @@ const KIND_NAMES: Record<string, string> = {
 const MAX_NAME_CHARS = 200;
 const MAX_NUMBERED_NAME = 999;
 const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
-
-export const isOpenable = (path: string) => OPENABLE_DOCUMENT_EXTENSIONS.has(extname(path).toLowerCase());
 
 /** The one rule for file names that come from outside. */
 export const sanitizeFilename = (name: string): string => safeName(name, /[^\p{L}\p{N} ._-]+/gu);

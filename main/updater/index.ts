@@ -9,14 +9,12 @@ import { confirmLoss, letClose } from "../shell/close-guard";
 import { reportCaught, reportError } from "../shell/report";
 import { liveWindow } from "../shell/window";
 import { type ChannelPref, readChannelPref, saveChannelPref } from "./channel-preference";
+import { CHECK_EVERY_MS, FIRST_CHECK_MS } from "./check-times";
 import { scrubUpdaterMessage } from "./failures";
 import { createInstaller } from "./install";
 import { detectFailedInstall } from "./install-marker";
 import { DOWNLOADS_URL } from "./release-settings";
 import { createUpdater, type Updater, type UpdaterEvents } from "./updater";
-
-const FIRST_CHECK_MS = 5_000;
-const CHECK_EVERY_MS = 10 * 60_000;
 
 export type UpdaterSnapshot = {
   /** An installed build, which can update itself. */

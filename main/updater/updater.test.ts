@@ -6,6 +6,7 @@ import { createAutoInstall } from "../auto-install/ticker";
 import { createSignatureVerifier } from "./ask-for-signature";
 import { createInstaller, type InstallDependencies } from "./install";
 import { detectFailedInstall, pendingInstallMarkerPath } from "./install-marker";
+import { downgradeRefusal } from "./refuse-downgrade";
 import {
   type Feed,
   installer,
@@ -16,7 +17,7 @@ import {
   windowsUpdater,
 } from "./testing";
 import { guardUpdaterResponses, requireSignature } from "./update-library";
-import { createUpdater, downgradeRefusal, type Updater } from "./updater";
+import { createUpdater, type Updater } from "./updater";
 
 const currentVersion = "1.0.0";
 const log = { info: () => {}, warn: () => {} };

@@ -13,16 +13,12 @@ import {
   resolveStall,
 } from "./failed-downloads";
 import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
+import { downgradeRefusal } from "./refuse-downgrade";
 import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./update-library";
-import { compareVersions, versionAtLeast } from "./versions";
+import { versionAtLeast } from "./versions";
 
 const CHECK_STALL_AFTER = 3;
-/** Older versions can't read what newer ones have written. */
-const DOWNGRADE_FLOOR = "0.3.9";
-
 type CheckReason = "initial" | "periodic" | "on-demand" | "channel-change";
-type DowngradeRefusal = "below-floor" | "below-policy-minimum";
-
 export type UpdaterEvents = {
   downloaded: { version: string; releaseNotes?: string };
   withdrawn: { version: string };
@@ -312,17 +308,6 @@ export function createUpdater(deps: UpdaterDependencies) {
     }
     return answerTo(result, { currentVersion, heldVersion, download, webHost: deps.webHost, log });
   }
-}
-
-/** Why an older version may not replace the running one; nothing when it may, or is not older. */
-export function downgradeRefusal(
-  offered: string,
-  current: string,
-  minimum: string | undefined,
-): DowngradeRefusal | undefined {
-  if (versionAtLeast(offered, current)) return undefined;
-  if (compareVersions(offered, DOWNGRADE_FLOOR) < 0) return "below-floor";
-  return minimum && compareVersions(offered, minimum) < 0 ? "below-policy-minimum" : undefined;
 }
 
 function isFirst(seen: WeakSet<object>, error: unknown): boolean {

@@ -10,7 +10,7 @@ import {
   relatedMatterFolders,
   uniqueSourceRelPaths,
 } from "../../shared/workspace-paths";
-import { createPathIndex, type PathIndex } from "./path-index";
+import { createPathIndex, type PathIndex } from "./imprecise-paths";
 
 /** What the backend's lists tell of each document. */
 export type DocumentRow = FunctionReturnType<typeof api.documents.listLite>["page"][number];

@@ -1,14 +1,13 @@
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { previewOf } from "./chatPreview";
 import { noteSummary, renewSummary } from "./chatSummary";
 import { noteReview } from "./reviewNotes";
 import { isLive, SILENCE_MS, silenceEndsAt } from "./silentReplies";
 
 type Message = Doc<"chatMessages">;
 type Blocks = Exclude<Message["content"], string>;
-
-const PREVIEW_LENGTH = 140;
 
 export function streamingReplies(ctx: QueryCtx, chatId: Id<"chats">): Promise<Message[]> {
   return ctx.db
@@ -107,16 +106,6 @@ export async function touchChat(ctx: MutationCtx, chat: Doc<"chats">, change: Pa
   const now = Date.now();
   await ctx.db.patch(chat._id, { ...change, updatedAt: now });
   if (chat.matterId) await ctx.db.patch(chat.matterId, { lastActivityAt: now });
-}
-
-export function previewOf(content: Message["content"]): string {
-  const text =
-    typeof content === "string"
-      ? content
-      : content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
-  // A line of plain words: neither marks of emphasis, headings and quotations, nor the note about attached files.
-  const plain = text.replace(/\*\*|`|^(?:#{1,6}|>) |\s*\[Attached files? for this question[^\]]*\]\s*$/gm, "");
-  return plain.replace(/\s+/g, " ").trim().slice(0, PREVIEW_LENGTH);
 }
 
 function withoutRunningSteps(content: Message["content"]): Message["content"] {

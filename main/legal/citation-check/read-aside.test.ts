@@ -5,7 +5,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "vite";
 import { expect, test, vi } from "vitest";
 import { replaceLearnedRuleForms } from "../../../shared/legal/citations/known-rule-forms";
-import { readDraft } from "../../../shared/legal/verifier/draft";
+import { readDraft } from "../../../shared/legal/verifier/read-draft";
 import { readDraftAside } from "./read-aside";
 
 const PAGE = `Section 1331 provides: “The district courts shall have original jurisdiction of all civil actions.” 28 U.S.C. § 1331.

@@ -4,7 +4,7 @@ import {
   type DraftReadingOptions,
   type DraftWork,
   readDraft,
-} from "../../../shared/legal/verifier/draft";
+} from "../../../shared/legal/verifier/read-draft";
 import { runInWorker } from "../../shell/in-worker";
 import { reportError } from "../../shell/report";
 

@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import { app } from "electron";
-import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
+import type { CourtFormatStore } from "../../../shared/legal/court-rules/get-court-rules";
 import { reportCaught } from "../../shell/report";
 import { createCourtFormatStore } from "./kept-court-formats";
 

@@ -2,12 +2,19 @@
 import { z } from "zod";
 import { briefContentsForDrafting } from "../../../shared/legal/court-rules/brief-contents";
 import { builderRecordRelPath, toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
+import { renderWithPreference } from "../../../shared/legal/court-rules/choose-typeface";
 import {
   type CourtFileFormats,
   fileFormatRuleForCourtId,
   toolFileFormatsForCourt,
 } from "../../../shared/legal/court-rules/file-format-advice";
-import { courtNotReadyNotice, noticeFor } from "../../../shared/legal/court-rules/readiness";
+import {
+  type CourtFormatHost,
+  listRecords,
+  type NotCarried,
+  resolveCourt,
+} from "../../../shared/legal/court-rules/get-court-rules";
+import { courtNotReadyNotice, noticeFor } from "../../../shared/legal/court-rules/missing-rules";
 import {
   COURT_ID,
   type CourtFormatRecord,
@@ -15,13 +22,6 @@ import {
   jurisdictionOf,
   ruleName,
 } from "../../../shared/legal/court-rules/record";
-import { renderWithPreference } from "../../../shared/legal/court-rules/render";
-import {
-  type CourtFormatHost,
-  listRecords,
-  type NotCarried,
-  resolveCourt,
-} from "../../../shared/legal/court-rules/resolve";
 import { spacingByPaper } from "../../../shared/legal/court-rules/spacing";
 import { courtIndexEntry } from "../../../shared/legal/courts/court-index";
 import { errorCode } from "../../../shared/reports";

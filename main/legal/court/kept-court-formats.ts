@@ -2,8 +2,8 @@
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record";
+import type { CourtFormatStore } from "../../../shared/legal/court-rules/get-court-rules";
 import { COURT_ID, type CourtFormatRecord } from "../../../shared/legal/court-rules/record";
-import type { CourtFormatStore } from "../../../shared/legal/court-rules/resolve";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 
 /** One for the whole process. `folder` is that of the host's stores. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { courtForResolver, stateOfCourt } from "../../../shared/legal/citations/case-context";
-import { captionMatches } from "../../../shared/legal/citations/case-names";
-import type { CaseByNameRow } from "../../../shared/legal/verifier/case-by-name";
+import { captionMatches } from "../../../shared/legal/citations/compare-case-names";
+import type { CaseByNameRow } from "../../../shared/legal/verifier/case-resolver-answer";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 

@@ -1,6 +1,6 @@
 /** The copy of a court's rules in the matter's folder, from which the document builders set up a paper. */
-import { pageMargins } from "./page";
-import { checkedByHand } from "./readiness";
+import { checkedByHand } from "./missing-rules";
+import { pageMargins } from "./paper-and-margins";
 import { type CourtFormatRecord, ruleName, wordStatementForm } from "./record";
 import { type SpacingKind, singleSpacedKinds } from "./spacing-exemptions";
 

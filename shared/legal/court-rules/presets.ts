@@ -1,6 +1,6 @@
+import { chooseRender } from "./choose-typeface";
 import { PRESETS } from "./preset-rows";
 import { type CourtFormatRecord, canonicalCourtId } from "./record";
-import { chooseRender } from "./render";
 
 export const PRESET_COURT_IDS: readonly string[] = PRESETS.map(({ id }) => id);
 

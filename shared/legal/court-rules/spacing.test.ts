@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pageMargins } from "./page";
+import { pageMargins } from "./paper-and-margins";
 import { presetCourtFormat } from "./presets";
 import { bodyLineSpacing, paperLineSpacing, requiredLineSpacing, spacingByPaper, spacingWords } from "./spacing";
 import { singleSpacedKinds, singleSpacingExemptions } from "./spacing-exemptions";

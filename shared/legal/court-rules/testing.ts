@@ -1,6 +1,6 @@
 /** Court records for tests, with only what matters to each. */
+import { chooseRender } from "./choose-typeface";
 import type { CourtFormatRecord } from "./record";
-import { chooseRender } from "./render";
 
 export function courtRecord(rules: Partial<CourtFormatRecord> = {}): CourtFormatRecord {
   const record = {

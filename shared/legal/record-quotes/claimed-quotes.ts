@@ -2,8 +2,8 @@
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
 import { scanQuotations } from "../quotation-marks";
-import { isFromRecord } from "./attribution";
 import { markCitedSources } from "./source-marks";
+import { isFromRecord } from "./words-of-the-record";
 
 export type RecordQuoteClaim = { quote: string /** Counted from 1. */; unit: number };
 

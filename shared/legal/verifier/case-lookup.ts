@@ -1,7 +1,7 @@
 import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../citations/case-context";
-import { servedNameConsistent } from "../citations/case-names";
-import { CASE_LAW_SITE } from "./case-by-name";
-import type { CaseInDraft, NameInDraft } from "./draft";
+import { servedNameConsistent } from "../citations/compare-case-names";
+import { CASE_LAW_SITE } from "./case-resolver-answer";
+import type { CaseInDraft, NameInDraft } from "./read-draft";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 

@@ -1,7 +1,7 @@
 import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/case-context";
-import { captionIsGeneric, captionMatches } from "../citations/case-names";
-import type { CaseByNameRow } from "./case-by-name";
+import { captionIsGeneric, captionMatches } from "../citations/compare-case-names";
 import type { CaseVerdict } from "./case-lookup";
+import type { CaseByNameRow } from "./case-resolver-answer";
 import type { CitationTransport } from "./transport";
 
 const SHOWN_MATCHES = 3;

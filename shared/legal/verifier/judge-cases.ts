@@ -1,7 +1,7 @@
 import type { ParsedCitation } from "../citations/citation";
 import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";
-import type { CaseInDraft } from "./draft";
 import { findByName } from "./find-by-name";
+import type { CaseInDraft } from "./read-draft";
 import type { CitationVerdict } from "./verdict";
 import { type Run, remember } from "./verify-run";
 

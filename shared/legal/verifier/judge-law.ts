@@ -1,6 +1,6 @@
 import type { ParsedCitation } from "../citations/citation";
 import { LAST_TITLE } from "../citations/statute-forms";
-import type { DraftCitation } from "./draft";
+import type { DraftCitation } from "./read-draft";
 import {
   CONNECTOR_FOR,
   type CorpusPlace,

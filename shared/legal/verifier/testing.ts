@@ -1,6 +1,6 @@
 /** Research for tests: the transport's answers as the real law of the local gateway gives them, or as a test says. */
-import { parseCaseByNameResults } from "./case-by-name";
 import { candidatesFromClusters } from "./case-lookup";
+import { parseCaseByNameResults } from "./case-resolver-answer";
 import type { CaseLookupRow, CitationTransport, SourceAnswer, TransportFailure } from "./transport";
 
 type Row = Partial<CaseLookupRow> & {

@@ -1,4 +1,4 @@
-import type { CaseByNameRow } from "./case-by-name";
+import type { CaseByNameRow } from "./case-resolver-answer";
 
 /** `code` tells an outage from a refusal, so that neither is taken for a citation that does not exist. */
 export type TransportFailure = { error: string; code?: string };

@@ -1,7 +1,7 @@
 import type { ReportCaught } from "../../reports";
 import type { CitationKind } from "../citations/citation";
 import { cacheable } from "./cache-rules";
-import type { DraftReading, DraftReadingOptions } from "./draft";
+import type { DraftReading, DraftReadingOptions } from "./read-draft";
 import type { HealthTally } from "./source-health";
 import type { CitationTransport } from "./transport";
 import type { CitationVerdict, SourceHealthTally, VerdictCache } from "./verdict";

@@ -1,10 +1,10 @@
+import { createSourceDesk } from "./ask-sources";
 import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
-import { type DraftCitation, type DraftReading, readDraft } from "./draft";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { judgeLoose } from "./judge-uncited-quotes";
 import { ensureLiveRuleForms } from "./live-rule-forms";
-import { createSourceDesk } from "./source-desk";
+import { type DraftCitation, type DraftReading, readDraft } from "./read-draft";
 import { createHealthTally } from "./source-health";
 import { quoteUnplaced } from "./statute-verdicts";
 import type { CitationVerdict } from "./verdict";

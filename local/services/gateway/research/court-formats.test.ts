@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { briefContentsFindings } from "../../../../shared/legal/court-rules/brief-findings";
-import { effectiveLimitsFor } from "../../../../shared/legal/court-rules/limits";
-import { normalizeRegistryRecord } from "../../../../shared/legal/court-rules/normalize";
+import { effectiveLimitsFor } from "../../../../shared/legal/court-rules/length-limits";
+import { courtPageReadiness } from "../../../../shared/legal/court-rules/missing-rules";
 import { PRESET_COURT_IDS } from "../../../../shared/legal/court-rules/presets";
-import { courtPageReadiness } from "../../../../shared/legal/court-rules/readiness";
+import { normalizeRegistryRecord } from "../../../../shared/legal/court-rules/read-registry-record";
 import { courtFormats } from "./court-formats";
 
 const recordOf = (id: string) => {

@@ -1,7 +1,7 @@
 /** Says of a generated paper whether it keeps its court's format, and what a repair would mend. */
 import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
+import { type PreferredFace, renderWithPreference } from "../../../../shared/legal/court-rules/choose-typeface";
 import { type CourtFormatRecord, type LengthLimit, ruleName } from "../../../../shared/legal/court-rules/record";
-import { type PreferredFace, renderWithPreference } from "../../../../shared/legal/court-rules/render";
 import { isLetterOrMemo } from "../letter-or-memo";
 import { verifyPaper } from "./check-paper";
 import { repairPaper } from "./conform";

@@ -2,7 +2,7 @@ import {
   effectiveLimitsFor,
   parseWordStatement,
   type WordStatement,
-} from "../../../../shared/legal/court-rules/limits";
+} from "../../../../shared/legal/court-rules/length-limits";
 import { type LengthLimit, ruleName, wordStatementForm } from "../../../../shared/legal/court-rules/record";
 import { type CourtCheck, type CourtDocxFailure, failure, unverifiable } from "./findings";
 import { countWordsOfPaper, type MeasuredParagraph } from "./measure";

@@ -1,4 +1,9 @@
-import { type PageMargins, pageMargins, paperTwips, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
+import {
+  type PageMargins,
+  pageMargins,
+  paperTwips,
+  TWIPS_PER_INCH,
+} from "../../../../shared/legal/court-rules/paper-and-margins";
 import { ruleName } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../../../shared/xml";
 import { type CourtCheck, type CourtDocxFailure, failure } from "./findings";

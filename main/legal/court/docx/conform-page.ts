@@ -1,6 +1,5 @@
 /** Gives the sections of a paper the court's paper size and margins, and its pages numbers. */
-
-import { type PageMargins, pageMargins, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/page";
+import { type PageMargins, pageMargins, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/paper-and-margins";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, childOf, type XmlElement } from "../../../../shared/xml";
 import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionPaper, sectionsOf } from "./check-page";

@@ -1,5 +1,5 @@
 /** Whether a court's record states every rule that a paper's pages need, and what to tell the user when not. */
-import { paperTwips, requiredMargins } from "./page";
+import { paperTwips, requiredMargins } from "./paper-and-margins";
 import { type CourtFormatRecord, isPageField, NO_TYPOGRAPHY, PAGE_FIELDS, type PageField } from "./record";
 import { bodyLineSpacing, paperLineSpacing } from "./spacing";
 

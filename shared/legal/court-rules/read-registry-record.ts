@@ -7,6 +7,7 @@ import {
   type RuleRef,
 } from "../courts/file-format-entry";
 import { normalizeBriefContents } from "./brief-contents";
+import { chooseRender } from "./choose-typeface";
 import { flags, listOf, numberOf, numbers, type Raw, textOf, texts, textsOf } from "./raw";
 import {
   type Certificate,
@@ -20,7 +21,6 @@ import {
   type SpacingMinimum,
   type Typeface,
 } from "./record";
-import { chooseRender } from "./render";
 
 type Rules = ReadonlyMap<string, RuleRef>;
 

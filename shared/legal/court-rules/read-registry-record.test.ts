@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { toBuilderRecord } from "./builder-record";
-import { normalizeRegistryRecord } from "./normalize";
+import { concernsPaper, courtPageReadiness, noticeFor } from "./missing-rules";
 import { presetCourtFormat } from "./presets";
-import { concernsPaper, courtPageReadiness, noticeFor } from "./readiness";
+import { normalizeRegistryRecord } from "./read-registry-record";
 import type { CourtFormatRecord } from "./record";
 import { courtRecord } from "./testing";
 

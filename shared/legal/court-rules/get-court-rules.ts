@@ -5,9 +5,9 @@ import type { ReportCaught } from "../../reports";
 import { isRealMiss } from "../verifier/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
 import { fileFormatRulesForJurisdiction } from "./file-format-advice";
-import { normalizeRegistryRecord } from "./normalize";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
 import { listOf, textOf } from "./raw";
+import { normalizeRegistryRecord } from "./read-registry-record";
 import { type CourtFormatRecord, RECORD_SHAPE } from "./record";
 
 const REFRESH_AFTER_MS = 7 * DAY_MS;

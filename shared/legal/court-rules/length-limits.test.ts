@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { broadLimitsFor, documentTermsOf, effectiveLimitsFor, limitsFor, parseWordStatement } from "./limits";
+import { broadLimitsFor, documentTermsOf, effectiveLimitsFor, limitsFor, parseWordStatement } from "./length-limits";
 import { expandAlternatives, rolesOfPhrase } from "./paper-roles";
 import { courtRecord } from "./testing";
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createPathIndex } from "./path-index";
+import { createPathIndex } from "./imprecise-paths";
 
 const index = createPathIndex();
 for (const [id, path] of [

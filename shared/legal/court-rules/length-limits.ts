@@ -1,5 +1,5 @@
 /** Finds the length limits of a court's record that bind a paper of which only the title is known. */
-import { QUALIFIERS } from "./limit-qualifiers";
+import { QUALIFIERS } from "./length-limit-qualifiers";
 import { expandAlternatives, type PaperRole, rolesOfPhrase } from "./paper-roles";
 import type { CourtFormatRecord, LengthLimit } from "./record";
 import { before } from "./spacing-papers";

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
+import { renderWithFace, renderWithPreference } from "./choose-typeface";
 import { courtFontRule, courtTriggerSource } from "./font-rule";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
 import { type CourtFormatRecord, jurisdictionOf, wordStatementForm } from "./record";
-import { renderWithFace, renderWithPreference } from "./render";
 import { courtRecord } from "./testing";
 import { monospacedMinSizePt } from "./typefaces";
 
