@@ -95,18 +95,24 @@ function Day(props: {
       {events.slice(0, CHIPS_A_DAY).map((event) => (
         <Chip key={event._id} event={event} />
       ))}
-      {more > 0 && <span className="pl-2 text-muted">+{more}</span>}
+      {more > 0 && (
+        <span data-tip={events.slice(CHIPS_A_DAY).map(labelOf).join("\n")} className="pl-2 text-muted">
+          +{more}
+        </span>
+      )}
     </button>
   );
 }
 
+const labelOf = ({ eventType, title }: CalendarEvent) => `${eventKind(eventType).short} · ${title}`;
+
 function Chip({ event }: { event: CalendarEvent }) {
-  const { short, tone } = eventKind(event.eventType);
+  const { tone } = eventKind(event.eventType);
   const look = CHIP[tone] ?? "border-tone-slate bg-tone-slate-soft text-ink";
   return (
     <span
       dir="auto"
-      data-tip={[`${short} · ${event.title}`, event.caveat].filter(Boolean).join("\n")}
+      data-tip={[labelOf(event), event.caveat].filter(Boolean).join("\n")}
       className={`truncate px-1.5 leading-[1.125rem] font-medium ${look} ${
         isUnconfirmed(event) ? "rounded-mark border border-dashed bg-transparent! leading-4!" : "border-l-2"
       }`}
