@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { Bones } from "../../kit";
 import { lazyPart } from "../../platform/pages";
+import { useQuietMoment } from "../../platform/typing-pause";
 import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
 import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./controls";
@@ -47,7 +48,10 @@ export function useLiveDraft({ documentId, isDraft, highlight, onClose }: Reques
 
   const live = state?.state === "live" ? state : undefined;
   const external = live?.externalVersion;
-  const isHidden = external?.held === "no-structure";
+  const isReplaced = external?.held === "no-structure";
+  const isMoment = useQuietMoment(isReplaced);
+  // Whoever is writing in the draft finishes the sentence first.
+  const isHidden = isReplaced && (isMoment || !hasOwnUnsavedEdits(documentId));
   const canSave = live?.canEdit === true && isDirty && !isHidden;
   const onRefused = (next: ImportRefusal | null) => note({ refusal: next });
   const onSaveIssues = (issues: SaveIssues | null) => note({ saveIssues: issues });
