@@ -36,15 +36,22 @@ test("a question in a matter becomes an answer whose sources open", async () => 
 test("a note, a reload and a stop lose nothing, and a colleague sees it all", async () => {
   const other = await joinAs("paralegal@firm.example");
   const page = await openMatter();
-  await scriptModel({ steps: [{ text: paragraphs("First", 15) }] }, { steps: [{ text: paragraphs("Then", 25) }] });
+  // On a slow machine too the note comes before the answer ends.
+  await scriptModel(
+    { steps: [{ text: paragraphs("First", 15) }, { wait: 60_000 }] },
+    { steps: [{ text: paragraphs("Then", 25) }] },
+  );
   await ask(page, "When does the lease end?");
   await page.getByText("First 2.").waitFor();
   await goTo(other, new URL(page.url()).hash);
   await other.getByText("First 2.").waitFor();
 
   await ask(page, "Only the renewal, please.");
-  await page.getByText("Then 1.").waitFor();
-  await other.getByText("Paused here for your note — continued below.").waitFor();
+  // Together: what follows soon scrolls it away.
+  await Promise.all([
+    page.getByText("Then 1.").waitFor(),
+    other.getByText("Paused here for your note — continued below.").waitFor(),
+  ]);
 
   await composer(page).fill("half a thought");
   await page.reload();
