@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from "./access";
-import { createLiftedTextCheck, createPartyCheck } from "./lib/liftedText";
+import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
 import { linksOfMatter } from "./lib/partyRecords";
 import { deviationBasis, deviationDirection } from "./schema/chats";
 import { maybeFlag, maybeNumber, maybeText, oneOf } from "./schema/fields";

@@ -105,6 +105,7 @@ import type * as lib_companySites_siteBriefs from "../lib/companySites/siteBrief
 import type * as lib_companySites_sitePages from "../lib/companySites/sitePages.js";
 import type * as lib_companySites_siteSummary from "../lib/companySites/siteSummary.js";
 import type * as lib_companySites_sites from "../lib/companySites/sites.js";
+import type * as lib_confidentialWords from "../lib/confidentialWords.js";
 import type * as lib_conflicts_clashingRoles from "../lib/conflicts/clashingRoles.js";
 import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.js";
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
@@ -120,7 +121,7 @@ import type * as lib_drafts_externalVersions from "../lib/drafts/externalVersion
 import type * as lib_drafts_mendedFlags from "../lib/drafts/mendedFlags.js";
 import type * as lib_drafts_receivePaper from "../lib/drafts/receivePaper.js";
 import type * as lib_drafts_restorePaper from "../lib/drafts/restorePaper.js";
-import type * as lib_drafts_sameTime from "../lib/drafts/sameTime.js";
+import type * as lib_drafts_savedAtSameTime from "../lib/drafts/savedAtSameTime.js";
 import type * as lib_duplicates from "../lib/duplicates.js";
 import type * as lib_emailAddresses from "../lib/emailAddresses.js";
 import type * as lib_erase from "../lib/erase.js";
@@ -140,7 +141,6 @@ import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_largeRecordings from "../lib/largeRecordings.js";
 import type * as lib_leaveFirm from "../lib/leaveFirm.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
-import type * as lib_liftedText from "../lib/liftedText.js";
 import type * as lib_limitationOnCalendar from "../lib/limitationOnCalendar.js";
 import type * as lib_machineTalk from "../lib/machineTalk.js";
 import type * as lib_matterMap_mapByModel from "../lib/matterMap/mapByModel.js";
@@ -360,6 +360,7 @@ declare const fullApi: ApiFromModules<{
   "lib/companySites/sitePages": typeof lib_companySites_sitePages;
   "lib/companySites/siteSummary": typeof lib_companySites_siteSummary;
   "lib/companySites/sites": typeof lib_companySites_sites;
+  "lib/confidentialWords": typeof lib_confidentialWords;
   "lib/conflicts/clashingRoles": typeof lib_conflicts_clashingRoles;
   "lib/conflicts/conflictHits": typeof lib_conflicts_conflictHits;
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
@@ -375,7 +376,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/mendedFlags": typeof lib_drafts_mendedFlags;
   "lib/drafts/receivePaper": typeof lib_drafts_receivePaper;
   "lib/drafts/restorePaper": typeof lib_drafts_restorePaper;
-  "lib/drafts/sameTime": typeof lib_drafts_sameTime;
+  "lib/drafts/savedAtSameTime": typeof lib_drafts_savedAtSameTime;
   "lib/duplicates": typeof lib_duplicates;
   "lib/emailAddresses": typeof lib_emailAddresses;
   "lib/erase": typeof lib_erase;
@@ -395,7 +396,6 @@ declare const fullApi: ApiFromModules<{
   "lib/largeRecordings": typeof lib_largeRecordings;
   "lib/leaveFirm": typeof lib_leaveFirm;
   "lib/letterheads": typeof lib_letterheads;
-  "lib/liftedText": typeof lib_liftedText;
   "lib/limitationOnCalendar": typeof lib_limitationOnCalendar;
   "lib/machineTalk": typeof lib_machineTalk;
   "lib/matterMap/mapByModel": typeof lib_matterMap_mapByModel;

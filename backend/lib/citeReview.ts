@@ -1,7 +1,7 @@
 import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
-import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";

@@ -1,8 +1,8 @@
 /** Keeps the installed application current: checks the feed, lets updates download and installs them on request. */
 import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import { messageOf, type ReportCaught } from "../../shared/reports";
+import { answerTo, checkFailureMessage } from "./answer-to-check";
 import type { ChannelPref } from "./channel-preference";
-import { answerTo, checkFailureMessage } from "./check-answer";
 import {
   type DownloadState,
   downloadFailureFor,

@@ -24,7 +24,7 @@ import { personName } from "../people";
 import { audit } from "../writeAudit";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
-import { type KeptBeside, keepBeside } from "./sameTime";
+import { type KeptBeside, keepBeside } from "./savedAtSameTime";
 
 /** What the computer says of the paper, beside the file itself. */
 export const paperFields = {

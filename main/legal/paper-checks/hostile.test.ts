@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed-quotes";
 import { analyzeFilingSet } from "./filing-set/analyze";
 import { absenceClaims } from "./record/absence-claims";

@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
-import type { ConformFileResult } from "../../../bridge/records";
 import {
   BaseModal,
   ModalError,
@@ -11,16 +10,10 @@ import {
 } from "../../kit";
 import { useQuietMoment } from "../../platform/typing-pause";
 import { type CourtFormatOffer, courtFormatOffers } from "./offers";
+import { REASON } from "./why-not-fixed";
 
 const FIXED_SHOWN_MS = 1200;
 
-const REASON: Record<Extract<ConformFileResult, { ok: false }>["reason"], string> = {
-  "file-in-use": "The file is open in another app. Close it in Word, then try again.",
-  "no-court": "Tolvo couldn't tell which court this filing is for, so it can't apply the court's rules.",
-  "nothing-to-fix": "Nothing Tolvo can fix automatically is left in this file.",
-  "not-a-filing": "This file doesn't read as a court filing.",
-  failed: "Tolvo couldn't fix this file. Ask Tolvo to rebuild it to the court's rules.",
-};
 const LABELS = { idle: "Fix to court rules", fixing: "Fixing…", fixed: "Fixed ✓" };
 
 /** Offers to bring a filing of the open matter into its court's format. */

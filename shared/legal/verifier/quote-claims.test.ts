@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../citations/parse-citations";
-import { needleMatches, normalizeForQuoteMatch } from "../quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
 import { pinpointInText } from "./pinpoints";
 import { readQuoteClaims } from "./quote-claims";
 

@@ -1,6 +1,6 @@
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
-import { needleMatches, normalizeForQuoteMatch } from "../quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
 import { pinpointInText } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
 import type { CitationTransport, SourceAnswer } from "./transport";

@@ -1,6 +1,6 @@
 /** Which of the matter's documents a paper speaks of by name. There may be 200,000 to ask for. */
 import { baseName } from "../../../../shared/file-names";
-import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/safe-paths";

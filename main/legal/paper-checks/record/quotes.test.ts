@@ -1,7 +1,7 @@
 import { truncateSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { recordOf } from "../testing";
 import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record-checks";

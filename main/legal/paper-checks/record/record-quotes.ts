@@ -1,7 +1,7 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { shorten } from "../../../../shared/cut-text";
-import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/quote-match";
+import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import { MATCH_CAP } from "../scan/placeholders";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createLiftedTextCheck, createPartyCheck } from "./liftedText";
+import { createLiftedTextCheck, createPartyCheck } from "./confidentialWords";
 
 const deal =
   "12.2 Supplier's total liability shall not exceed the fees paid by Calloway in the twelve months before the claim arose.";
