@@ -30,6 +30,7 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
+import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicates";
@@ -590,6 +591,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
     const isOwn = document.uploadedBy === user._id && (await findLibrary(ctx, document.clientPartyId));
     if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId))) return forbid("write");
   } else await requireRecord(ctx, "write", id);
+  await refuseWhileWritten(ctx, id);
   await removeDocument(ctx, document);
   return document;
 }

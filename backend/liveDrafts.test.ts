@@ -135,6 +135,16 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   expect(await state()).toMatchObject({ unsavedEdits: false });
 });
 
+test("a paper stays while a colleague writes in it", async () => {
+  const { as, documentId, type, save } = await openDraft("Text.");
+  const remove = (person: Person) => codeOf(as(person).mutation(api.documents.remove, { documentId }));
+  await as("paralegal").mutation(api.liveDrafts.keepOpen, { documentId });
+  await type(" Mine.", "paralegal");
+  expect(await remove("lead")).toBe("PRECONDITION_FAILED");
+  await save();
+  expect(await remove("lead")).toBe("done");
+});
+
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
   const { as, documentId, state, generate, read, type, textOf, versions } = await openDraft(
     "The first point.",

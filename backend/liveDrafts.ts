@@ -95,7 +95,8 @@ export const submitSteps = mutation({
     const before = await documentAt(ctx, syncId, version);
     const parsed = steps.map(readStep);
     const doc = parsed.reduce((current, step) => applyStep(current, step) ?? invalid(DOES_NOT_FIT), before);
-    return { ok: true, version: await appendSteps(ctx, draft, doc, parsed, clientId) };
+    const { _id: userId } = await requireUser(ctx);
+    return { ok: true, version: await appendSteps(ctx, draft, doc, parsed, clientId, userId) };
   },
 });
 

@@ -3,6 +3,7 @@ import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
 import { removeDocument } from "./lib/documents";
+import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { deleteFiles } from "./lib/erase";
 
 export const remove = action({
@@ -16,6 +17,7 @@ export const removeDraft = internalMutation({
     if (!(await ctx.db.get(workProductId))) return null;
     const draft = await requireRecord(ctx, "write", workProductId);
     const document = draft.documentId && (await ctx.db.get(draft.documentId));
+    if (document) await refuseWhileWritten(ctx, document._id);
     await ctx.db.delete(workProductId);
     if (document) await removeDocument(ctx, document);
     if (draft.storageKey) await deleteFiles(ctx, [draft.storageKey]);

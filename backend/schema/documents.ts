@@ -475,6 +475,8 @@ export const documents = {
     version: v.number(),
     step: v.string(),
     clientId: v.string(),
+    /** Of those that somebody typed. */
+    userId: v.optional(userId),
   }).index("by_sync_version", ["syncId", "version"]),
 
   courtRuleTips: defineTable({ documentId, userId, text: v.string() }),

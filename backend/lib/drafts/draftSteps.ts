@@ -6,8 +6,10 @@ import { replaceDocument } from "../../../shared/editor/replace-document";
 import { paperSchema } from "../../../shared/editor/schema";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { findUser } from "../caller";
 import { latestVersion } from "../documents";
-import { invalid } from "../errors";
+import { invalid, refuse } from "../errors";
+import { nameOfUser } from "../people";
 
 export type LiveDraft = Doc<"liveDrafts">;
 
@@ -72,6 +74,7 @@ export async function appendSteps(
   doc: Node,
   steps: readonly Step[],
   clientId: string,
+  userId?: Id<"users">,
 ): Promise<number> {
   const { syncId } = draft;
   let version = draft.latestVersion;
@@ -79,12 +82,24 @@ export async function appendSteps(
     version++;
     const text = JSON.stringify(step.toJSON());
     if (bytesOf(text) > MAX_STEP_BYTES) invalid("This is too much for one change. Paste it in smaller pieces.");
-    await ctx.db.insert("draftSteps", { syncId, version, step: text, clientId });
+    await ctx.db.insert("draftSteps", { syncId, version, step: text, clientId, userId });
   }
   await ctx.db.patch(draft._id, { latestVersion: version });
   const snapshot = await newestSnapshot(ctx, syncId, version);
   if (version - (snapshot?.version ?? 0) >= STEPS_PER_SNAPSHOT) await saveSnapshot(ctx, syncId, version, doc);
   return version;
+}
+
+/** A paper that is deleted takes along what a colleague is writing in it just now: that has to be saved or dropped first. */
+export async function refuseWhileWritten(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+  const draft = await findDraft(ctx, documentId);
+  if (!draft || (draft.openUntil ?? 0) < Date.now()) return;
+  const self = await findUser(ctx);
+  const unsaved = await stepsBetween(ctx, draft.syncId, draft.savedSyncVersion, draft.latestVersion);
+  const writerId = unsaved.find(({ userId }) => userId && userId !== self?._id)?.userId;
+  if (!writerId) return;
+  const name = (await nameOfUser(ctx, writerId)) ?? "A colleague";
+  refuse("PRECONDITION_FAILED", `${name} is writing in this paper. Delete it once those changes are saved or dropped.`);
 }
 
 export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
