@@ -1,6 +1,6 @@
 import { v } from "convex/values";
-import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
+import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";

@@ -15,7 +15,7 @@ import {
   requireRecord,
   requireUser,
 } from "./access";
-import { noteReviewOfPaper } from "./lib/chats/reviewNotes";
+import { noteReviewOfPaper } from "./lib/chats/placesToReview";
 import {
   contentTimeOf,
   type DocumentRow,

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
-import { docTypeOf } from "../shared/draft-kinds";
 import { baseName } from "../shared/file-names";
+import { docTypeOf } from "../shared/kind-by-filename";
 import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";

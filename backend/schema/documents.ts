@@ -1,6 +1,6 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
-import { DOC_TYPES } from "../../shared/draft-kinds";
+import { DOC_TYPES } from "../../shared/kind-by-filename";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
 
 const organizationId = v.id("organizations");

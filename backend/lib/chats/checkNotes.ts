@@ -2,7 +2,7 @@
 import { counted } from "../../../shared/counted";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { orderAfter } from "./reviewNotes";
+import { orderAfter } from "./placesToReview";
 import { nextOrder, touchChat } from "./turns";
 
 type Message = Doc<"chatMessages">;

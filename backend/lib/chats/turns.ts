@@ -3,7 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { previewOf } from "./chatPreview";
 import { noteSummary, renewSummary } from "./chatSummary";
-import { noteReview } from "./reviewNotes";
+import { noteReview } from "./placesToReview";
 import { isLive, SILENCE_MS, silenceEndsAt } from "./silentReplies";
 
 type Message = Doc<"chatMessages">;

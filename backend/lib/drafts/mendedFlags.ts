@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { noteReviewOfPaper } from "../chats/reviewNotes";
+import { noteReviewOfPaper } from "../chats/placesToReview";
 
 type Flags = NonNullable<Doc<"documents">["reviewFlags"]>;
 

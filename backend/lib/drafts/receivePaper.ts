@@ -1,13 +1,13 @@
 import { type Infer, v } from "convex/values";
-import { docTypeOf } from "../../../shared/draft-kinds";
 import { baseName } from "../../../shared/file-names";
+import { docTypeOf } from "../../../shared/kind-by-filename";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
-import { noteReviewOfPaper } from "../chats/reviewNotes";
+import { noteReviewOfPaper } from "../chats/placesToReview";
 import {
   addVersion,
   contentTimeOf,

@@ -18,10 +18,11 @@ import {
   sendJson,
   serve,
 } from "../http";
-import { extractText, recognisePages } from "../texts";
+import { extractText } from "../texts";
 import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
 import { findFileType } from "../texts/file-kind";
+import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";

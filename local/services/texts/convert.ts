@@ -8,11 +8,11 @@ import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { courtFonts } from "./court-fonts";
 import { readHead } from "./file-head";
-import { withCopy } from "./index";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf } from "./problems";
 import { MissingProgram, runProgram, runScript } from "./programs";
+import { withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
 const TYPICAL_MS = 6000;

@@ -6,9 +6,9 @@ import type { Heard } from "../../../backend/lib/reading/readingService";
 import { isRecord } from "../../../shared/is-record";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
-import { withCopy } from "./index";
 import { outputOf } from "./problems";
 import { runProgram } from "./programs";
+import { withCopy } from "./work-copy";
 
 /** A service of the widespread `/v1/audio` form. */
 export type SpeechService = { url: string; key?: string | undefined; model: string };

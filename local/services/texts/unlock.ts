@@ -2,8 +2,8 @@ import { createReadStream } from "node:fs";
 import { join } from "node:path";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
-import { withCopy } from "./index";
 import { runScript } from "./programs";
+import { withCopy } from "./work-copy";
 
 /** Stores a readable copy of a locked PDF under another key. */
 export async function unlockPdf(

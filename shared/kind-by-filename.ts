@@ -1,4 +1,4 @@
-/** The kinds of drafts: what a skill may declare for what it makes, and what a draft's name says. */
+/** What kind of draft a file is by its name, and the kinds that a skill may declare for what it makes. */
 import { baseName } from "./file-names";
 
 export const DOC_TYPES = [
