@@ -8,7 +8,6 @@ import { describeError } from "../run-rules/model-errors";
 import {
   ACCOUNT_CAUSE_BUDGET,
   ACCOUNT_CAUSE_NO_PROGRESS,
-  assessContract,
   contractNudge,
   missingDocuments,
 } from "../run-rules/numbered-requests";
@@ -18,7 +17,7 @@ import {
   TOOL_INTENT_NUDGE,
 } from "../run-rules/unkept-announcement";
 import type { Reply } from "./model-call";
-import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
+import { assessList, isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
 
 const MAX_CONTRACT_CONTINUATIONS = 5;
 
@@ -54,9 +53,9 @@ const wasJustReminded = ({ state, contract, contractNudges }: Turn): boolean =>
   contract !== undefined && contractNudges > 0 && state.messages.at(-1)?.content === contractNudge(contract);
 
 /** Silence after the reminder of a list says that nothing was left out: the answer before it stands. */
-function endAfterReminder({ state, contract = [], documentsProduced, remindedAnswer: text = "" }: Turn): Verdict {
+function endAfterReminder({ state, contract = [], remindedAnswer: text = "" }: Turn): Verdict {
   state.messages.pop();
-  const note = missingDocuments(contract, documentsProduced, ACCOUNT_CAUSE_NO_PROGRESS);
+  const note = missingDocuments(contract, ACCOUNT_CAUSE_NO_PROGRESS);
   return note ? { stopReason: "contract_incomplete", text, note } : { stopReason: "end_turn", text };
 }
 
@@ -94,7 +93,7 @@ async function* nudgeToolIntent(turn: Turn, answer: string): Updates<Verdict> {
 }
 
 function askForDeliverable(turn: Turn): Objection {
-  if (!turn.deliverableAsk || turn.deliverableNudged || turn.documentsProduced > 0 || isStopped(turn)) return undefined;
+  if (!turn.deliverableAsk || turn.deliverableNudged || turn.documents.size > 0 || isStopped(turn)) return undefined;
   warn(turn, "the document that the user asked for was not written");
   turn.deliverableNudged = true;
   return { moreWork: deliverableNudge(turn.deliverableAsk) };
@@ -128,14 +127,14 @@ async function askFinishGate(turn: Turn): Promise<Objection> {
 
 function holdToContract(turn: Turn, text: string): Objection {
   if (!turn.contract || isStopped(turn)) return undefined;
-  turn.contract = assessContract(turn.contract, { artifacts: turn.contractArtifacts, answerText: turn.runAnswerText });
+  turn.contract = assessList(turn);
   const done = turn.contract.filter((item) => item.done).length;
   if (done === turn.contract.length) return undefined;
   const hasProgress = turn.contractNudges === 0 || done > turn.contractDoneAtLastNudge;
   warn(turn, `${turn.contract.length - done} items of the task list are open after ${turn.contractNudges} reminders`);
   if (!hasProgress || turn.contractNudges >= MAX_CONTRACT_CONTINUATIONS) {
     const cause = hasProgress ? ACCOUNT_CAUSE_BUDGET : ACCOUNT_CAUSE_NO_PROGRESS;
-    const note = missingDocuments(turn.contract, turn.documentsProduced, cause);
+    const note = missingDocuments(turn.contract, cause);
     return note ? { stopReason: "contract_incomplete", text, note } : undefined;
   }
   turn.contractNudges++;

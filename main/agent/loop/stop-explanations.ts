@@ -1,6 +1,6 @@
 /** Ends a run by the first rule that says so, with words that tell the user what to do next. */
-import { ACCOUNT_CAUSE_BUDGET, assessContract, missingDocuments } from "../run-rules/numbered-requests";
-import type { Ending, Turn } from "./turn";
+import { ACCOUNT_CAUSE_BUDGET, missingDocuments } from "../run-rules/numbered-requests";
+import { assessList, type Ending, type Turn } from "./turn";
 
 const EXPLANATIONS: Record<string, string> = {
   "max-turns":
@@ -18,13 +18,7 @@ export function endByStopHook(turn: Turn): Ending | undefined {
     // Whoever stopped the work needs no words about it, and no account of what is missing.
     if (hook.name === "user-abort") return { stopReason };
     const explanation = EXPLANATIONS[hook.name] ?? `Stopped: ${stopReason}`;
-    return { stopReason, note: explanation + missingDocumentsOf(turn) };
+    return { stopReason, note: explanation + missingDocuments(assessList(turn), ACCOUNT_CAUSE_BUDGET) };
   }
   return undefined;
-}
-
-function missingDocumentsOf({ contract, contractArtifacts, documentsProduced, runAnswerText }: Turn): string {
-  if (!contract) return "";
-  const items = assessContract(contract, { artifacts: contractArtifacts, answerText: runAnswerText });
-  return missingDocuments(items, documentsProduced, ACCOUNT_CAUSE_BUDGET);
 }

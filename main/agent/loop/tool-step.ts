@@ -4,7 +4,7 @@ import { executeToolCall } from "../calls/execute";
 import type { ToolCall } from "../calls/tool-call";
 import type { QueryUpdate } from "../conversation";
 import { noteToolError, noteToolSuccess, toolErrorStreakNudge } from "../run-rules/error-streak";
-import { artifactLabelFor, producedDocument } from "../run-rules/produced-documents";
+import { artifactLabelFor, producedDocuments } from "../run-rules/produced-documents";
 import { detectAndHandleToolLoop } from "../run-rules/repeated-calls";
 import type { Reply } from "./model-call";
 import { isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict, warn } from "./turn";
@@ -70,5 +70,5 @@ function noteToolUpdate(turn: Turn, update: QueryUpdate, argsById: ReadonlyMap<s
   const args = argsById.get(toolCallId) ?? {};
   const label = artifactLabelFor(toolName, args, result);
   if (label) turn.contractArtifacts.push(label);
-  if (producedDocument(toolName, args, result)) turn.documentsProduced++;
+  for (const path of producedDocuments(toolName, args, result)) turn.documents.add(path);
 }

@@ -4,7 +4,7 @@ import { estimateContextTokens } from "../history/estimate";
 import type { SizeRejection } from "../history/size-rejection";
 import type { ModelHandle } from "../model";
 import { extractDeliverableAsk } from "../run-rules/deliverable-ask";
-import { extractTaskItems, newContract, type TaskContract } from "../run-rules/numbered-requests";
+import { assessContract, extractTaskItems, newContract, type TaskContract } from "../run-rules/numbered-requests";
 
 export type Turn = {
   state: QueryState;
@@ -36,7 +36,8 @@ export type Turn = {
   remindedAnswer?: string;
   deliverableAsk?: string;
   deliverableNudged: boolean;
-  documentsProduced: number;
+  /** Paths of the documents that the run has written. */
+  documents: Set<string>;
   runAnswerText: string;
   /** Held for the one step after its nudge. */
   toolIntentNudgedAnswer?: string;
@@ -83,9 +84,14 @@ export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHa
     contractArtifacts: [],
     deliverableAsk: items ? undefined : extractDeliverableAsk(asked),
     deliverableNudged: false,
-    documentsProduced: 0,
+    documents: new Set(),
     runAnswerText: "",
   };
+}
+
+/** The items of the user's list as they stand now; none when the message held no list. */
+export function assessList({ contract = [], contractArtifacts, documents, runAnswerText }: Turn): TaskContract {
+  return assessContract(contract, { artifacts: contractArtifacts, documents, answerText: runAnswerText });
 }
 
 /** The one place that ends a run. */

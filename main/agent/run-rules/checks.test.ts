@@ -3,7 +3,7 @@ import { extractDeliverableAsk } from "./deliverable-ask";
 import { hashString } from "./hash";
 import { describeError, isTransientError } from "./model-errors";
 import { assessContract, extractTaskItems, newContract } from "./numbered-requests";
-import { artifactLabelFor, producedDocument, producedPaths } from "./produced-documents";
+import { artifactLabelFor, producedDocuments, producedPaths } from "./produced-documents";
 import { announcesToolWithoutCalling } from "./unkept-announcement";
 
 describe("a task list", () => {
@@ -32,7 +32,20 @@ describe("a task list", () => {
     ["Draft the settlement letter", "", ["Generated Documents Settlement Letter docx"], true],
     ["Do it for us", "## 1. Done", [], false],
   ])("%j after %j and %j: done is %s", (item, answerText, artifacts, done) => {
-    expect(assessContract(newContract([item]), { answerText, artifacts })).toEqual([{ text: item, done }]);
+    const evidence = { answerText, artifacts, documents: new Set<string>() };
+    expect(assessContract(newContract([item]), evidence)).toEqual([{ text: item, done }]);
+  });
+
+  test.each([
+    [["Answer to Lind.docx"], [false, false, false]],
+    [
+      ["Answer to Lind.docx", "Order.docx"],
+      [true, true, false],
+    ],
+  ])("with %j written, its documents are done as soon as there are as many", (documents, done) => {
+    const list = newContract(["Draft a letter to counsel", "Draft a proposed order", "Explain section 8"]);
+    const evidence = { answerText: "", artifacts: [], documents: new Set(documents) };
+    expect(assessContract(list, evidence).map((item) => item.done)).toEqual(done);
   });
 });
 
@@ -81,7 +94,7 @@ test.each<[string, Record<string, unknown>, unknown, string[]]>([
   ["readFile", { path: "a.docx" }, undefined, []],
 ])("%s with %j and %j leaves %j", (tool, args, result, paths) => {
   expect(producedPaths(tool, args, result)).toEqual(paths);
-  expect(producedDocument(tool, args, result)).toBe(paths.length > 0 && !paths.includes("notes.json"));
+  expect(producedDocuments(tool, args, result)).toEqual(paths.filter((path) => path !== "notes.json"));
 });
 
 test("a document's label is its path in plain words", () => {

@@ -7,8 +7,10 @@ import { extractDeliverableAsk } from "./deliverable-ask";
 export type TaskItem = { text: string; done: boolean };
 export type TaskContract = TaskItem[];
 export type ContractEvidence = {
-  /** Labels of the documents that the run produced. */
+  /** Labels of what the run wrote. */
   artifacts: readonly string[];
+  /** The documents among it, by their paths: one that was built again counts once. */
+  documents: ReadonlySet<string>;
   /** All reply text of the run. */
   answerText: string;
 };
@@ -50,8 +52,16 @@ export const newContract = (items: readonly string[]): TaskContract => items.map
 
 /** Judges the open items again; one that was found done stays done. */
 export function assessContract(contract: TaskContract, evidence: ContractEvidence): TaskContract {
-  return contract.map(({ text, done }, index) => ({ text, done: done || itemAddressed(text, evidence, index + 1) }));
+  const asked = contract.filter(asksForDocument);
+  // A document's name need not resemble the words by which it was asked for.
+  const isWritten = (item: TaskItem) => asked.includes(item) && evidence.documents.size >= asked.length;
+  return contract.map((item, index) => ({
+    text: item.text,
+    done: item.done || isWritten(item) || itemAddressed(item.text, evidence, index + 1),
+  }));
 }
+
+const asksForDocument = ({ text }: TaskItem): boolean => extractDeliverableAsk(text) !== undefined;
 
 export function itemAddressed(item: string, evidence: ContractEvidence, ordinal: number): boolean {
   const words = contentWords(item);
@@ -77,11 +87,9 @@ export function contractNudge(contract: TaskContract): string {
 }
 
 /** Names the documents of the list that were not written; nothing when there are none. */
-export function missingDocuments(contract: TaskContract, documentsProduced: number, cause: string): string {
-  const asked = contract.filter(({ text }) => extractDeliverableAsk(text));
-  const missing = asked.filter(({ done }) => !done);
-  // Its name need not resemble the words by which it was asked for.
-  if (missing.length === 0 || documentsProduced >= asked.length) return "";
+export function missingDocuments(contract: TaskContract, cause: string): string {
+  const missing = contract.filter((item) => !item.done && asksForDocument(item));
+  if (missing.length === 0) return "";
   const lines = missing.map(({ text }) => `- ✗ Not written — ${text}`);
   return `\n\n---\n**Documents that are still missing:**\n${lines.join("\n")}\n\n${cause}`;
 }

@@ -17,9 +17,9 @@ export function producedPaths(toolName: string, args: Arguments, result: unknown
 }
 
 /** `writeFile` also writes notes and scripts: only a document counts there. */
-export function producedDocument(toolName: string, args: Arguments, result: unknown): boolean {
+export function producedDocuments(toolName: string, args: Arguments, result: unknown): string[] {
   const paths = producedPaths(toolName, args, result);
-  return toolName === "writeFile" ? paths.some((path) => WRITTEN_DOC_RE.test(path)) : paths.length > 0;
+  return toolName === "writeFile" ? paths.filter((path) => WRITTEN_DOC_RE.test(path)) : paths;
 }
 
 /** The paths as plain words, to compare them with what the user asked for. */
