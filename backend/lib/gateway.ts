@@ -6,7 +6,8 @@ import { services } from "./backendSettings";
 export type ModelRole =
   "prompt_enhancer" | "web_search_planner" | "intake_read" | "intake_synthesis" | "manifest" | "quality_check";
 
-const MODEL = "anthropic/claude-sonnet-5";
+/** As the provider knows it: the gateway passes the name on. */
+const MODEL = "claude-sonnet-5";
 
 function post(path: string, payload: unknown, headers: Record<string, string> = {}): Promise<Response> {
   const { gateway, gatewayKey } = services();
