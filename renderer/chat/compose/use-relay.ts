@@ -1,8 +1,7 @@
 import { useEffect } from "react";
-import type { ContentBlock } from "../../../shared/chat";
 import { reportOnly } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { normalizeBlocks } from "../thread/message-text";
+import { hasOpenQuestion } from "../thread/message-text";
 import { hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { LiveChat } from "./use-live-chat";
 
@@ -13,7 +12,7 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
     const { chatId, tail, streaming, viewerId } = chat;
     if (!chatId || !tail || !streaming || !viewerId || !chat.isMine || !hasLocalTurn(chatId)) return;
     // A question card is taken back when a message comes in, with all that was filled in.
-    if (normalizeBlocks(streaming.content).some(isOpenQuestion)) return;
+    if (hasOpenQuestion(streaming)) return;
     const isFromColleague = (author: string | undefined) => author !== undefined && author !== viewerId;
     for (const message of tail.slice(tail.indexOf(streaming) + 1)) {
       const { _id, role, content, authorUserId, authorName } = message;
@@ -31,6 +30,3 @@ export function useRelay(chat: LiveChat, relayed: Set<string>): void {
     }
   }, [agent, chat, relayed]);
 }
-
-const isOpenQuestion = (block: ContentBlock): boolean =>
-  block.type === "tool_call" && block.toolName === "askUser" && block.status === "running";

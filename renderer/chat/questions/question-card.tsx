@@ -10,16 +10,18 @@ import { forgetKeptAnswers } from "./use-kept-answers";
 export function GuidedQuestionCard(props: {
   block: StepBlock;
   pending?: PendingQuestion;
-  /** The turn was over with it, so the assistant went on with nothing. */
-  endsTurn?: boolean;
+  /** The user's note, which may answer it in other words; or nothing, for the turn was over with it. */
+  followedBy?: "note" | "nothing";
   onRespond: (requestId: string, answers: QuestionAnswers) => void;
 }) {
-  const { block, pending } = props;
+  const { block, pending, followedBy } = props;
   if (block.status === "done" || block.answers) return <AnsweredQuestions block={block} />;
   if (block.status === "error" || block.status === "blocked") {
     const isUnanswered =
       block.status === "blocked" || !block.detail || block.detail.startsWith("The user did not answer");
-    if (props.endsTurn)
+    if (isUnanswered && followedBy === "note" && block.questions?.length)
+      return <Line>Tolvo asked: {block.questions.map(({ question }) => question).join(" ")}</Line>;
+    if (followedBy)
       return <Line>{isUnanswered ? "Question went unanswered." : "Tolvo couldn't display a question."}</Line>;
     return (
       <Line>

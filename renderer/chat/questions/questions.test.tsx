@@ -112,9 +112,15 @@ describe("a question card", () => {
 
   test("claims no further work of a turn that was stopped over it", () => {
     const { container } = render(
-      <GuidedQuestionCard block={{ ...block, status: "error" }} endsTurn onRespond={vi.fn()} />,
+      <GuidedQuestionCard block={{ ...block, status: "error" }} followedBy="nothing" onRespond={vi.fn()} />,
     );
     expect(container.textContent).toBe("Question went unanswered.");
+  });
+
+  test("keeps its words above the note with which it was answered", () => {
+    const asked = { ...block, status: "blocked" as const, questions: [question("Which court?", [])] };
+    const { container } = render(<GuidedQuestionCard block={asked} followedBy="note" onRespond={vi.fn()} />);
+    expect(container.textContent).toBe("Tolvo asked: Which court?");
   });
 });
 

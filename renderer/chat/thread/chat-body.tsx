@@ -12,7 +12,7 @@ import { copyMarked } from "../reply/copy-rich";
 import type { ChatId } from "../turn/turn-writers";
 import { JumpControl } from "./jump-control";
 import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";
-import { type ChatMessage, plainText, runningReply } from "./message-text";
+import { type ChatMessage, hasOpenQuestion, plainText, runningReply } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
@@ -85,8 +85,8 @@ export function MessageThread(props: MessageThreadProps) {
   const scroll = useScrollFollow(chatId, messages, props.viewerId);
   const newest = messages.at(-1);
   const running = runningReply(messages);
-  // A question outlives neither its turn nor its chat.
-  const question = running && props.pendingQuestion;
+  // A question outlives neither its turn nor its chat, nor a note that the user sent instead of an answer.
+  const question = running && hasOpenQuestion(running) ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);

@@ -91,7 +91,8 @@ function AssistantMessage(props: MessageBubbleProps) {
   const footnotes = useCiteFootnotes(text, filenameToDocId);
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
-  const hasEnded = message.status !== "streaming" && message.stopReason !== "interrupted";
+  const isPaused = message.stopReason === "interrupted";
+  const after = message.status === "streaming" ? undefined : isPaused ? "note" : "nothing";
   return (
     <div className="relative flex flex-col gap-4" data-assistant-message="">
       <MessageHeading>Answer</MessageHeading>
@@ -102,7 +103,7 @@ function AssistantMessage(props: MessageBubbleProps) {
           {...props}
           group={group}
           isGrowing={isStreaming && group === groups.at(-1)}
-          endsTurn={hasEnded && group === groups.at(-1)}
+          followedBy={group === groups.at(-1) ? after : undefined}
           citeNumbers={footnotes.numbers}
         />
       ))}
@@ -139,8 +140,8 @@ const ReplySources = (props: { footnotes: CiteFootnotes; onOpenDocument: OpenDoc
 type GroupProps = MessageBubbleProps & {
   group: BlockGroup;
   isGrowing: boolean;
-  /** Nothing of the turn follows it, here or in a further message. */
-  endsTurn: boolean;
+  /** For the last of a message: whether the user's note interrupted it there, or nothing more of the turn came. */
+  followedBy?: "note" | "nothing";
   citeNumbers: CiteNumbers;
 };
 
@@ -175,7 +176,7 @@ function MessageGroup({ group, isGrowing, ...props }: GroupProps) {
         <GuidedQuestionCard
           block={group.block}
           pending={group.block.status === "running" ? pendingQuestion : undefined}
-          endsTurn={props.endsTurn}
+          followedBy={props.followedBy}
           onRespond={props.onRespondQuestion}
         />
       );

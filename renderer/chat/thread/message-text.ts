@@ -24,6 +24,12 @@ export function normalizeBlocks(content: Content | undefined): ContentBlock[] {
   return content ? [{ type: "text", text: content }] : [];
 }
 
+/** Whether a question card waits in the message. A note that the user sent instead has closed it. */
+export const hasOpenQuestion = ({ content }: Pick<ChatMessage, "content">): boolean =>
+  normalizeBlocks(content).some(
+    (block) => block.type === "tool_call" && block.toolName === "askUser" && block.status === "running",
+  );
+
 /** The words exactly as written, ready to be sent again. */
 export const plainText = (content: Content): string =>
   typeof content === "string" ? content : textsOf(content).join("");
