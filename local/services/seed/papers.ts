@@ -4,7 +4,7 @@ import { basename, extname, join } from "node:path";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { projectFolder } from "../files";
 import type { Objects } from "../storage/objects";
-import { extractText } from "../texts";
+import { extractText } from "../texts/extract-text";
 import { type Firm, leadOf, pick } from "./firm";
 import type { SeedMatter, SeedPaper } from "./matters";
 

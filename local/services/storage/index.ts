@@ -18,9 +18,9 @@ import {
   sendJson,
   serve,
 } from "../http";
-import { extractText } from "../texts";
 import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
+import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
 import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
