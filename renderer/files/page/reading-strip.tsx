@@ -24,7 +24,7 @@ export function ReadingStrip(props: {
   const rows = useUploads(props.matterId);
   const pending = useMemo(() => rows.filter((row) => row.status !== "done" || row.info), [rows]);
   const [isOpen, setIsOpen] = useState(false);
-  if (pending.length === 0 && file.whole?.length === 0) return null;
+  if (!pending.some(isActive) && file.whole?.length === 0) return null;
   const skipped = pending.filter(isSkipped);
   return (
     <>

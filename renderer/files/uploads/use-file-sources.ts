@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { captureDrop, errName, reportCaught, useLatest, usePassing } from "../../kit";
@@ -14,6 +14,8 @@ import {
 import { useIntakeDeps, useUploadCallers } from "./use-uploads";
 
 const HINT_MS = 4000;
+/** A folder of thousands of files takes seconds to look through, and nobody should drop it again meanwhile. */
+const LONG_MS = 400;
 
 /** The ways in which files reach a matter: chosen, dropped, pasted, or handed over by whoever shows the drop area. */
 export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
@@ -21,6 +23,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
   const deps = useIntakeDeps(matterId);
   const callers = useUploadCallers();
   const [hint, setHint] = usePassing<string>(HINT_MS);
+  const [isReading, setIsReading] = useState(false);
   const handOver = (items: readonly IntakeItem[], meta: IntakeMeta = {}) =>
     startBatch(matterId, items, meta, deps, callers);
 
@@ -64,7 +67,10 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
     const path = first && intake.pathForFile(first);
     const besides = [intake.cancelPick(), ...(path ? [intake.rememberDir(path, matterId)] : [])];
     for (const beside of besides) beside.catch((error: unknown) => reportCaught("upload-drop", errName(error)));
+    const telling = setTimeout(() => setIsReading(true), LONG_MS);
     const dropped = await read();
+    clearTimeout(telling);
+    setIsReading(false);
     if (dropped) handOver(dropped.items, dropped.meta);
     else {
       const filename = itemCount > 0 ? counted(itemCount, "dropped item") : "Dropped items";
@@ -90,7 +96,7 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
     setHint("Nothing pasteable on the clipboard — copy a file first.");
   };
 
-  return { choose, drop, paste, hint };
+  return { choose, drop, paste, hint: isReading ? "Looking through what you dropped…" : hint };
 }
 
 const isTextField = (target: EventTarget | null): boolean =>

@@ -51,6 +51,7 @@ function calmly(subscribe: (listener: () => void) => () => void) {
 }
 
 const calmUploads = calmly(subscribeUploads);
+const calmBatches = calmly(subscribeUploadBatches);
 
 export const useUploads = (matterId?: MatterId): UploadRow[] =>
   useSyncExternalStore(calmUploads, () => getUploads(matterId));
@@ -59,7 +60,7 @@ export const useUploadRun = (matterId: MatterId): UploadRun =>
   useSyncExternalStore(calmUploads, () => getUploadRun(matterId));
 
 export const useUploadBatches = (matterId?: MatterId): IntakeBatch[] =>
-  useSyncExternalStore(subscribeUploadBatches, () => getUploadBatches(matterId));
+  useSyncExternalStore(calmBatches, () => getUploadBatches(matterId));
 
 function subscribeBoth(listener: () => void): () => void {
   const stops = [subscribeUploads(listener), subscribeUploadBatches(listener)];
