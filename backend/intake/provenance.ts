@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { filedAs, shelvedAs } from "../lib/documents";
+import { refuseWhileWritten } from "../lib/drafts/draftSteps";
 import { noteInSets } from "../lib/setMembers";
 import { audit } from "../lib/writeAudit";
 import { provenance } from "../schema/documents";
@@ -11,6 +12,7 @@ export const confirmProvenance = mutation({
   args: { documentId: v.id("documents"), provenance },
   handler: async (ctx, { documentId, provenance: origin }) => {
     const { matterId, organizationId, filename } = await requireRecord(ctx, "firm", documentId);
+    if (origin !== "firm_work_product") await refuseWhileWritten(ctx, documentId);
     await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
     await noteInSets(ctx, documentId);
     const metadata = { provenance: origin, filename };
@@ -28,6 +30,7 @@ export const setShelf = mutation({
       const document = await ctx.db.get(documentId);
       if (document?.matterId !== matterId || document.source === "generated" || document.provenance === origin)
         continue;
+      if (shelf === "files") await refuseWhileWritten(ctx, documentId);
       await ctx.db.patch(documentId, { ...shelvedAs(document, origin), updatedAt: Date.now() });
       await noteInSets(ctx, documentId);
       const metadata = { provenance: origin, filename: document.filename };

@@ -90,7 +90,7 @@ export async function appendSteps(
   return version;
 }
 
-/** A paper that is deleted takes along what a colleague is writing in it just now: that has to be saved or dropped first. */
+/** A paper that is deleted, or leaves the drafts, takes along what a colleague is writing in it: that is saved or dropped first. */
 export async function refuseWhileWritten(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
   const draft = await findDraft(ctx, documentId);
   if (!draft || (draft.openUntil ?? 0) < Date.now()) return;
@@ -99,7 +99,7 @@ export async function refuseWhileWritten(ctx: MutationCtx, documentId: Id<"docum
   const writerId = unsaved.find(({ userId }) => userId && userId !== self?._id)?.userId;
   if (!writerId) return;
   const name = (await nameOfUser(ctx, writerId)) ?? "A colleague";
-  refuse("PRECONDITION_FAILED", `${name} is writing in this paper. Delete it once those changes are saved or dropped.`);
+  refuse("PRECONDITION_FAILED", `${name} is writing in this paper. Try again once those changes are saved or dropped.`);
 }
 
 export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
