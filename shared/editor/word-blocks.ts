@@ -1,6 +1,6 @@
 /** Puts the paragraphs of a Word file together as the editor has them: lists, headings, quotations, page breaks. */
 import type { EditorNode } from "./to-sections";
-import type { Mark } from "./word-numbering";
+import { isListed, type Mark } from "./word-numbering";
 import { type Paragraph, withMark, withoutBold } from "./word-text";
 
 export type Piece = Paragraph | { block: EditorNode };
@@ -37,20 +37,11 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
       open = undefined;
       const text: EditorNode = { type: "paragraph", ...(attrs && { attrs }), content: withMark(own, part) };
       if (heading) blocks.push({ ...text, type: "heading", attrs: { ...attrs, level: heading } });
-      else if (own && isListed(own)) addItem(own, part);
+      else if (own && isListed(own, isList(blocks.at(-1)), runsThrough ? counted + 1 : undefined)) addItem(own, part);
       else if (/^(?:Quote|IntenseQuote|BlockText)$/.test(style) && !textAlign) {
         blocks.push({ type: "blockquote", content: [text] });
       } else blocks.push(text);
     });
-  }
-
-  /**
-   * The editor's own lists count 1., 2., 3. Any other mark has to be written, or a paper would refer to a paragraph (c)
-   * that is none.
-   */
-  function isListed({ isBullet, label = "", level }: Mark): boolean {
-    if (isBullet || (level > 0 && isList(blocks.at(-1)))) return true;
-    return /^[1-9]\d*\.$/.test(label) && (!runsThrough || Number.parseInt(label, 10) === counted + 1);
   }
 
   /** An item of a list inside a list is a line of the outer item: the paper has no other place for it. */

@@ -19,6 +19,15 @@ type List = { form: string; levels: Level[]; styles: Map<string, number>; restar
 
 const PLAIN: Level = { format: "decimal", text: "%1.", start: 1, restartsAfter: -1, isDecimal: false };
 
+/**
+ * Whether a paragraph becomes an item of the editor's own lists, which count 1., 2., 3. Any other mark has to be
+ * written, or a paper would refer to a paragraph (c) that is none. `due`: the number that has to come next.
+ */
+export function isListed({ isBullet, label = "", level }: Mark, followsList: boolean, due?: number): boolean {
+  if (isBullet || (level > 0 && followsList)) return true;
+  return /^[1-9]\d*\.$/.test(label) && (due === undefined || Number.parseInt(label, 10) === due);
+}
+
 export function readNumbering(xml: string, styles: WordStyles): Numbering {
   const lists = readLists(xml, styles);
   /** Lists of one form go on with one count. */

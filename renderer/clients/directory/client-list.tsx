@@ -3,8 +3,8 @@ import { memo, useMemo } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { type ColumnSort, ListHead, ListRow, LongList, RowName, SortHeader, Stamp, type StampTone } from "../../kit";
 import { LeadSquare, StarButton } from "../star";
-import { ClientMatterRows } from "./client-matter-rows";
 import { type ClientRow, type ClientSortKey, clientFacts, relTime } from "./client-rows";
+import { ClientMatterRows } from "./unfolded-matters";
 
 type PartyId = Id<"parties">;
 export type ClientActions = {

@@ -38,9 +38,10 @@ import {
   type FirmMember,
   isOrganization,
 } from "./client-facts";
+import type { PartyMatter } from "./client-matters";
 import { ClientSettings } from "./client-settings";
 import { DeleteClientModal } from "./delete-client-modal";
-import { ClientOverview, type PartyMatter, StatusStamp } from "./overview";
+import { ClientOverview, StatusStamp } from "./overview";
 
 type PartyId = Id<"parties">;
 type Tab = "overview" | "documents" | "knowledge" | "settings" | "activity";

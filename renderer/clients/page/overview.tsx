@@ -1,19 +1,14 @@
 import { useQuery } from "convex/react";
-import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton, Stamp } from "../../kit";
-import { partyRoleLabel } from "../../people/party-roles";
-import { type LedgerMatterRow, MattersLedger } from "../../platform/matters-ledger";
-import { usePlatform } from "../../platform/platform";
 import { CLIENT_STATUS_TONE } from "../directory/client-list";
 import { ClientActivity } from "./client-activity";
 import { type Client, contactFacts, type FirmMember, memberName } from "./client-facts";
-
-export type PartyMatter = FunctionReturnType<typeof backend.parties.listMatters>[number];
+import { ClientMatters, type PartyMatter } from "./client-matters";
 
 const RECENT_ACTIVITY = 5;
 
-type OverviewProps = {
+export type OverviewProps = {
   client: Client;
   members: readonly FirmMember[] | undefined;
   isCompany: boolean;
@@ -123,46 +118,4 @@ function CompanyProfile({ company, onEdit }: { company: Client; onEdit: () => vo
       </Facts>
     </Door>
   );
-}
-
-type ClientMattersProps = Pick<OverviewProps, "isCompany" | "onChangeRole"> & { matters: readonly PartyMatter[] };
-
-function ClientMatters({ matters, isCompany, onChangeRole }: ClientMattersProps) {
-  const { navigate } = usePlatform();
-  const rows = matters.map((matter): LedgerMatterRow => {
-    const { matterPartyId, matterId, clientOfRecord } = matter;
-    const toSettings = () => navigate(`/matters/${matterId}?section=settings`);
-    const change = matterId && (clientOfRecord ? toSettings : onChangeRole && (() => onChangeRole(matter)));
-    return {
-      ...matter,
-      key: matterPartyId,
-      subline: (
-        <>
-          {roleLine(matter)}
-          {!isCompany && change && (
-            <button
-              type="button"
-              data-tip={clientOfRecord ? "The client is changed in the matter's Settings" : undefined}
-              aria-label={`Change the role on ${matter.matterName}`}
-              onClick={change}
-              className="relative z-1 ml-2 font-medium text-action underline decoration-line-strong underline-offset-3 opacity-0 group-hover/row:opacity-100 focus-visible:opacity-100"
-            >
-              change
-            </button>
-          )}
-        </>
-      ),
-    };
-  });
-  return (
-    <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
-      <GroupHead label="Matters" count={matters.length} />
-      <MattersLedger rows={rows} navigate={navigate} />
-    </section>
-  );
-}
-
-function roleLine({ role, clientOfRecord, clientOfRecordName }: PartyMatter): string {
-  if (role !== "client" || clientOfRecord) return partyRoleLabel(role);
-  return clientOfRecordName ? `Co-client · client of record: ${clientOfRecordName}` : "Co-client";
 }

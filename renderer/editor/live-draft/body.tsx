@@ -1,17 +1,18 @@
 /** A draft open for editing: what has to be said about it, and the paper. */
 import type { Editor } from "@tiptap/core";
-import { getVersion, sendableSteps } from "prosemirror-collab";
-import { type CSSProperties, useEffect, useMemo, useRef, useState } from "react";
+import { type CSSProperties, useMemo, useState } from "react";
 import type { HousePageSetup } from "../../../shared/editor/court-page";
-import { LinkButton, reportCaught, useLasting, useLatest, useSteady } from "../../kit";
+import { useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { useQuietMoment } from "../../platform/typing-pause";
 import { DocumentEditor, type QuoteHighlight } from "../shell/document-editor";
 import { useDraftSync } from "../sync/use-draft-sync";
 import { CourtCautionModal, courtCautionAcknowledged, fingerprint } from "./court-caution";
-import { ExternalVersionNotice } from "./external-version";
+import { useDirtyTest } from "./has-unsaved-edits";
+import { ExternalVersionNotice } from "./newer-version";
 import { SaveIssuesNotice } from "./save";
 import type { OpenDraftState, SaveIssues } from "./state";
+import { RefusedWords, UnsentWords } from "./words-not-sent";
 
 export type LiveDraftBodyProps = {
   documentId: string;
@@ -23,7 +24,6 @@ export type LiveDraftBodyProps = {
 };
 
 const LABELS = { loading: "Opening the draft…", noDocument: "This draft isn't available to edit." };
-const TROUBLE_SHOWN_AFTER_MS = 3000;
 
 export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, highlight }: LiveDraftBodyProps) {
   const { syncId, savedSyncVersion, unsavedEdits, canEdit, courtCaution, externalVersion } = state;
@@ -31,7 +31,6 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
   const userId = user?._id ?? "nobody";
   const request = { documentId, syncId, userId, canEdit, savedSyncVersion };
   const { sync, trouble, startAfresh, stranded, dropStranded } = useDraftSync(request);
-  const isUnsent = useLasting(trouble === "unsent", TROUBLE_SHOWN_AFTER_MS);
   // A new object with the same page must not make a new editor.
   const court = useSteady(state.court, (before, after) => JSON.stringify(before) === JSON.stringify(after));
   const [editor, setEditor] = useState<Editor>();
@@ -65,34 +64,14 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
           canEdit={canEdit}
         />
       )}
-      {isUnsent && (
-        <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
-          Your last words aren't saved yet. They are kept on this computer and go out when the connection is back.
-        </p>
-      )}
+      <UnsentWords trouble={trouble} />
       {highlight && missingAt === highlight.setAt && (
         <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
           <strong className="font-semibold">The quoted words are not in this document.</strong>{" "}
           <q className="font-serif">{highlight.quote}</q>
         </p>
       )}
-      {trouble === "refused" && (
-        <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
-          Your last words don't fit the draft any more and can't be saved. Copy them, then{" "}
-          <LinkButton onClick={startAfresh}>open the draft as it is saved</LinkButton>.
-        </p>
-      )}
-      {stranded.length > 0 && (
-        <div role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
-          <p>
-            Words that you typed here earlier have no place in the draft any more. Copy what you need, then{" "}
-            <LinkButton onClick={dropStranded}>remove them</LinkButton>.
-          </p>
-          <p className="max-h-24 overflow-y-auto font-serif whitespace-pre-wrap select-text">
-            {stranded.map(({ text }) => text).join("\n")}
-          </p>
-        </div>
-      )}
+      <RefusedWords trouble={trouble} startAfresh={startAfresh} stranded={stranded} dropStranded={dropStranded} />
       <DocumentEditor
         docId={syncId}
         sync={sync}
@@ -109,43 +88,6 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
       />
     </div>
   );
-}
-
-/** Nothing when the state of the shared steps can't be read. */
-export function editorHasUnsavedEdits(state: Editor["state"], savedSyncVersion: number): boolean | undefined {
-  try {
-    return getVersion(state) > savedSyncVersion || sendableSteps(state) !== null;
-  } catch {
-    return undefined;
-  }
-}
-
-type DirtyTest = Pick<OpenDraftState, "savedSyncVersion" | "unsavedEdits"> & {
-  documentId: string;
-  editor: Editor | undefined;
-  onDirtyChange: (isDirty: boolean) => void;
-};
-
-function useDirtyTest({ documentId, editor, savedSyncVersion, unsavedEdits, onDirtyChange }: DirtyTest): void {
-  const report = useLatest(onDirtyChange);
-  const last = useRef<boolean>(undefined);
-  useEffect(() => {
-    if (!editor || editor.isDestroyed) return;
-    let isReported = false;
-    const test = () => {
-      const isDirty = editorHasUnsavedEdits(editor.state, savedSyncVersion);
-      if (isDirty === undefined && !isReported) {
-        isReported = true;
-        reportCaught("live-draft-dirty", "collab-state-unreadable", { documentId });
-      }
-      const next = isDirty ?? unsavedEdits;
-      if (last.current !== next) report.current(next);
-      last.current = next;
-    };
-    test();
-    editor.on("transaction", test);
-    return () => void editor.off("transaction", test);
-  }, [editor, documentId, savedSyncVersion, unsavedEdits, report]);
 }
 
 /** Word's single line is about 1.15 em high for the faces of the house style. */

@@ -18,7 +18,7 @@ import {
 } from "../../kit";
 import { isOnline } from "../../platform/session/connection-health";
 import { dropOwnEdits, hasOthersUnsavedEdits, sendOwnEdits } from "../sync/open-drafts";
-import { DangerBand } from "./controls";
+import { DangerBand } from "./open-for-editing";
 import type { SaveIssues } from "./state";
 import { useRun } from "./use-run";
 

@@ -7,8 +7,8 @@ import { lazyPart } from "../../platform/pages";
 import { useQuietMoment } from "../../platform/typing-pause";
 import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
-import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./controls";
-import { ExternalVersionNotice } from "./external-version";
+import { ExternalVersionNotice } from "./newer-version";
+import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./open-for-editing";
 import { LiveDraftSave, SaveBeforeClose } from "./save";
 import type { SaveIssues } from "./state";
 

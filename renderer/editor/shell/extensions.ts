@@ -12,7 +12,9 @@ import { CourtWhereforeView } from "../blocks/wherefore";
 import { PastedLists } from "../page/pasted-lists";
 import { PastedTables } from "../page/pasted-tables";
 import { TableColumns } from "../page/table-columns";
-import { OwnWords, PinnedHighlight, SuggestionControls } from "../suggestions/extensions";
+import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
+import { OwnWords } from "../suggestions/own-words";
+import { PinnedHighlight } from "../suggestions/pinned-highlight";
 import { BlockEntry } from "./block-entry";
 import { TabStays } from "./tab-key";
 

@@ -4,8 +4,9 @@ import { afterEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
 import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt } from "./decide";
-import { keepOwn, OwnWords, PinnedHighlight, pinnedKey } from "./extensions";
 import { controlTargets, findQuoteRange, findSuggestions } from "./find";
+import { keepOwn, OwnWords } from "./own-words";
+import { PinnedHighlight, pinnedKey } from "./pinned-highlight";
 
 let editor: Editor;
 afterEach(() => editor.destroy());

@@ -5,8 +5,8 @@ import { type EditorState, TextSelection, type Transaction } from "@tiptap/pm/st
 import { recordStep } from "../../../shared/editor/record-step";
 import { SwapStep } from "../../../shared/editor/swap-step";
 import { acceptSuggestion, rejectSuggestion } from "../suggestions/decide";
-import { keepOwn } from "../suggestions/extensions";
 import { findSuggestions } from "../suggestions/find";
+import { keepOwn } from "../suggestions/own-words";
 
 export function randomFrom(seed: number) {
   let state = seed * 2654435761;

@@ -28,7 +28,7 @@ export type DraftHandle = {
 /** "unsent": the connection is to blame. "refused": the backend can't place what was typed here, now or later. */
 export type SyncTrouble = "unsent" | "refused" | undefined;
 
-type SyncedDraft = {
+export type SyncedDraft = {
   sync: DraftHandle;
   trouble: SyncTrouble;
   startAfresh: () => void;

@@ -18,7 +18,7 @@ import {
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { MAX_CHARS, useCiteCheck } from "./use-cite-check";
-import { kindLabel, outcomeOf, type ShownVerdict, verdictMeta, worstFirst } from "./verdict-words";
+import { kindLabel, NONE_RECOGNIZED, outcomeOf, type ShownVerdict, verdictMeta, worstFirst } from "./verdict-words";
 
 const PLACEHOLDER = `Drop a Word doc or PDF here, or paste text — e.g.
 
@@ -116,12 +116,7 @@ const GLYPH = {
 
 function Results({ verdicts }: { verdicts: readonly ShownVerdict[] }) {
   if (verdicts.length === 0) {
-    return (
-      <Notice>
-        No citations recognized. The checker looks for case reporters (e.g.{"\u00a0"}347 U.S. 483), U.S.C. / I.R.C. /
-        C.F.R. sections, Treasury Regulations, and Revenue Rulings or Procedures.
-      </Notice>
-    );
+    return <Notice>{NONE_RECOGNIZED}</Notice>;
   }
   const { headline, summary, tone } = outcomeOf(verdicts);
   return (

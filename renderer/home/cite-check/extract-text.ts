@@ -93,3 +93,11 @@ export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
 
 const read = (text: string): ExtractResult => (text.trim() ? { ok: true, text } : failed("unreadable"));
 const failed = (reason: ExtractFailure): ExtractResult => ({ ok: false, reason });
+
+export const EXTRACT_ERRORS: Record<ExtractFailure, string> = {
+  scanned_pdf:
+    "That PDF looks like a scan — there's no text layer to check here. Add it to a matter instead: Tolvo reads scanned documents visually.",
+  legacy_doc: "That's the old binary .doc format. Save it as .docx or PDF in Word and drop it again.",
+  unsupported: "Drop a .docx, .pdf, .txt, or .md file — or paste the text.",
+  unreadable: "Couldn't read that file — it may be encrypted, corrupted, or empty. Paste the text instead.",
+};

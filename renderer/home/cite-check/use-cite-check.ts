@@ -1,17 +1,9 @@
 import { useRef, useState } from "react";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { reportError } from "../../kit";
-import { type ExtractFailure, extractTextFromFile } from "./extract-text";
+import { EXTRACT_ERRORS, extractTextFromFile } from "./extract-text";
 
 export const MAX_CHARS = 60_000;
-
-const EXTRACT_ERRORS: Record<ExtractFailure, string> = {
-  scanned_pdf:
-    "That PDF looks like a scan — there's no text layer to check here. Add it to a matter instead: Tolvo reads scanned documents visually.",
-  legacy_doc: "That's the old binary .doc format. Save it as .docx or PDF in Word and drop it again.",
-  unsupported: "Drop a .docx, .pdf, .txt, or .md file — or paste the text.",
-  unreadable: "Couldn't read that file — it may be encrypted, corrupted, or empty. Paste the text instead.",
-};
 
 type Outcome = {
   /** About the last file. */

@@ -29,6 +29,9 @@ const KIND_LABELS: Record<string, string> = {
   other: "Other",
 };
 
+export const NONE_RECOGNIZED =
+  "No citations recognized. The checker looks for case reporters (e.g.\u00a0347 U.S. 483), U.S.C. / I.R.C. / C.F.R. sections, Treasury Regulations, and Revenue Rulings or Procedures.";
+
 export const kindLabel = (kind: string): string => KIND_LABELS[kind] ?? kind;
 
 export type ShownVerdict = Pick<CitationVerdict, "verdict" | "raw" | "kind" | "detail">;

@@ -44,7 +44,7 @@ function ImportCasesWizard({ organizationId }: { organizationId: Id<"organizatio
       ) : (
         <PickStage wizard={wizard} />
       )}
-      <LeaveGuard on={step === "map" && wizard.rows.some(({ include }) => include)}>
+      <LeaveGuard on={wizard.warnsOfLeaving}>
         The cases you selected are not imported yet, and what you changed in them would be lost.
       </LeaveGuard>
     </Page>

@@ -101,6 +101,7 @@ export function useImportWizard(organizationId: Id<"organizations">) {
   const rows = picked?.rows ?? [];
   const groups = newClientGroups(rows);
   const active = (members ?? []).filter(({ status }) => status === "active");
+  const step = run?.organizationId === organizationId ? "run" : isMapping && picked ? "map" : "pick";
   const self = user && members?.find(({ userId }) => userId === user._id);
   return {
     /** The clients on file decide who is new: nothing is proposed before they are known. */
@@ -113,7 +114,9 @@ export function useImportWizard(organizationId: Id<"organizations">) {
     isScanning,
     note,
     pickRoot,
-    step: run?.organizationId === organizationId ? ("run" as const) : isMapping && picked ? ("map" as const) : "pick",
+    step,
+    /** Whoever leaves now is warned: what was chosen is not imported yet, and would be lost. */
+    warnsOfLeaving: step === "map" && rows.some(({ include }) => include),
     back: () => setIsMapping(false),
     layout: picked?.layout ?? "flat",
     switchLayout,

@@ -6,7 +6,7 @@ import { ASK_CLOSED_EVENT } from "../../platform/ask-button";
 import { requestNewNote } from "../../platform/note-request";
 import { usePlatform } from "../../platform/platform";
 import { setMicHeld } from "../audio/microphone-gate";
-import type { VoiceEquipment } from "../conversation/equipment";
+import type { VoiceEquipment } from "../conversation/microphone";
 import { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { VOICE_CONVERSATION_EVENT } from "../panel/voice-bar";
 import { chatSpeaker } from "../reading/chat-speaker";

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
 import { sleepUntilOnline } from "../../platform/session/refresh-rules";
+import { silenceablePlayer } from "../audio/player";
 import type { VoiceSessionConfig } from "../session/config";
 import { VoiceSessionError } from "../session/errors";
 import { novaSonicProtocol } from "../session/nova-sonic";
@@ -9,8 +10,8 @@ import { isLiveState, useVoiceSession } from "../session/use-voice-session";
 import { createVoiceSession, type VoiceSession } from "../session/voice-session";
 import { isHoldLineAudio, setHoldLineAudio } from "../voice-switches";
 import { distinctTurns } from "./distinct-turns";
-import { gatedCapture, silenceablePlayer, type VoiceEquipment } from "./equipment";
 import { endLine, endLines, foldLine, type TurnParts, type VoiceLine } from "./lines";
+import { gatedCapture, type VoiceEquipment } from "./microphone";
 
 export type VoiceConversationHooks = {
   /** What the user has said so far of a turn. */

@@ -4,8 +4,8 @@ import { useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, SecondaryButton } from "../../kit";
+import { UNAVAILABLE_REASON } from "./not-editable-words";
 import type { LiveDraftState } from "./state";
-import { UNAVAILABLE_REASON } from "./texts";
 import { useRun } from "./use-run";
 
 export type ImportRefusal = { message: string; reasons?: string[] };

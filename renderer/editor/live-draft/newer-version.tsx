@@ -3,7 +3,7 @@ import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { PlainButton, SecondaryButton } from "../../kit";
-import { heldCopy } from "./texts";
+import { heldCopy } from "./newer-version-words";
 import { useRun } from "./use-run";
 
 type Props = {

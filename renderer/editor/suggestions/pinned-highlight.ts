@@ -1,0 +1,49 @@
+import { Extension } from "@tiptap/core";
+import { Plugin, PluginKey } from "@tiptap/pm/state";
+import { Decoration, DecorationSet } from "@tiptap/pm/view";
+
+export type PinnedRange = { from: number; to: number } | null;
+
+declare module "@tiptap/core" {
+  interface Commands<ReturnType> {
+    pinnedHighlight: { setPinnedHighlight: (range: PinnedRange) => ReturnType };
+  }
+}
+
+export const pinnedKey = new PluginKey<PinnedRange>("pinnedHighlight");
+
+/** A passage marked in this window only: what the user has chosen, or what the assistant pointed at. */
+export const PinnedHighlight = Extension.create({
+  name: "pinnedHighlight",
+  addCommands: () => ({
+    setPinnedHighlight:
+      (range) =>
+      ({ tr, dispatch }) => {
+        if (dispatch) tr.setMeta(pinnedKey, { range });
+        return true;
+      },
+  }),
+  addProseMirrorPlugins: () => [
+    new Plugin<PinnedRange>({
+      key: pinnedKey,
+      state: {
+        init: () => null,
+        apply(transaction, before) {
+          const given: { range: PinnedRange } | undefined = transaction.getMeta(pinnedKey);
+          if (given) return given.range;
+          if (!before) return null;
+          const [from, to] = [transaction.mapping.map(before.from), transaction.mapping.map(before.to)];
+          return to > from ? { from, to } : null;
+        },
+      },
+      props: {
+        decorations(state) {
+          const range = this.getState(state);
+          return (
+            range && DecorationSet.create(state.doc, [Decoration.inline(range.from, range.to, { class: "tde-pinned" })])
+          );
+        },
+      },
+    }),
+  ],
+});
