@@ -20,6 +20,7 @@ import {
   StatusDot,
   SteadyLabel,
   ToolSelect,
+  useFocusBack,
 } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
@@ -48,6 +49,7 @@ export function PreviewPane(props: {
   const record = useQuery(backend.documents.get, { documentId });
   const setNames = useQuery(backend.documentSets.namesForDocument, { documentId }) ?? [];
   const repairs = useRepairs(documentId);
+  useFocusBack();
   const stamp = typeStamp(doc, doc.documentClass);
   const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith("Stored — small image");
   const suggested = !record?.displayTitle && !record?.suggestedTitleDismissed && record?.suggestedTitle;
