@@ -68,9 +68,10 @@ export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
     const besides = [intake.cancelPick(), ...(path ? [intake.rememberDir(path, matterId)] : [])];
     for (const beside of besides) beside.catch((error: unknown) => reportCaught("upload-drop", errName(error)));
     const telling = setTimeout(() => setIsReading(true), LONG_MS);
-    const dropped = await read();
-    clearTimeout(telling);
-    setIsReading(false);
+    const dropped = await read().finally(() => {
+      clearTimeout(telling);
+      setIsReading(false);
+    });
     if (dropped) handOver(dropped.items, dropped.meta);
     else {
       const filename = itemCount > 0 ? counted(itemCount, "dropped item") : "Dropped items";
