@@ -1,5 +1,6 @@
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { INPUT } from "./fields";
+import { useLatest } from "./held-values";
 
 /** The name of a row while it is being changed: leaving the field keeps the new one, Escape does not. */
 export function RenameField(props: {
@@ -11,13 +12,19 @@ export function RenameField(props: {
 }) {
   const [typed, setTyped] = useState(props.title);
   const hasEnded = useRef(false); // A field that goes loses the focus as well.
+  const save = () => {
+    const title = typed.trim();
+    if (title && title !== props.title) props.onName(title);
+  };
   const end = (keeps: boolean) => {
     if (hasEnded.current) return;
     hasEnded.current = true;
     props.onEnd();
-    const title = typed.trim();
-    if (keeps && title && title !== props.title) props.onName(title);
+    if (keeps) save();
   };
+  // A list that somebody else changes can take the whole row away.
+  const saveRest = useLatest(() => hasEnded.current || save());
+  useEffect(() => () => void saveRest.current(), [saveRest]);
   return (
     <input
       // biome-ignore lint/a11y/noAutofocus: the user has just asked to change the name
