@@ -205,6 +205,19 @@ test("no search and no list passes for complete while documents are still on the
   expect(await runTool(createListFilesTool(offline), {}, toolContext(root))).toMatchObject({ note: unsure });
 });
 
+test("a search says which files it can't look into where nobody has extracted their texts", async () => {
+  const root = makeWorkspace({
+    "sources/Lease.pdf": "",
+    "sources/notes.txt": "word",
+    "Generated Documents/Memo.docx": "",
+  });
+  const { matches, note } = await runTool(search, { query: "word" }, toolContext(root));
+  expect(matches).toHaveLength(1);
+  expect(note).toMatch(
+    /^NOT SEARCHED: .* 2 file\(s\).*: sources\/Lease\.pdf, Generated Documents\/Memo\.docx\. Read them/,
+  );
+});
+
 test("no program binds a record that was changed on this computer", async () => {
   const root = makeWorkspace({ ".tolvo/build/set.json": '{"file": "sources/a.pdf"}' });
   const run = createRunTool(

@@ -15,7 +15,7 @@ import {
   type SearchHit,
   SNIPPET_CHARS,
 } from "./ripgrep";
-import { nameSome, unreadNote } from "./unseen-texts";
+import { nameSome, unreadNote, unsearchableNote } from "./unseen-texts";
 
 const DEFAULT_MAX = 100;
 const SEARCH_MAX_RESULTS = 500;
@@ -60,7 +60,9 @@ export const createSearchTool = ({
     async *call({ query, glob, maxResults: asked = DEFAULT_MAX, ignoreCase }, { projectPath: root, abortSignal }) {
       const cap = Math.min(asked, SEARCH_MAX_RESULTS);
       yield { type: "search", stage: "searching", query };
-      const unseen = await textsNotSeen(texts, abortSignal, reportCaught);
+      const unseen = await (texts
+        ? textsNotSeen(texts, abortSignal, reportCaught)
+        : unsearchableNote(root, (reason) => reportCaught("tool-search", reason)));
       const args = rgSearchArgs({ query, glob, ignoreCase }, cap);
       const found = await runRipgrep({ rgPath, args, root, cap, abortSignal, reportCaught });
       const matches = dedupeMirrorHits(found.hits);
@@ -78,8 +80,7 @@ export const createSearchTool = ({
   });
 
 /** What to say of the documents that this search can't have looked into. */
-async function textsNotSeen(texts: MatterTexts | undefined, stop: AbortSignal, reportCaught: ReportCaught) {
-  if (!texts) return "";
+async function textsNotSeen(texts: MatterTexts, stop: AbortSignal, reportCaught: ReportCaught) {
   try {
     const missing = await texts.complete(stop);
     const late =

@@ -27,6 +27,9 @@ import { matterRecordCallbacks, recordCallbacks } from "./records";
 import { relatedMatterCallbacks } from "./related-matters";
 import { createFetchPage, createSearch, quarantineFolder } from "./research";
 
+/** Whoever reads a matter's documents needs them all, also those that are not on this computer yet. */
+const documentsOf = ({ hydrate, hydrateText, texts }: Partial<MatterToolDeps>) => ({ hydrate, hydrateText, texts });
+
 /** Made once; what it answers holds for one session. */
 export function createToolCallbacks({
   askUser,
@@ -75,7 +78,7 @@ export function createToolCallbacks({
           context: { cwd: root, projectPath: root, projectId: routingKey, abortSignal },
           createModel: () => createGatewayModel(model, { baseURL: modelBase(), getToken, matterId, effort: "normal" }),
           createTools: ({ isOwnFolder }) =>
-            buildQuarantinedReaderRegistry({ reportCaught, ...(!isOwnFolder && { hydrate: ofMatter.hydrate }) }),
+            buildQuarantinedReaderRegistry({ reportCaught, ...(!isOwnFolder && documentsOf(ofMatter)) }),
           enableAnthropicCache: model.startsWith("anthropic/"),
         }),
       },

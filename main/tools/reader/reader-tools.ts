@@ -1,6 +1,7 @@
 import type { ReportCaught } from "../../../shared/reports";
 import { ToolRegistry } from "../../agent/tool-registry";
-import type { Hydrate } from "../../workspace/safe-paths";
+import type { MatterTexts } from "../../workspace/mirror/missing-texts";
+import type { Hydrate, HydrateText } from "../../workspace/safe-paths";
 import { createReadDocumentTool } from "../documents/read-document";
 import { runInSandbox } from "../jail/run";
 import type { RunInSandbox } from "../jail/types";
@@ -12,19 +13,21 @@ import { createSearchTool } from "../search";
 /** What somebody may use who reads what nobody vouches for: nothing that changes or sends anything. */
 export function buildQuarantinedReaderRegistry({
   run = runInSandbox,
-  hydrate,
   rgPath = bundledRgPath(),
   reportCaught,
+  ...matter
 }: {
   run?: RunInSandbox;
   hydrate?: Hydrate;
+  hydrateText?: HydrateText;
+  texts?: MatterTexts;
   rgPath?: string;
   reportCaught: ReportCaught;
 }): ToolRegistry {
   const registry = new ToolRegistry();
-  registry.register(createReadFileTool({ hydrate, reportCaught }));
-  registry.register(createReadDocumentTool({ run, hydrate }));
-  registry.register(createListFilesTool({ reportCaught }));
-  registry.register(createSearchTool({ rgPath, reportCaught }));
+  registry.register(createReadFileTool({ ...matter, reportCaught }));
+  registry.register(createReadDocumentTool({ ...matter, run }));
+  registry.register(createListFilesTool({ ...matter, reportCaught }));
+  registry.register(createSearchTool({ ...matter, rgPath, reportCaught }));
   return registry;
 }
