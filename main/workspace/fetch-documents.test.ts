@@ -102,6 +102,7 @@ test("a document is fetched once to its own path, and a loose path is told the r
     ok: false,
     reason: 'the document is at "sources/Lease.pdf" — read that path instead',
   });
+  expect(await hydrate("sources/video.mp4", { onlyLook: true })).toEqual({ ok: true });
   expect(await hydrate("sources/video.mp4")).toMatchObject({ reason: expect.stringContaining("file is 238 MB") });
   expect(await hydrate("sources/video.mp4", { allowOversize: true })).toEqual({ ok: true });
 });

@@ -104,13 +104,16 @@ export function createMatterDocuments({
 
   const makeHydrator =
     (matterId: string, onTouched?: (documentId: string) => void): Hydrate =>
-    async (path, { allowOversize = false } = {}): Promise<LocalResult> => {
+    async (path, { allowOversize = false, onlyLook = false } = {}): Promise<LocalResult> => {
       try {
         const found = await lookup(matterId, path);
         if (!found) return { ok: false, reason: NOT_READABLE };
         const { catalog, documentId } = found;
         const document = documentId && catalog.documents.get(documentId);
         if (!document) return explainMiss(matterId, catalog, path);
+        const catalogPath = catalog.index.paths.get(document.id) ?? path;
+        const elsewhere = { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
+        if (onlyLook) return catalogPath === path ? { ok: true } : elsewhere;
         const size = document.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {
           const megabytes = Math.round(size / 1024 ** 2);
@@ -119,12 +122,10 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        const catalogPath = catalog.index.paths.get(document.id) ?? path;
         await downloadTo(matterId, document, catalogPath);
         onFetched(matterId, catalogPath, size);
         onTouched?.(document.id);
-        if (catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path))) return { ok: true };
-        return { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
+        return catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path)) ? { ok: true } : elsewhere;
       } catch (error) {
         console.warn(`[hydrate] ${path}: ${String((error as Error).message).slice(0, 200)}`);
         reportCaught("mirror-hydrate", "fetch failed", { matterId, errorName: (error as Error).name });

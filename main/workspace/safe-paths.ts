@@ -13,7 +13,11 @@ import { replaceFile } from "../files/replace-file";
 const MAX_SYMLINK_HOPS = 40;
 const ENTRIES_AT_ONCE = 100;
 
-export type HydrateOptions = { allowOversize?: boolean };
+export type HydrateOptions = {
+  allowOversize?: boolean;
+  /** Fetches nothing: the answer says whether there is such a document. */
+  onlyLook?: boolean;
+};
 export type LocalResult = { ok: true } | { ok: false; reason: string };
 /** Fetches a document of the matter to its place in the workspace. */
 export type Hydrate = (relPath: string, options?: HydrateOptions) => Promise<LocalResult>;

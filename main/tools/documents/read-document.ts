@@ -4,6 +4,7 @@ import { extname } from "node:path";
 import { z } from "zod";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { decodeWindowsText } from "../../../shared/windows-text";
+import { isCorpusRelPath } from "../../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
 import { buildTool } from "../../agent/tool";
 import {
@@ -105,7 +106,10 @@ export const createReadDocumentTool = ({ run, hydrate, hydrateText, editorText }
       if (mirror !== undefined) {
         return answer(request, pageSlice(mirror, startPage, maxPages, startChar), MIRROR_NOTE, { startPage });
       }
-      if (!EXTRACTED_HERE.has(extension)) return nothing(`${noText(path, extension)} ${whatElse(extension)}`);
+      if (!EXTRACTED_HERE.has(extension)) {
+        const fault = await findPathFault(root, path, hydrate);
+        return nothing(fault ?? `${noText(path, extension)} ${whatElse(extension)}`);
+      }
 
       const local = await ensureLocal(root, path, hydrate);
       if (!local.ok) {
@@ -148,6 +152,15 @@ async function readMirror(root: string, path: string, hydrateText?: HydrateText)
   const mirror = resolveInRoot(root, textMirrorPath(path));
   const text = existsSync(mirror) ? await readFile(mirror, "utf8") : "";
   return withoutPageMarkers(text).length >= MEANINGFUL_CHARS ? text : undefined;
+}
+
+/** A wrong path must not pass for a document without a text. */
+async function findPathFault(root: string, path: string, hydrate?: Hydrate): Promise<string | undefined> {
+  const found = statSync(resolveInRoot(root, path), { throwIfNoEntry: false });
+  if (found) return found.isDirectory() ? `${path} is a folder: see with listFiles what is in it.` : undefined;
+  const isOurs = hydrate && isCorpusRelPath(path);
+  const looked = await (isOurs ? hydrate(path, { onlyLook: true }) : ensureLocal(root, path));
+  return looked.ok ? undefined : notLocal(path, looked.reason);
 }
 
 type ExtractReport = { totalPages: number | null; text: string; isCut?: boolean; error?: string };
