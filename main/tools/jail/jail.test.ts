@@ -180,10 +180,12 @@ test("what can't run in the jail does not run", async () => {
     stderr: expect.stringMatching(/^\[sandbox\] ffmpeg unavailable: .*TOLVO_SKILL_FFMPEG unset/),
   });
   await expect(shell("echo", { cwd: ".." })).rejects.toThrow("Path escapes matter workspace: ..");
-  expect(await shell("echo", { cwd: "missing" })).toMatchObject({
-    code: null,
-    stderr: expect.stringContaining("missing does not exist"),
-  });
+  for (const cwd of ["missing", "sources/Deposition.txt"]) {
+    const stderr = `[spawn error: the working folder ${cwd} does not exist]`;
+    expect(await shell("echo", { cwd })).toMatchObject({ code: null, stderr });
+  }
+  const long = await shell(`echo ${"x".repeat(200_000)}`);
+  expect(long.stderr).toContain("write the script to a file");
   expect(await shell("echo", { signal: AbortSignal.abort() })).toMatchObject({
     killedReason: "aborted",
     jailEnforced: false,

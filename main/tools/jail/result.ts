@@ -22,6 +22,11 @@ export function unavailable(reason: string): SandboxResult {
   return { ...NOTHING_RAN, stderr: `[sandbox] ${reason}`, killedReason: "sandbox-unavailable" };
 }
 
+/** The jail was ready, and the program could not be started in it. */
+export function notStarted(reason: string): SandboxResult {
+  return { ...NOTHING_RAN, stderr: `[spawn error: ${reason}]`, networkEnforced: true, jailEnforced: true };
+}
+
 export function abortedResult(): SandboxResult {
   return { ...NOTHING_RAN, stderr: ABORT_NOTE, killedReason: "aborted" };
 }

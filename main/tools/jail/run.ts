@@ -3,9 +3,10 @@
  * output and disk, and ended together with whatever it started.
  */
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
-import { existsSync } from "node:fs";
+import { statSync } from "node:fs";
 import { Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
+import { errorCode, messageOf } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { DISK_FULL, diskNote, isDiskFull, writableNames } from "./disk-guard";
@@ -13,7 +14,7 @@ import { RunTracker } from "./escaped-processes";
 import { type LiveRun, registerRun, retireRun } from "./live-runs";
 import { buildJailedSpawn, ensureImmutableDirs } from "./plan";
 import { groupAlive, killGroup } from "./processes";
-import { ABORT_NOTE, abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
+import { ABORT_NOTE, abortedResult, notStarted, STRAGGLER_NOTE, unavailable } from "./result";
 import { realpathSafe, resolveInterpreter } from "./shipped-programs";
 import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 import { type Limits, type Watch, watchProgram } from "./watch";
@@ -74,7 +75,13 @@ async function runProgram(
 ): Promise<SandboxResult & { floodedDisk: boolean }> {
   // The program leads a group of its own, so that everything in it can be ended at once.
   const stdio = Array.from({ length: plan.settings ? 4 : 3 }, () => "pipe" as const);
-  const child = spawn(plan.program, plan.args, { cwd, env: plan.env, stdio, detached: true });
+  let child: ChildProcessWithoutNullStreams;
+  try {
+    child = spawn(plan.program, plan.args, { cwd, env: plan.env, stdio, detached: true });
+  } catch (error) {
+    plan.cleanUp?.();
+    return { ...notStarted(whyNotStarted(error, cwd, options.cwd)), floodedDisk: false };
+  }
   const ended = endOf(child);
   const closed = new Promise((resolve) => child.once("close", resolve));
   const run = followRun(child, options.denyFork);
@@ -107,25 +114,27 @@ async function runProgram(
   plan.cleanUp?.();
 
   const { stdout, stderr, timedOut, truncated, floodedDisk, killedReason } = watch;
-  const outcome = {
+  if ("startError" in end) {
+    return { ...notStarted(whyNotStarted(end.startError, cwd, options.cwd)), killedReason, floodedDisk };
+  }
+  return {
+    code: end.code,
+    stdout: stdout.slice(0, options.maxOutputBytes),
+    stderr: withNotes(stderr.slice(0, options.maxOutputBytes), leftovers.killed, killedReason === "aborted"),
     timedOut,
     truncated,
     floodedDisk,
     killedReason,
     networkEnforced: !options.allowNetwork,
     jailEnforced: true,
-  };
-  if ("startError" in end) {
-    const reason = existsSync(cwd) ? end.startError.message : `the working folder ${options.cwd} does not exist`;
-    return { code: null, stdout, stderr: `${stderr}\n[spawn error: ${reason}]`, ...outcome };
-  }
-  return {
-    code: end.code,
-    stdout: stdout.slice(0, options.maxOutputBytes),
-    stderr: withNotes(stderr.slice(0, options.maxOutputBytes), leftovers.killed, killedReason === "aborted"),
-    ...outcome,
     ...(leftovers.killed && { stragglersKilled: true }),
   };
+}
+
+function whyNotStarted(error: unknown, folder: string, cwd = "."): string {
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return `the working folder ${cwd} does not exist`;
+  if (errorCode(error) !== "E2BIG") return messageOf(error);
+  return "the arguments are too long; write the script to a file under .tolvo/build/ and pass its path instead";
 }
 
 type ProgramEnd = { code: number | null } | { startError: Error };
