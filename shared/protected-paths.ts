@@ -31,8 +31,12 @@ export const MODEL_IMMUTABLE: ProtectedSet = {
   files: [TOLVO_APPROVED_SKILLS_FILE, TOLVO_LEGACY_CITATION_CACHE_FILE],
 };
 
-/** Closed to the assistant's write tools only: its own page renders land there. */
-export const WRITE_TOOL_ONLY_DENY: ProtectedSet = { set: "write-tool-only", dirs: [TOLVO_RENDER_DIR], files: [] };
+/** Closed to the assistant's write tools: its own page renders land there, and the firm's record is fetched there. */
+export const WRITE_TOOL_ONLY_DENY: ProtectedSet = {
+  set: "write-tool-only",
+  dirs: [TOLVO_RENDER_DIR, TOLVO_ORIGINALS_DIR],
+  files: [],
+};
 
 export type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet["set"] };
 

@@ -21,6 +21,7 @@ test.each([
   ["writeFile", "sources/a.txt", "asked", "the matter's original evidence"],
   ["writeFile", "notes.txt", "asked", "outside Generated Documents/"],
   ["writeFile", ".tolvo/render/x.png", "deny", undefined],
+  ["writeFile", ".tolvo/originals/1/Lease.pdf", "deny", undefined],
   ["writeFile", ".TOLVO/Text/a.txt", "deny", undefined],
   ["writeFile", "Client Files/a.txt", "deny", undefined],
   ["writeFile", "../a.txt", "deny", undefined],

@@ -45,6 +45,8 @@ test("files are written at their real place only", async () => {
   await expect(writeFileInRoot(root, "inner/b.txt", "b")).rejects.toThrow("Refusing to write inner/b.txt");
   await expect(writeFileInRoot(root, "out/secret.txt", "x")).rejects.toThrow("escapes");
   await expect(moveIntoRoot(join(root, "sources/a.txt"), root, "inner/b.txt")).rejects.toThrow("Refusing");
+  for (const folder of ["", "sources/"])
+    await expect(writeFileInRoot(root, folder, "x")).rejects.toThrow("is a folder");
   expect(readFileSync(join(outside, "secret.txt"), "utf8")).toBe("secret");
   await writeFileInRoot(root, "x/y/log.txt", "long first text");
   await writeFileInRoot(root, "x/y/log.txt", "one");

@@ -42,6 +42,13 @@ export class SymlinkWriteError extends Error {
   }
 }
 
+export class FolderWriteError extends Error {
+  override name = "FolderWriteError";
+  constructor(relPath: string) {
+    super(`Nothing was written: "${relPath}" is a folder. Add the name of the file.`);
+  }
+}
+
 /** The absolute path as written. Links that stay inside the workspace may be read through. */
 export const resolveInRoot = (root: string, relPath: string): string => locate(root, relPath).path;
 
@@ -101,6 +108,8 @@ export async function writeFileInRoot(
   { append = false, modified }: { append?: boolean; modified?: number } = {},
 ): Promise<string> {
   const path = await makeFolderFor(root, relPath);
+  // Written beside it first, a file in the place of the root would lie outside the workspace.
+  if (lookAt(path)?.isDirectory()) throw new FolderWriteError(relPath);
   if (append) {
     await writeThrough(path, constants.O_APPEND, data, relPath);
     return path;

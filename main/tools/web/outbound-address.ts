@@ -16,7 +16,7 @@ const REASONS = {
 } as const;
 
 const SEARCH_ENGINE_HOSTS =
-  /(?:^|\.)(?:(?:google|yandex)(?:\.[a-z]{2,3}){1,2}|bing\.com|duckduckgo\.com|search\.yahoo\.com|yahoo\.com|baidu\.com|search\.brave\.com|ecosia\.org|startpage\.com|ask\.com|aol\.com|perplexity\.ai|you\.com|kagi\.com)$/i;
+  /(?:^|\.)(?:(?:google|yandex)(?:\.[a-z]{2,3}){1,2}|bing\.com|duckduckgo\.com|search\.yahoo\.com|yahoo\.com|baidu\.com|search\.brave\.com|ecosia\.org|startpage\.com|ask\.com|aol\.com|perplexity\.ai|you\.com|kagi\.com)\.?$/i;
 const EMAIL = /[^\s@]+@[^\s@]+\.[a-z]{2,}/i;
 const PHONE = /(?<!\w)(?:\+?1[ .-]?)?\(?\d{3}\)?[ .-]?\d{3}[ .-]\d{4}(?!\w)/;
 

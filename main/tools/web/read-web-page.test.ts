@@ -39,6 +39,7 @@ test("a page is read apart, answered from, and gone afterwards, also when its re
 test.each<[url: string, error: string, message: string, isExpected: boolean]>([
   ["http://a.example", "", "needs a full https URL", false],
   ["https://www.google.co.uk/search?q=x", "", "run a search instead. Nothing was sent", true],
+  ["https://www.google.com./search?q=x", "", "run a search instead. Nothing was sent", true],
   ["https://a.example/jane@client.example", "", "contains an email address", true],
   ["https://a.example/305-555-0199", "", "contains a phone number", true],
   [`https://a.example/?q=${"x".repeat(300)}`, "", "carries too much", true],
