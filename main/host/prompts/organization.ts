@@ -37,7 +37,7 @@ function factLines(profile: OrgProfile): string[] {
     [isCompany ? "Based in" : "Primary state", state],
     ["Also known as", aliases.join(", ")],
     ["Industry", industry],
-    ["Practice areas", practiceAreas.join(", ")],
+    ["Practice areas", practiceAreas.join(", ").replaceAll("_", " ")],
     [websites.length > 1 ? "Websites" : "Website", websites.join(", ")],
     ...addresses.map(({ label, main, value, notes }): [string, string] => [
       isCompany ? `${main ? "Main" : label} address` : `${label}${main ? " (primary office)" : ""}`,
