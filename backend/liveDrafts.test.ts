@@ -191,6 +191,22 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await textOf()).toEqual(["Changed in Word."]);
 });
 
+test("what one reply mends in its own new paper is no proposal, unless somebody has saved words of theirs", async () => {
+  const { as, matterId, documentId, generate, type, textOf, save } = await openDraft("Text.");
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
+  const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
+  await as("lead").mutation(api.chats.startLocalTurn, { chatId, content: "Draft it.", place });
+  const write = (text: string) => generate({ generatedFromChatId: chatId, draftStructure: { spec: specOf(text) } });
+  await write("One.");
+  await as("lead").mutation(api.liveDrafts.keepOpen, { documentId });
+  await write("Two.");
+  expect(await textOf()).toEqual(["MOTION", "Two."]);
+  await type(" Mine.");
+  await save();
+  await write("Three.");
+  expect(await textOf()).toContain("Two. Mine.");
+});
+
 test("what somebody changes in the Word file is told as theirs", async () => {
   const { state, generate, read, type, textOf, versions } = await openDraft("One two three.");
   const byPerson = true;

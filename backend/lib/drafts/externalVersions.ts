@@ -9,9 +9,14 @@ import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
  * people work on the paper arrives as proposals, and so does what somebody changes in its Word file beside unsaved
- * edits; other versions wait while there are any.
+ * edits; other versions wait while there are any. With `isStillDrafting` the same reply wrote the version before:
+ * whoever has only watched it being written has nothing to decide.
  */
-export async function receiveExternal(ctx: MutationCtx, documentId: Id<"documents">): Promise<void> {
+export async function receiveExternal(
+  ctx: MutationCtx,
+  documentId: Id<"documents">,
+  { isStillDrafting = false } = {},
+): Promise<void> {
   const draft = await findDraft(ctx, documentId);
   const version = draft && (await latestVersion(ctx, documentId));
   if (!draft || !version || version._id === draft.baseVersionId) return;
@@ -19,7 +24,8 @@ export async function receiveExternal(ctx: MutationCtx, documentId: Id<"document
   if (!wanted) return hold(ctx, draft, version, "no-structure", version.byAgent ? undefined : "by-person");
   const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const isDirty = draft.latestVersion > draft.savedSyncVersion;
-  const isOpen = (draft.openUntil ?? 0) > Date.now();
+  const base = await ctx.db.get(draft.baseVersionId);
+  const isOpen = (draft.openUntil ?? 0) > Date.now() && !(isStillDrafting && base?.byAgent);
   const isUndecided = hasSuggestions(current);
   // Somebody changed the Word file beside the draft: both belong into the paper.
   const byPerson = version.source === "editor" ? await nameOfUser(ctx, version.actorUserId) : undefined;
@@ -29,7 +35,6 @@ export async function receiveExternal(ctx: MutationCtx, documentId: Id<"document
   if (!isDirty && !isUndecided && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
 
   // Its author began with the stored file, which knows nothing of what is only proposed.
-  const base = await ctx.db.get(draft.baseVersionId);
   const before = base && docOfPaper(await paperOf(ctx, base));
   const { doc, steps } = suggestChanges({
     current,

@@ -60,6 +60,7 @@ export async function receivePaper(
   const origin = await ownOrigin(ctx, matter._id, paper);
   const byAgent = !revision && !byPerson;
   const revisedBy = byAgent ? "Tolvo" : personName(user);
+  const lastReply = known?.generatedFromMessageId;
   const keptBeside = known && base && (await keepBeside(ctx, known, base));
   // Known at once, not only when the text has been read: the same text may come again at any moment.
   const content = { storageKey, sizeBytes, contentHash: base?.contentHash };
@@ -96,7 +97,8 @@ export async function receivePaper(
       { source: "generated", byAgent },
     ));
   await saveStructure(ctx, documentId, paper.draftStructure);
-  await receiveExternal(ctx, documentId);
+  const reply = origin.generatedFromMessageId;
+  await receiveExternal(ctx, documentId, { isStillDrafting: reply !== undefined && reply === lastReply });
   if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
   else if (revision.oldTextExcerpt) {
     const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
