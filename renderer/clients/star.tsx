@@ -19,13 +19,3 @@ export function StarButton(props: { name: string; isOn: boolean; onToggle: () =>
     </button>
   );
 }
-
-/** The attorney who leads a matter or looks after a client, in the width of two letters. */
-export const LeadSquare = ({ initials, name }: { initials: string; name?: string }) => (
-  <span
-    data-tip={name}
-    className="relative z-1 grid size-6 place-items-center rounded-control bg-action text-[10px] font-semibold text-on-action"
-  >
-    {initials}
-  </span>
-);

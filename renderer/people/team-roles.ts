@@ -46,3 +46,10 @@ export const personName = ({ firstName, lastName, email }: Named): string =>
   [firstName?.trim(), lastName?.trim()].filter(Boolean).join(" ") || email;
 
 export const teamName = ({ user }: Pick<TeamAssignment, "user">): string => (user ? personName(user) : "(removed)");
+
+/** What somebody else may do on a matter; its lead has a field of their own. */
+export type OtherRole = Exclude<TeamRole, "lead_attorney">;
+export const TEAM_ROLES: readonly OtherRole[] = ["second_chair", "paralegal", "support_staff", "billing_partner"];
+/** A legal department bills nobody. */
+export const teamRolesFor = (inHouse: boolean): readonly OtherRole[] =>
+  TEAM_ROLES.filter((role) => !inHouse || role !== "billing_partner");

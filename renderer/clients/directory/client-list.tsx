@@ -1,8 +1,10 @@
 import { ChevronRight, RotateCcw } from "lucide-react";
 import { memo, useMemo } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type ColumnSort, ListHead, ListRow, LongList, RowName, SortHeader, Stamp, type StampTone } from "../../kit";
-import { LeadSquare, StarButton } from "../star";
+import { type ColumnSort, ListHead, ListRow, LongList, RowName, SortHeader, Stamp } from "../../kit";
+import { LeadSquare } from "../squares";
+import { StarButton } from "../star";
+import { CLIENT_STATUS_TONE } from "../status-stamp";
 import { type ClientRow, type ClientSortKey, clientFacts, relTime } from "./client-rows";
 import { ClientMatterRows } from "./unfolded-matters";
 
@@ -24,8 +26,6 @@ const COLUMNS = {
 } as const;
 const FROM_MEDIUM = "hidden @2xl:flex";
 const FROM_WIDE = "hidden pl-3 @4xl:flex";
-
-export const CLIENT_STATUS_TONE: Record<string, StampTone> = { active: "green", prospect: "gold", inactive: "slate" };
 
 export function ClientListHead(props: {
   isClosed: boolean;

@@ -66,3 +66,21 @@ const DAY = new Intl.DateTimeFormat("en-US", { month: "short", day: "numeric", y
 
 export const clientFacts = ({ primaryContact, email, isOrg }: ClientRow): string =>
   [primaryContact || email, isOrg ? "Organization" : "Individual"].filter(Boolean).join(" · ");
+
+const VIEWS: { id: ClientView; label: string }[] = [
+  { id: "active", label: "Active" },
+  { id: "archived", label: "Closed" },
+  { id: "deleted", label: "Deleted" },
+  { id: "attention", label: "Needs attention" },
+];
+
+/** Only who runs the firm sees what was deleted, and what needs attention. */
+export const viewsFor = (role: string | null | undefined): typeof VIEWS =>
+  role === "owner" || role === "admin" ? VIEWS : VIEWS.slice(0, 2);
+
+/** Beside the list's name. */
+export function bandNote(view: ClientView, count: number | undefined): string | undefined {
+  if (view === "deleted") return "erased after 30 days";
+  if (view === "attention") return "checked nightly";
+  return view === "archived" && count !== undefined ? `${count} archived` : undefined;
+}

@@ -1,5 +1,5 @@
 import { useQuery } from "convex/react";
-import { type ReactNode, useMemo, useState } from "react";
+import { useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -22,15 +22,17 @@ import { ImportCasesButton } from "../import-cases";
 import { NewClientModal } from "../new-client";
 import { ClientList, ClientListHead } from "./client-list";
 import {
+  bandNote,
   CLIENT_SORT_DEFAULT,
   CLIENT_SORT_FIRST_DIR,
   type ClientRow,
   type ClientView,
   shownClients,
   toGroups,
+  viewsFor,
 } from "./client-rows";
-import { DeletedShelf } from "./deleted-shelf";
-import { NeedsAttentionShelf } from "./needs-attention-shelf";
+import { DeletedClients } from "./deleted-clients";
+import { NeedsAttention } from "./needs-attention";
 import { useClientBook } from "./use-client-book";
 
 type PartyId = Id<"parties">;
@@ -64,13 +66,12 @@ export function ClientsDirectory({ organizationId }: FirmProps) {
   const shown = useMemo(() => rows && shownClients(rows, { view, scope }, sort), [rows, view, scope, sort]);
   const groups = useMemo(() => toGroups(shown ?? [], view), [shown, view]);
   const isList = view === "active" || view === "archived";
-  const canTidy = role === "owner" || role === "admin";
 
   return (
     <Page title="Clients" facts="Every client and their matters, in one place.">
       <div className="flex flex-wrap items-center gap-2">
         <ToolSegment value={scope} onChange={setScope} options={SCOPES} />
-        <ToolSegment value={view} onChange={setView} options={canTidy ? VIEWS : VIEWS.slice(0, 2)} />
+        <ToolSegment value={view} onChange={setView} options={viewsFor(role)} />
         <ToolSearch wide ariaLabel="Search clients" placeholder="Search clients…" value={search} onChange={setSearch} />
         <PrimaryButton size="ask" plus onClick={() => setIsAdding(true)}>
           New client
@@ -85,9 +86,9 @@ export function ClientsDirectory({ organizationId }: FirmProps) {
             <span className="text-ui text-muted">{bandNote(view, shown?.length)}</span>
           )}
         </header>
-        {view === "deleted" && <DeletedShelf organizationId={organizationId} />}
+        {view === "deleted" && <DeletedClients organizationId={organizationId} />}
         {view === "attention" && (
-          <NeedsAttentionShelf
+          <NeedsAttention
             organizationId={organizationId}
             onOpenClient={(partyId) => navigate(`/clients/${partyId}`)}
             onOpenMatter={actions.onOpenMatter}
@@ -126,19 +127,6 @@ const SCOPES = [
   { id: "mine", label: "My clients" },
   { id: "firm", label: "Firm clients" },
 ] as const;
-
-const VIEWS: { id: ClientView; label: string }[] = [
-  { id: "active", label: "Active" },
-  { id: "archived", label: "Closed" },
-  { id: "deleted", label: "Deleted" },
-  { id: "attention", label: "Needs attention" },
-];
-
-function bandNote(view: ClientView, count: number | undefined): ReactNode {
-  if (view === "deleted") return "erased after 30 days";
-  if (view === "attention") return "checked nightly";
-  return view === "archived" && count !== undefined ? `${count} archived` : undefined;
-}
 
 function ProspectsToggle(props: { rows: readonly ClientRow[]; isOn: boolean; onToggle: () => void }) {
   const count = (status: string) => props.rows.filter((row) => row.status === status).length;

@@ -11,7 +11,6 @@ import {
   Bones,
   Collapse,
   DropArea,
-  errName,
   FileTypeIcon,
   formatDate,
   formatSize,
@@ -23,17 +22,16 @@ import {
   RowActions,
   RowName,
   Rows,
-  refusalCode,
-  reportCaught,
   Stamp,
   SteadyLabel,
 } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { LibraryUpload } from "./add-files";
 import { DeleteLibraryDocument } from "./delete-document";
+import { useLibraryActions } from "./use-library-actions";
 import { useLibraryUploads } from "./use-library-uploads";
 
-type PartyId = Id<"parties">;
+export type PartyId = Id<"parties">;
 export type LibraryDocument = FunctionReturnType<typeof backend.documents.listForClient>["page"][number];
 
 const PAGE_SIZE = 50;
@@ -175,32 +173,6 @@ function LibraryRow({ document, error, onOpen, children }: LibraryRowProps) {
       )}
     </ListRow>
   );
-}
-
-/** One row at a time says what went wrong with it. */
-function useLibraryActions(partyId: PartyId) {
-  const setArchived = useMutation(backend.documents.setClientArchived);
-  const deleteDocument = useMutation(backend.documents.deleteDocument);
-  const [failed, setFailed] = useState<{ id: string; message: string }>();
-  const archive = (documentId: Id<"documents">, archived: boolean) => {
-    setFailed(undefined);
-    setArchived({ partyId, documentIds: [documentId], archived }).catch((error) => {
-      reportCaught("client-doc-archive", errName(error), { partyId });
-      setFailed({ id: documentId, message: "Couldn't change that — try again." });
-    });
-  };
-  const remove = (documentId: Id<"documents">) => {
-    setFailed(undefined);
-    deleteDocument({ documentId }).catch((error) => {
-      const isForbidden = refusalCode(error) === "FORBIDDEN";
-      if (!isForbidden) reportCaught("client-doc-delete", errName(error), { partyId });
-      const message = isForbidden
-        ? "Only the person who added it or a firm admin can delete a client document."
-        : "Couldn't delete that — try again.";
-      setFailed({ id: documentId, message });
-    });
-  };
-  return { failed, archive, remove };
 }
 
 function ClientHold({ partyId }: { partyId: PartyId }) {

@@ -13,7 +13,8 @@ import {
   Stamp,
 } from "../../kit";
 import { ObservedStamp } from "../../platform/matters-ledger";
-import { LeadSquare, StarButton } from "../star";
+import { LeadSquare } from "../squares";
+import { StarButton } from "../star";
 import { DASH, groupByPractice, type MatterDirectoryRow, type MatterSortKey } from "./matter-rows";
 
 type Sorting = { sort: ColumnSort<MatterSortKey>; onSort: (key: MatterSortKey) => void };

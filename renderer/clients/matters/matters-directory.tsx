@@ -7,6 +7,8 @@ import { matterTypesFor } from "../../platform/editions";
 import { usePlatform } from "../../platform/platform";
 import { useHasWholeFirm } from "../../platform/whole-firm";
 import { canImportCases, ImportCasesButton } from "../import-cases";
+import { ClosedAndDeletedMatters } from "./closed-and-deleted-matters";
+import { MatterInvitations } from "./matter-invitations";
 import { MatterList, MatterListLoading } from "./matter-list";
 import {
   countBadge,
@@ -16,8 +18,6 @@ import {
   MATTER_SORT_FIRST_DIR,
   shownMatters,
 } from "./matter-rows";
-import { MatterShelf } from "./matter-shelf";
-import { SharedWithMeList } from "./shared-with-me";
 import { type ShelfView, useMatterBook, useMatterShelf } from "./use-matter-book";
 
 type View = "active" | ShelfView;
@@ -88,7 +88,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           </>
         }
       >
-        <MatterShelf key={view} view={view} {...shelf} onOpen={actions.onOpen} />
+        <ClosedAndDeletedMatters key={view} view={view} {...shelf} onOpen={actions.onOpen} />
       </Page>
     );
   }
@@ -139,7 +139,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
         <MatterListLoading {...sorting} />
       )}
       {shown && shown.length > 0 && <p className="text-small text-muted">{footerLine(shown.length, rows.length)}</p>}
-      <SharedWithMeList />
+      <MatterInvitations />
     </Page>
   );
 }

@@ -25,9 +25,10 @@ import type { OpenDocument } from "../../platform/open-document";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { DocumentViewer } from "../../viewer/document-viewer";
-import { ClientSquare } from "../directory/deleted-shelf";
 import { KnowledgeTab } from "../knowledge/knowledge-tab";
 import { ClientDocumentsTab } from "../library/documents-tab";
+import { ClientSquare } from "../squares";
+import { StatusStamp } from "../status-stamp";
 import { ClientActivity } from "./client-activity";
 import {
   type Client,
@@ -41,7 +42,7 @@ import {
 import type { PartyMatter } from "./client-matters";
 import { ClientSettings } from "./client-settings";
 import { DeleteClientModal } from "./delete-client-modal";
-import { ClientOverview, StatusStamp } from "./overview";
+import { ClientOverview } from "./overview";
 
 type PartyId = Id<"parties">;
 type Tab = "overview" | "documents" | "knowledge" | "settings" | "activity";

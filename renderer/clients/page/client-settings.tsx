@@ -17,7 +17,7 @@ import {
   SelectField,
 } from "../../kit";
 import { type Client, ENTITY_LABEL, type FirmMember } from "./client-facts";
-import { RecordActions, type RecordActionsProps } from "./record-actions";
+import { RecordActions, type RecordActionsProps } from "./close-merge-delete";
 import { type ClientForm, clientChanges, companyChanges, formOf } from "./settings-rules";
 
 type ClientSettingsProps = RecordActionsProps & { isCompany: boolean; members: readonly FirmMember[] };

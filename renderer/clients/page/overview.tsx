@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
-import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton, Stamp } from "../../kit";
-import { CLIENT_STATUS_TONE } from "../directory/client-list";
+import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton } from "../../kit";
+import { StatusStamp } from "../status-stamp";
 import { ClientActivity } from "./client-activity";
 import { type Client, contactFacts, type FirmMember, memberName } from "./client-facts";
 import { ClientMatters, type PartyMatter } from "./client-matters";
@@ -80,11 +80,6 @@ export function ClientOverview(props: OverviewProps) {
       </section>
     </div>
   );
-}
-
-export function StatusStamp({ client }: { client: Client }) {
-  const status = client.clientStatus ?? "active";
-  return <Stamp tone={CLIENT_STATUS_TONE[status] ?? "slate"}>{status}</Stamp>;
 }
 
 function Contact({ client, onEdit }: { client: Client; onEdit: () => void }) {

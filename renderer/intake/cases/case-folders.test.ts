@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { clientKeyOf, detectLayout, looksLikeCategoryFolder, nestedMatterName, parseCaseFolder } from "./case-folders";
-import { type Client, proposeRows } from "./import-rows";
 import {
   choiceOptions,
   decideAll,
@@ -10,7 +9,8 @@ import {
   defaultChoice,
   type ImportCandidate,
   type Probed,
-} from "./import-target";
+} from "./folder-to-matter";
+import { type Client, proposeRows } from "./proposed-cases";
 
 test.each([
   ["2021-045 Smith v. Birch Supply", "Smith", "Smith v. Birch Supply"],

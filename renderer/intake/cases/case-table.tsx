@@ -1,7 +1,7 @@
 import { CAPS, CheckBox, INPUT, LongList, Paper, Select, Stamp } from "../../kit";
 import { ClientCombo } from "./client-combo";
-import type { ImportRow } from "./import-rows";
-import { choiceOptions, choiceValue, chosenCandidate, decisionText, type ImportCandidate } from "./import-target";
+import { choiceOptions, choiceValue, chosenCandidate, decisionText, type ImportCandidate } from "./folder-to-matter";
+import type { ImportRow } from "./proposed-cases";
 import type { ImportWizard } from "./use-import-wizard";
 
 const GRID =

@@ -1,8 +1,7 @@
 /** Who works on the matters that an import opens. */
 import { X } from "lucide-react";
 import { GroupHead } from "../../kit";
-import { teamRolesFor } from "../../people/new-matter/rules";
-import { TEAM_ROLE_LABEL, type TeamRole } from "../../people/team-roles";
+import { TEAM_ROLE_LABEL, type TeamRole, teamRolesFor } from "../../people/team-roles";
 import { TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
 

@@ -1,5 +1,5 @@
 import { counted } from "../../../shared/counted";
-import { type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
+import { type ImportRow, newKeyIn, partyIdIn } from "./proposed-cases";
 import { type Entry, TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
 

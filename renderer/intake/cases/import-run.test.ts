@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
 import { openFirm } from "../../../backend/firm.fixture";
-import { proposeRows, stateOf } from "./import-rows";
+import type { BackendCalls } from "./copy-case-files";
 import { createImportRun } from "./import-run";
-import type { BackendCalls } from "./ingest";
+import { proposeRows, stateOf } from "./proposed-cases";
 
 const nothing = { files: [], unreadable: [], links: [], truncated: false };
 const cases = { scanFolder: async () => nothing, hashFiles: async () => ({}), uploadFile: vi.fn() };

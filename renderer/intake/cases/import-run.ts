@@ -3,8 +3,8 @@
  * start a second one beside it that would make every matter twice.
  */
 import { registerCloseGuardSource } from "../../files/uploads";
-import { type ImportSetup, importRow } from "./import-row";
-import { type ImportRow, newClientGroups } from "./import-rows";
+import { type ImportSetup, importRow } from "./import-one-case";
+import { type ImportRow, newClientGroups } from "./proposed-cases";
 import { settleTeam } from "./team-steps";
 
 export type ImportRun = {

@@ -19,9 +19,9 @@ import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { CaseTable } from "./case-table";
 import { CaseTeam } from "./case-team";
-import { stateOf } from "./import-rows";
 import type { ImportRun } from "./import-run";
-import { RunList } from "./run-list";
+import { RunList } from "./import-run-list";
+import { stateOf } from "./proposed-cases";
 import { type ImportWizard, useImportWizard } from "./use-import-wizard";
 
 export function ImportScreen() {

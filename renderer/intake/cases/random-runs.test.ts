@@ -9,10 +9,10 @@ import { openFirm } from "../../../backend/firm.fixture";
 import { createCaseImport } from "../../../main/workspace/intake/case-import";
 import { makeMessyDisk } from "../../../scripts/messy-disk.mjs";
 import { blockedKindFor } from "../../../shared/upload-rules";
-import { decideRows } from "./decide-rows";
-import { layoutOf, proposeRows } from "./import-rows";
+import type { BackendCalls, CaseFiles } from "./copy-case-files";
+import { decideRows } from "./find-known-matters";
 import { createImportRun } from "./import-run";
-import type { BackendCalls, CaseFiles } from "./ingest";
+import { layoutOf, proposeRows } from "./proposed-cases";
 
 const RUNS = Number(process.env.RUNS ?? (process.env.npm_lifecycle_event === "test:imports" ? 1000 : 6));
 const FIRST_SEED = Number(process.env.FIRST_SEED ?? 1);

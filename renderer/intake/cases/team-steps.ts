@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";
 import { TEAM_ROLE_LABEL, type TeamRole } from "../../people/team-roles";
-import type { BackendCalls } from "./ingest";
+import type { BackendCalls } from "./copy-case-files";
 
 export type TeamStep = {
   userId: Id<"users">;

@@ -10,7 +10,8 @@ import { useEdition } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { clientKeyOf, type Layout } from "./case-folders";
-import { decideRows } from "./decide-rows";
+import { decideRows } from "./find-known-matters";
+import { importRun } from "./import-run";
 import {
   type Client,
   existingClient,
@@ -20,8 +21,7 @@ import {
   newClientGroups,
   notesFor,
   proposeRows,
-} from "./import-rows";
-import { importRun } from "./import-run";
+} from "./proposed-cases";
 
 type Picked = { root: string; scan: CaseFolderScan; layout: Layout; rows: readonly ImportRow[] };
 

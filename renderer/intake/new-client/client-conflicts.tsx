@@ -1,6 +1,11 @@
 import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
-import { type ConflictHit, foldHits, placesOf } from "../../people/conflicts/name-conflicts";
-import { isRoleConflict, NOTE_MAX } from "./client-form";
+import {
+  type ConflictHit,
+  foldHits,
+  isRoleConflict,
+  placesOf,
+  RESOLUTION_MAX,
+} from "../../people/conflicts/name-conflict-rules";
 import type { NewClient } from "./use-new-client";
 
 /** Whom the firm knows by a name like the new client's, and what is to happen about it. */
@@ -24,7 +29,7 @@ export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonl
             ? "The other matches? Record how the conflict is resolved"
             : "Different person? Record how the conflict is resolved"
         }
-        maxLength={NOTE_MAX}
+        maxLength={RESOLUTION_MAX}
         placeholder="Different person of the same name: date of birth and address confirmed distinct. Cleared by Dana Whitlock."
         hint="Recorded to the matter’s conflict-check audit trail."
         value={flow.note}

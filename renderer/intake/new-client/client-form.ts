@@ -3,13 +3,11 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { normalizePhone } from "../../kit";
-import type { ConflictHit } from "../../people/conflicts/name-conflicts";
+import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
 
 type Create = typeof backend.clients.createWithOptionalMatter;
 export type FirmMember = FunctionReturnType<typeof backend.organizationMembers.list>[number];
 export type MatterTypeId = NonNullable<Doc<"projects">["matterType"]>;
-
-export const NOTE_MAX = 2000;
 
 export type ClientForm = {
   isOrganization: boolean;
@@ -67,11 +65,6 @@ export function toClientArgs(form: ClientForm): Omit<FunctionArgs<Create>, "orga
     ...(form.opensMatter && { matterName: form.matterName.trim(), matterType: form.matterType }),
   };
 }
-
-const ADVERSE_ROLES: readonly string[] = ["opposing_party", "opposing_counsel"];
-
-/** The firm is against this person on another matter. */
-export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE_ROLES.includes(matchedRole);
 
 /** "This is the same client" says nothing about other people of that name, nor about where the client is opposed. */
 export const hitsBesides = (hits: readonly ConflictHit[], partyId: string): ConflictHit[] =>

@@ -14,7 +14,7 @@ import {
 } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
 import type { IntakeStart } from "../papers/drop-start";
-import { useClientIntakeFlow } from "../papers/use-client-intake-flow";
+import { useClientIntakeFlow } from "../papers/step-titles";
 import { ClientConflicts } from "./client-conflicts";
 import { type FirmMember, isBegun } from "./client-form";
 import { NEW_CLIENT_NOTICE, NewClientFromFilesNotice } from "./files-notice";

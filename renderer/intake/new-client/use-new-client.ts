@@ -4,7 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError } from "../../kit";
-import type { ConflictHit } from "../../people/conflicts/name-conflicts";
+import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
 import {
   type ClientForm,
   changeClient,

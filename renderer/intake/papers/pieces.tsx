@@ -1,8 +1,8 @@
 /** The small pieces that the intake's pages are made of. */
 import type { ReactNode } from "react";
 import { CAPS, SourceMark, StatusDot, StatusLine, TextAreaField } from "../../kit";
-import { NOTE_MAX } from "../new-client/client-form";
-import { type ReviewHit, rolesOnRecord } from "./flow-rules";
+import { RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";
+import { type ReviewHit, rolesOnRecord } from "./intake-rules";
 import type { ClientRead, ReadSource } from "./read-roles";
 
 export type FileNames = ClientRead["documents"];
@@ -30,7 +30,7 @@ export const ConflictAnswer = (props: {
     <TextAreaField
       label="How this is resolved, kept on the record"
       data-first-focus=""
-      maxLength={NOTE_MAX}
+      maxLength={RESOLUTION_MAX}
       placeholder="Different person: date of birth and address confirmed distinct."
       hint={`If this is a real conflict, Cancel: the files are removed and nothing is opened.${props.more ? ` ${props.more}` : ""}`}
       value={props.note}

@@ -35,3 +35,20 @@ const READ_ROLES: Record<ReadRole, RoleFacts> = {
 /** A newer backend may know roles that this window doesn't. */
 export const readRole = (role: string): RoleFacts =>
   role in READ_ROLES ? READ_ROLES[role as ReadRole] : { label: "Named", rank: 3, role: "other" };
+
+export const PARTS: readonly Part[] = [
+  { label: "Opposing party", role: "opposing_party", designation: "" },
+  { label: "Their counsel", role: "opposing_counsel", designation: "" },
+  { label: "Insurer", role: "other", designation: "Insurer" },
+  { label: "Adjuster", role: "other", designation: "Adjuster" },
+  { label: "Client’s lawyer", role: "other", designation: "Client's lawyer" },
+  { label: "Witness", role: "witness", designation: "" },
+  { label: "Other", role: "other", designation: "" },
+];
+
+export const partOf = ({ role, designation }: NamedPerson) =>
+  PARTS.findIndex((part) => part.role === role && part.designation === designation);
+
+export type Part = { label: string; role: PartyRole; designation: string };
+
+export type NamedPerson = { name: string; role: PartyRole; designation: string; source?: ReadSource };

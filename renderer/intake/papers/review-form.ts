@@ -4,8 +4,8 @@ import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MATTER_TYPES } from "../../platform/editions";
 import type { MatterTypeId } from "../new-client/client-form";
-import { type ConflictNotePage, conflictAnswer } from "./flow-rules";
-import { type DetailsProposal, type PartyRole, type ReadSource, readRole } from "./read-roles";
+import { type ConflictNotePage, conflictAnswer } from "./intake-rules";
+import { type DetailsProposal, type NamedPerson, readRole } from "./read-roles";
 
 type Confirm = FunctionArgs<typeof backend.intake.confirm.confirm>;
 type CourtSystem = NonNullable<Confirm["matter"]["courtSystem"]>;
@@ -17,8 +17,6 @@ export const COURT_SYSTEM: Record<CourtSystem, string> = {
   arbitration: "Arbitration",
 };
 export const isCourtSystem = (value: string): value is CourtSystem => Object.hasOwn(COURT_SYSTEM, value);
-
-export type NamedPerson = { name: string; role: PartyRole; designation: string; source?: ReadSource };
 
 export type IntakeForm = {
   clientName: string;
@@ -150,3 +148,11 @@ function insuranceNote({ claimNumber, policyNumber, policyLimits, others }: Inta
   const insurer = others.find(({ designation }) => designation === "Insurer")?.name;
   return `Insurance on the other side${insurer ? ` (${insurer})` : ""}: ${parts.join("; ")}.`;
 }
+
+export const COURT_SYSTEMS = [
+  { value: "", label: "Not set" },
+  { value: "none", label: "Not in court" },
+  { value: "state", label: "State" },
+  { value: "federal", label: "Federal" },
+  { value: "arbitration", label: "Arbitration" },
+];

@@ -5,30 +5,13 @@ import { CheckBox, INPUT, Notice, PlainButton, Select, SelectField, Stamp, TextA
 import { MATTER_TYPES } from "../../platform/editions";
 import { leadOptions } from "../new-client/client-form";
 import { type FileNames, SectionHead, SourceChip } from "./pieces";
-import type { PartyRole, ReadSource } from "./read-roles";
-import { COURT_SYSTEM, countBlanks, type IntakeForm, isCourtSystem, type NamedPerson } from "./review-form";
+import type { ReadSource } from "./read-roles";
+import { type NamedPerson, PARTS, partOf } from "./read-roles";
+import { COURT_SYSTEM, COURT_SYSTEMS, countBlanks, type IntakeForm, isCourtSystem } from "./review-form";
 import { FlowError } from "./stages";
 import type { Intake } from "./use-intake";
 
 const WILL_ASK = "Not in the files. Add it here or later.";
-
-type Part = { label: string; role: PartyRole; designation: string };
-const PARTS: readonly Part[] = [
-  { label: "Opposing party", role: "opposing_party", designation: "" },
-  { label: "Their counsel", role: "opposing_counsel", designation: "" },
-  { label: "Insurer", role: "other", designation: "Insurer" },
-  { label: "Adjuster", role: "other", designation: "Adjuster" },
-  { label: "Client’s lawyer", role: "other", designation: "Client's lawyer" },
-  { label: "Witness", role: "witness", designation: "" },
-  { label: "Other", role: "other", designation: "" },
-];
-const COURT_SYSTEMS = [
-  { value: "", label: "Not set" },
-  { value: "none", label: "Not in court" },
-  { value: "state", label: "State" },
-  { value: "federal", label: "Federal" },
-  { value: "arbitration", label: "Arbitration" },
-];
 
 type FormProps = { flow: Intake; form: IntakeForm };
 
@@ -301,6 +284,3 @@ function Others(props: { form: IntakeForm; documents: FileNames; onChange: (othe
     </div>
   );
 }
-
-const partOf = ({ role, designation }: NamedPerson) =>
-  PARTS.findIndex((part) => part.role === role && part.designation === designation);

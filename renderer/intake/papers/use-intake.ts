@@ -18,7 +18,7 @@ import {
   rolesBeside,
   sameClientHits,
   stepOf,
-} from "./flow-rules";
+} from "./intake-rules";
 import { buildForm, canConfirm, type IntakeForm, toConfirmArgs } from "./review-form";
 
 type PartyId = Id<"parties">;

@@ -3,7 +3,8 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, Field, PlainButton, SecondaryButton } from "../../kit";
-import { type ConflictHit, NameConflicts, nameConflictsFromError } from "../../people/conflicts/name-conflicts";
+import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
+import { NameConflicts } from "../../people/conflicts/name-conflicts";
 import { PartyPicker } from "../../people/party-picker";
 import type { MatterRecord } from "../../platform/matter-record";
 

@@ -2,8 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, PlainButton } from "../../kit";
-import { TEAM_ROLES } from "../../people/new-matter/rules";
-import { TEAM_ROLE_LABEL } from "../../people/team-roles";
+import { TEAM_ROLE_LABEL, TEAM_ROLES } from "../../people/team-roles";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 

@@ -4,7 +4,7 @@ import { PersonPicker, type PickerGroup, type PickerRow, Stamp } from "../../kit
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";
 import { isOrganization } from "../party-roles";
-import { contactLine, findForMatter, recentLine } from "./party-groups";
+import { contactLine, findForMatter, recentLine } from "./found-parties";
 import type { AddParty } from "./use-add-party";
 
 const ALIAS = "alias-of-client";

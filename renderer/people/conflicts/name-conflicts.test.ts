@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type ConflictHit, foldHits, placesOf } from "./name-conflicts";
+import { type ConflictHit, foldHits, placesOf } from "./name-conflict-rules";
 
 const hit = (matchedRole: ConflictHit["matchedRole"], matter?: string, matchedQueryName = "Velt"): ConflictHit => ({
   matchedPartyId: "velt" as Id<"parties">,

@@ -5,7 +5,7 @@ import { CheckBox, Choices, Field, Group, Stamp, TextAreaField, TextField } from
 import { showsForum } from "../../platform/editions";
 import { PartyPicker } from "../party-picker";
 import { CourtField, JurisdictionField, NotesField, optional, PhiField, SystemField, TypeField } from "./matter-fields";
-import { NAME_MAX } from "./rules";
+import { NAME_MAX } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 /** What the matter is, who it is for and where it is heard; a legal department is asked in its own words. */

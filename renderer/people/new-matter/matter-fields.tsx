@@ -3,7 +3,7 @@ import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect, SelectField, TextAreaField, TextField } from "../../kit";
 import { matterTypesFor } from "../../platform/editions";
 import { OPTIONAL } from "../optional";
-import { jurisdictionOptions, type MatterForm } from "./rules";
+import { jurisdictionOptions, type MatterForm } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 const SYSTEMS = COURT_SYSTEMS.map(({ id, label }) => ({ value: id, label }));

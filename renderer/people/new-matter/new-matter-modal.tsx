@@ -12,6 +12,7 @@ import { LeaveGuard } from "../../platform/leave-guard";
 import { NameConflicts } from "../conflicts/name-conflicts";
 import { ConfirmStep } from "./confirm-step";
 import { DetailsForm } from "./details-form";
+import { isBegun } from "./new-matter-rules";
 import { TeamStep } from "./team-step";
 import { type NewMatterProps, useNewMatter } from "./use-new-matter";
 import { useNewTeam } from "./use-new-team";
@@ -109,12 +110,11 @@ export function NewMatterModal(props: NewMatterProps) {
     },
   };
   const { submit, children, ...shown } = views[view];
-  const { name, opposing, notes, businessUnit } = flow.form;
   const isUnmade = flow.matterId === undefined && !isExiting;
   return (
     <BaseModal
       beside={
-        <LeaveGuard on={isUnmade && [name, opposing, notes, businessUnit].some((text) => text.trim() !== "")}>
+        <LeaveGuard on={isUnmade && isBegun(flow.form)}>
           The matter is not created yet, and what you entered would be lost.
         </LeaveGuard>
       }

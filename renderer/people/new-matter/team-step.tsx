@@ -1,6 +1,6 @@
 import { CheckBox, Select, SelectField } from "../../kit";
-import { personName, TEAM_ROLE_LABEL } from "../team-roles";
-import { type OtherRole, teamRolesFor } from "./rules";
+import { personName, TEAM_ROLE_LABEL, teamRolesFor } from "../team-roles";
+import { roleOnTeam, usualRole } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 import type { NewTeam } from "./use-new-team";
 
@@ -26,9 +26,8 @@ export function TeamStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
           <ul className="overflow-clip rounded-card border border-line">
             {rest.map((member) => {
               const isSelf = member.userId === flow.userId;
-              // Whoever hands over the lead stays on the matter.
-              const role = others.get(member.userId) || (isSelf ? "second_chair" : "");
-              const usual: OtherRole = member.seatType === "paralegal" ? "paralegal" : "second_chair";
+              const role = roleOnTeam(others.get(member.userId), isSelf);
+              const usual = usualRole(member);
               return (
                 <li
                   key={member.userId}

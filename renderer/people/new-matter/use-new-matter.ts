@@ -6,9 +6,9 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, readStored, tellFailure, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
-import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
+import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import { useDirectory } from "../directory";
-import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./rules";
+import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./new-matter-rules";
 
 const NOT_LINKED = "The matter is created, but it couldn’t be linked to the other one. Link it under Matter Knowledge.";
 

@@ -4,8 +4,9 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflicts";
-import { type OtherRole, teamChanges } from "./rules";
+import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflict-rules";
+import type { OtherRole } from "../team-roles";
+import { teamChanges } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 type UserId = Id<"users">;

@@ -20,8 +20,9 @@ import { PartySheet } from "../party/party-sheet";
 import { isOrganization, type PartyRole, partyRoleLabel, ROLE_TONE } from "../party-roles";
 import { TEAM_ROLE_LABEL, TEAM_ROLE_TONE, type TeamAssignment, teamName } from "../team-roles";
 import { MatterGuests } from "./matter-guests";
+import type { PartyOnMatter } from "./people-by-side";
 import { MatterTeamAssignModal, type TeamMember } from "./team-assign-modal";
-import { type PartyOnMatter, useMatterPeople } from "./use-matter-people";
+import { useMatterPeople } from "./use-matter-people";
 
 type PeoplePageProps = {
   matterId: Id<"projects">;

@@ -1,14 +1,9 @@
 import { useMutation, useQuery } from "convex/react";
-import type { FunctionReturnType } from "convex/server";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { isGuest } from "../../platform/matter-record";
-import { sideOf } from "../party-roles";
-
-type MatterParty = FunctionReturnType<typeof backend.matterParties.list>[number];
-/** One whose record came along; the others are shown nowhere. */
-export type PartyOnMatter = MatterParty & { party: NonNullable<MatterParty["party"]> };
+import { groupParties, type PartyOnMatter } from "./people-by-side";
 
 /** Who is on the matter, and what changes it. Until the answer is here the controls show: the backend refuses. */
 export function useMatterPeople(matterId: Id<"projects">) {
@@ -28,15 +23,5 @@ export function useMatterPeople(matterId: Id<"projects">) {
     isCoClient: ({ partyId }: PartyOnMatter) => matter?.clientPartyId !== undefined && matter.clientPartyId !== partyId,
     removeParty: (id: Id<"matterParties">) => removeParty({ id }),
     removeMember: (userId: Id<"users">) => unassign({ matterId, userId }),
-  };
-}
-
-export function groupParties(parties: readonly MatterParty[]) {
-  const shown = parties.filter((row): row is PartyOnMatter => Boolean(row.party));
-  return {
-    clients: shown.filter(({ role }) => role === "client"),
-    coCounsel: shown.filter(({ role }) => role === "co_counsel"),
-    opposing: shown.filter(({ role }) => sideOf(role) === "opposing"),
-    others: shown.filter(({ role }) => sideOf(role) === "neutral"),
   };
 }

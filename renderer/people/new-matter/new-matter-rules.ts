@@ -5,17 +5,10 @@ import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateCodeFor } from "../../../shared/legal/courts/forums";
 import type { SearchSelectOption } from "../../kit";
 import { type Edition, showsForum } from "../../platform/editions";
-import type { TeamRole } from "../team-roles";
+import type { OtherRole } from "../team-roles";
 
 export const NAME_MAX = 120;
 export const LAST_JURISDICTION_KEY = "tolvo.lastJurisdiction";
-
-/** What somebody else may do on a matter; its lead has a field of their own. */
-export type OtherRole = Exclude<TeamRole, "lead_attorney">;
-export const TEAM_ROLES: readonly OtherRole[] = ["second_chair", "paralegal", "support_staff", "billing_partner"];
-/** A legal department bills nobody. */
-export const teamRolesFor = (inHouse: boolean): readonly OtherRole[] =>
-  TEAM_ROLES.filter((role) => !inHouse || role !== "billing_partner");
 
 type CreateArgs = FunctionArgs<typeof backend.projects.create>;
 export type MatterForm = {
@@ -45,6 +38,10 @@ export function changeForm(form: MatterForm, change: Partial<MatterForm>, editio
   }
   return next;
 }
+
+/** Whoever leaves then is warned: something was typed, and would be lost. */
+export const isBegun = ({ name, opposing, notes, businessUnit }: MatterForm): boolean =>
+  [name, opposing, notes, businessUnit].some((text) => text.trim() !== "");
 
 export const namesIn = (text: string): string[] =>
   text
@@ -82,6 +79,14 @@ export function jurisdictionOptions(jurisdiction: string, firmDefault: string | 
   const isUnknown = jurisdiction.trim() !== "" && !stateCodeFor(jurisdiction);
   return isUnknown ? [{ id: jurisdiction, label: jurisdiction }, ...states] : states;
 }
+
+/** Whoever opens the matter and hands over the lead stays on it. */
+export const roleOnTeam = (chosen: OtherRole | "" | undefined, isSelf: boolean): OtherRole | "" =>
+  chosen || (isSelf ? "second_chair" : "");
+
+/** What somebody is on a matter at first, by their seat in the firm. */
+export const usualRole = ({ seatType }: { seatType?: string }): OtherRole =>
+  seatType === "paralegal" ? "paralegal" : "second_chair";
 
 /** What has to be sent so that the matter's team is as chosen, given what this dialog stored before. */
 export function teamChanges<UserId extends string>(

@@ -10,7 +10,7 @@ const EMPTY = {
 };
 
 /** Matters that were put away, and can come back. */
-export function MatterShelf({ view, matters, isBusy, bringBack, onOpen }: MatterShelfProps) {
+export function ClosedAndDeletedMatters({ view, matters, isBusy, bringBack, onOpen }: MatterShelfProps) {
   return (
     <Paper>
       {!matters && <Bones widths={[48, 36]} className="p-4" />}

@@ -32,7 +32,7 @@ type ShelfProps = {
 const AFTER_CHECK_MS = 1500;
 
 /** What the nightly look through the firm's directory has found, each with the step that settles it. */
-export function NeedsAttentionShelf(props: ShelfProps) {
+export function NeedsAttention(props: ShelfProps) {
   const { organizationId, onOpenClient, onOpenMatter } = props;
   const report = useQuery(backend.partyHygiene.forOrg, { organizationId });
   const { isChecking, checkNow, busyKey, fix, recheck } = useHygieneFixes(organizationId);

@@ -1,11 +1,12 @@
 import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { Bones, EmptyState, formatDate, initials, ListRow, LongList, RowName, Stamp, tellFailure } from "../../kit";
+import { Bones, EmptyState, formatDate, ListRow, LongList, RowName, Stamp, tellFailure } from "../../kit";
+import { ClientSquare } from "../squares";
 import { BringBackButton } from "./client-list";
 
 /** Clients on their way out, and the way back for them. */
-export function DeletedShelf({ organizationId }: { organizationId: Id<"organizations"> }) {
+export function DeletedClients({ organizationId }: { organizationId: Id<"organizations"> }) {
   const clients = useQuery(backend.parties.listDeleted, { organizationId });
   const restore = useMutation(backend.parties.restore);
   if (!clients) return <Bones widths={[48, 36]} className="border-t border-line p-4" />;
@@ -36,15 +37,3 @@ export function DeletedShelf({ organizationId }: { organizationId: Id<"organizat
     </LongList>
   );
 }
-
-/** A client's letters, dark for organisations. */
-export const ClientSquare = (props: { name: string; isOrganization: boolean; className?: string }) => (
-  <span
-    aria-hidden="true"
-    className={`grid flex-none place-items-center rounded-control font-semibold ${
-      props.isOrganization ? "bg-action text-accent-line" : "bg-action-soft text-action"
-    } ${props.className ?? "size-8 text-small"}`}
-  >
-    {initials(props.name)}
-  </span>
-);

@@ -10,7 +10,7 @@ import {
   rolesBeside,
   rolesOnRecord,
   sameClientHits,
-} from "./flow-rules";
+} from "./intake-rules";
 import type { ReadRole, ReadSource } from "./read-roles";
 import { buildForm, countBlanks, toConfirmArgs } from "./review-form";
 

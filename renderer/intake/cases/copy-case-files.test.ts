@@ -1,7 +1,7 @@
 import { getFunctionName } from "convex/server";
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type BackendCalls, type CaseFiles, runInitialIngest } from "./ingest";
+import { type BackendCalls, type CaseFiles, runInitialIngest } from "./copy-case-files";
 
 test("a large file goes up in parts, the last one shorter", async () => {
   const sent: unknown[] = [];

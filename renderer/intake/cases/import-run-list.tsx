@@ -1,10 +1,9 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";
-import { foldHits, placesOf } from "../../people/conflicts/name-conflicts";
-import { NOTE_MAX } from "../new-client/client-form";
-import { type ImportRow, stateOf } from "./import-rows";
-import { chosenCandidate } from "./import-target";
+import { foldHits, placesOf, RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";
+import { chosenCandidate } from "./folder-to-matter";
+import { type ImportRow, stateOf } from "./proposed-cases";
 import { type TeamStep, teamStepText } from "./team-steps";
 import type { ImportWizard } from "./use-import-wizard";
 
@@ -180,7 +179,7 @@ function ConflictPanel(props: {
       <textarea
         rows={2}
         aria-label="How is this resolved?"
-        maxLength={NOTE_MAX}
+        maxLength={RESOLUTION_MAX}
         placeholder="How is this resolved? e.g. Prior matter closed 2023, no substantial relationship, cleared by D. Okafor"
         value={note}
         onChange={(event) => props.onWrite(event.target.value)}

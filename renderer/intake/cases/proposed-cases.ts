@@ -1,9 +1,8 @@
 /** One proposed matter for each case folder of a scan. */
-
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
 import { counted } from "../../../shared/counted";
-import type { ConflictHit } from "../../people/conflicts/name-conflicts";
+import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
 import {
   clientKeyOf,
   detectLayout,
@@ -13,8 +12,8 @@ import {
   withoutCopyMark,
   withoutNumbers,
 } from "./case-folders";
-import type { ImportDecision, TargetChoice } from "./import-target";
-import type { IngestOutcome } from "./ingest";
+import type { IngestOutcome } from "./copy-case-files";
+import type { ImportDecision, TargetChoice } from "./folder-to-matter";
 import type { TeamStep } from "./team-steps";
 
 type Folder = Pick<

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { PartyRecord } from "../directory";
-import { findForMatter } from "./party-groups";
+import { findForMatter } from "./found-parties";
 
 const party = (name: string, more: Partial<PartyRecord> = {}) =>
   ({ _id: name, name, aliases: [], phones: [], ...more }) as unknown as PartyRecord;

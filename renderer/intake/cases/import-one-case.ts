@@ -2,10 +2,8 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, isUserFacingBackendError } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflicts";
+import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
 import type { TeamRole } from "../../people/team-roles";
-import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./import-rows";
-import { chosenCandidate } from "./import-target";
 import {
   type BackendCalls,
   type CaseFiles,
@@ -13,8 +11,10 @@ import {
   readFolder,
   runInitialIngest,
   UnreadableFolder,
-} from "./ingest";
-import { rememberLocalLink } from "./local-links";
+} from "./copy-case-files";
+import { chosenCandidate } from "./folder-to-matter";
+import { rememberLocalLink } from "./folders-imported-here";
+import { existingClient, type ImportRow, newKeyIn, partyIdIn } from "./proposed-cases";
 import { settleTeam, type TeamStep } from "./team-steps";
 
 const MAX_FILES = 4000;

@@ -5,7 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, PrimaryButton, SteadyLabel, tellFailure } from "../../kit";
 
 /** Invitations to matters of other people, from any firm. */
-export function SharedWithMeList() {
+export function MatterInvitations() {
   const invites = useQuery(backend.projectInvites.listMyPending);
   const acceptOwn = useMutation(backend.projectInvites.acceptOwn);
   const [busyId, setBusyId] = useState<Id<"projectInvites">>();

@@ -7,7 +7,7 @@ import {
   type SheetWidth,
   SteadyLabel,
 } from "../../kit";
-import type { IntakeStep } from "./flow-rules";
+import type { IntakeStep } from "./intake-rules";
 import { ReviewHeader, ReviewStage } from "./review-stage";
 import { ConflictsStage, DetailsStage, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
 import { type Intake, type IntakeOptions, useIntake } from "./use-intake";

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { type ConflictHit, sidesClash } from "../conflicts/name-conflicts";
-import { changeForm, type MatterForm, teamChanges, toCreateArgs } from "./rules";
+import { type ConflictHit, sidesClash } from "../conflicts/name-conflict-rules";
+import { changeForm, type MatterForm, teamChanges, toCreateArgs } from "./new-matter-rules";
 
 const form: MatterForm = {
   name: " Reyes v. Capital ",

@@ -1,9 +1,9 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import type { ImportRow } from "./import-rows";
-import { decideAll, defaultChoice, type ImportTargets } from "./import-target";
-import type { BackendCalls } from "./ingest";
-import { readLocalLinks } from "./local-links";
+import type { BackendCalls } from "./copy-case-files";
+import { decideAll, defaultChoice, type ImportTargets } from "./folder-to-matter";
+import { readLocalLinks } from "./folders-imported-here";
+import type { ImportRow } from "./proposed-cases";
 
 const PROBES_AT_ONCE = 200;
 
