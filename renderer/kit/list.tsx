@@ -192,7 +192,7 @@ export function ListHead(props: {
   const { ticks } = props;
   const count = ticks?.ticked.length ?? 0;
   const look = count
-    ? "sticky top-0 z-(--z-sticky) flex items-start border-b border-action-line bg-action-soft py-1"
+    ? "sticky top-0 z-(--z-sticky) flex items-start border-b border-action-line bg-action-soft py-1 @max-sm:flex-wrap @max-sm:gap-y-0!"
     : `items-center bg-canvas ${props.className ?? "flex"}`;
   return (
     <div className={`min-h-9! gap-3 px-4 ${look}`}>
@@ -209,7 +209,7 @@ export function ListHead(props: {
       {count ? (
         <>
           <ActionBar count={count}>{props.actions}</ActionBar>
-          <PlainButton size="sm" onClick={ticks?.clear}>
+          <PlainButton size="sm" className="@max-sm:ml-auto" onClick={ticks?.clear}>
             Clear
           </PlainButton>
         </>
@@ -222,7 +222,7 @@ export function ListHead(props: {
 
 /** What can be done with the ticked rows: `PlainButton`s of size "sm", in one `ActionGroup` or more. */
 const ActionBar = ({ count, children }: { count: number; children: ReactNode }) => (
-  <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 [&_button]:text-action">
+  <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 @max-sm:contents [&_button]:text-action">
     <span role="status" className={`flex h-7 flex-none items-center ${CAPS}`}>
       {count.toLocaleString()} selected
     </span>
@@ -230,9 +230,9 @@ const ActionBar = ({ count, children }: { count: number; children: ReactNode }) 
   </div>
 );
 
-/** Actions that belong together; where the bar is narrow each group has a line of its own. */
+/** Actions that belong together; where the bar is narrow each group has a line of its own, under the count if need be. */
 export const ActionGroup = ({ children }: { children: ReactNode }) => (
-  <span className="-ml-2.5 flex flex-wrap items-center border-line-strong @max-4xl:[&+&]:basis-full @4xl:[&+&]:ml-0 @4xl:[&+&]:border-l @4xl:[&+&]:pl-1.5">
+  <span className="-ml-2.5 flex flex-wrap items-center border-line-strong @max-sm:order-1 @max-sm:basis-full @max-4xl:[&+&]:basis-full @4xl:[&+&]:ml-0 @4xl:[&+&]:border-l @4xl:[&+&]:pl-1.5">
     {children}
   </span>
 );

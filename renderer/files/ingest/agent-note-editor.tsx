@@ -1,8 +1,8 @@
 import { useMutation } from "convex/react";
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { guardAction, PlainButton, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
+import { focusAtEnd, guardAction, PlainButton, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
 
 /** A short note on one document that the assistant reads with it. */
 export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: string; onDone?: () => void }) {
@@ -17,6 +17,9 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
     // A colleague's note replaces what stands here, but never words that were typed.
     if (shown.documentId !== documentId || text === shown.note) setText(note);
   }
+  const form = useRef<HTMLDivElement>(null);
+  // Whatever stands above it, such as the document's name, stays in sight.
+  useEffect(() => focusAtEnd(form.current?.querySelector("textarea")), []);
   const store = async () => {
     setIsSaving(true);
     setError(undefined);
@@ -33,10 +36,9 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
     onDone?.();
   };
   return (
-    <div className="grid gap-2">
+    <div ref={form} className="grid gap-2">
       <TextAreaField
         label="Notes for Tolvo"
-        autoFocus
         rows={2}
         error={error}
         value={text}

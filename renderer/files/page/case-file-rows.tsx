@@ -65,14 +65,16 @@ export function CfFileRow(props: { doc: LiteDoc; depth: number; pathLabel?: stri
           <span className="flex min-w-0 items-center gap-2 overflow-hidden text-small whitespace-nowrap text-muted">
             <bdi className="min-w-0 flex-initial truncate">{facts.join("  ·  ")}</bdi>
             {note && <Status note={note} className={`${NARROW} max-w-40 flex-none`} />}
-            {!doc.title && doc.status === "ready" && <Stamp tone="plain">Needs title</Stamp>}
-            {doc.source === "web_capture" && (
-              <span title="A public web page filed from the Search tab — third-party content, captured and fingerprinted">
-                <Stamp tone="navy">Web</Stamp>
-              </span>
-            )}
-            {evidenceStatus === "evidence" && <Stamp tone="green">Evid</Stamp>}
-            {evidenceStatus === "not_usable" && <Stamp tone="slate">N/U</Stamp>}
+            <span className="contents @max-sm:hidden">
+              {!doc.title && doc.status === "ready" && <Stamp tone="plain">Needs title</Stamp>}
+              {doc.source === "web_capture" && (
+                <span title="A public web page filed from the Search tab — third-party content, captured and fingerprinted">
+                  <Stamp tone="navy">Web</Stamp>
+                </span>
+              )}
+              {evidenceStatus === "evidence" && <Stamp tone="green">Evid</Stamp>}
+              {evidenceStatus === "not_usable" && <Stamp tone="slate">N/U</Stamp>}
+            </span>
           </span>
         </span>
       </span>

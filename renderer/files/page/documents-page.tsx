@@ -71,7 +71,10 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   return (
     <div className="flex h-full min-h-0">
       {/* Room above the page, not above what sticks to the top while it scrolls. */}
-      <div data-page-scroll className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6">
+      <div
+        data-page-scroll
+        className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3"
+      >
         <CaseFilePage matterId={matterId} file={file} onRequest={mayFileWork ? () => setIsRequesting(true) : undefined}>
           {actions.error && <PageError text={actions.error} />}
           <FilterRow
