@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { periodBounds } from "../../shared/billing-period";
 import { periodLabel } from "./billing/period";
 import { statementHtml } from "./billing/statement-html";
-import { featureLabel, formatCategory, formatShare, memberLabel } from "./billing/usage";
+import { featureLabel, formatCategory, formatShare, memberLabel } from "./billing/usage-words";
 import { arraysEqual, normalizePracticeAreas } from "./firm-details";
 
 test("older practice areas become today's, each once", () => {

@@ -7,7 +7,7 @@ import { AdminGate, FieldNote, INPUT, PlainButton, PrimaryButton, SteadyLabel, u
 import { isMatterAdmin, type MatterRecord } from "../platform/matter-record";
 import { matterTextDraftKey } from "../platform/stored-drafts";
 import { forgetText, useKeptText } from "../platform/use-kept-text";
-import { NewerText } from "./newer-text";
+import { NewerText } from "./changed-meanwhile";
 
 type TextField = "description" | "providedAuthorities";
 

@@ -2,7 +2,7 @@
 import { arrayBufferToBase64 } from "../platform/bytes";
 import type { CaptureOptions, MicrophoneCapture } from "./audio/capture";
 import type { PcmPlayer, PlayerOptions } from "./audio/player";
-import type { VoiceSocket } from "./session/link";
+import type { VoiceSocket } from "./session/connection";
 
 /** 200 ms of it: as much as it takes to be noticed. */
 export const SPEECH = new Uint8Array(new Int16Array(3200).fill(9000).buffer);

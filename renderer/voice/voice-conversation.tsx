@@ -1,22 +1,17 @@
-import { useEffect, useMemo, useState } from "react";
-import { useLocation } from "react-router";
+import { useEffect, useMemo } from "react";
 import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
 import { overlayStack, PlainButton } from "../kit";
 import { useVoiceConfirmOpen } from "./confirmation/pending";
 import { useVoiceControl } from "./control/use-voice-control";
 import { useEditingField } from "./dictation/target";
 import { FloatingPanel } from "./panel/floating-panel";
-import { holdToTalk, shownLines, stateLabel, troubleText, waitingText } from "./panel/panel-words";
+import { holdToTalk, shownLines, stateLabel, waitingText } from "./panel/panel-words";
+import { useProblem } from "./panel/use-problem";
 import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./panel/voice-bar";
-import { chatSpeaker } from "./reading/chat-speaker";
+import { chatSpeaker } from "./reading/read-aloud";
 import { useVoiceShortcut } from "./talk-shortcut";
 import { vlog } from "./voice-log";
 import { squelched } from "./voice-switches";
-import { setWakeWordEnabled } from "./wake-switch";
-
-const PASS_ERROR_MS = 4000;
-const WAKE_PROBLEM_MS = 6000;
-const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
 
 /** For whoever may talk with Tolvo: `VoiceHost` sees to that. */
 export function VoiceConversation() {
@@ -66,38 +61,3 @@ export function VoiceConversation() {
 
 /** Behind a dialog nobody can read what a header shows. */
 const isCovered = (): boolean => overlayStack.surfaces().some(({ covers }) => covers);
-
-type Conversation = ReturnType<typeof useVoiceControl>["conversation"];
-
-/** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
-function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
-  const [hasWakeFailed, setHasWakeFailed] = useState(false);
-  useEffect(
-    () =>
-      api.voice.wake.onUnavailable(() => {
-        setWakeWordEnabled(false);
-        setHasWakeFailed(true);
-      }),
-    [],
-  );
-  // Whoever talks with the key instead wants to see what is said.
-  if (isHot && hasWakeFailed) setHasWakeFailed(false);
-  useEffect(() => {
-    if (!hasWakeFailed) return;
-    const timer = setTimeout(setHasWakeFailed, WAKE_PROBLEM_MS, false);
-    return () => clearTimeout(timer);
-  }, [hasWakeFailed]);
-  useEffect(() => {
-    if (!passError) return;
-    const timer = setTimeout(clearPassError, PASS_ERROR_MS);
-    return () => clearTimeout(timer);
-  }, [passError, clearPassError]);
-
-  const { pathname } = useLocation();
-  const [failedAt, setFailedAt] = useState<string>();
-  if (state !== "error" && failedAt !== undefined) setFailedAt(undefined);
-  if (state === "error" && failedAt === undefined) setFailedAt(pathname);
-  if (passError) return passError.message;
-  if (state === "error" && (failedAt ?? pathname) === pathname) return troubleText(error);
-  return hasWakeFailed ? WAKE_PROBLEM : undefined;
-}

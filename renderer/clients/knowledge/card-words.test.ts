@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { siteLine, withStored, writtenAs } from "./card-words";
+import { siteLine } from "../../knowledge/websites/site-reading";
+import { withStored, writtenAs } from "./card-words";
 import { checkEdit } from "./edit-rules";
 
 test.each([

@@ -3,9 +3,9 @@ import { ChevronRight } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { AddChip, Collapse, Door, ListRow, RowName, Rows } from "../../kit";
+import { displayHost, siteLine } from "../../knowledge/websites/site-reading";
 import { usePlatform } from "../../platform/platform";
 import { type Client, isOrganization } from "../page/client-facts";
-import { hostOf, siteLine } from "./card-words";
 import { ClientCard } from "./client-card";
 import { AddressesModal, PhonesModal, WebsitesModal } from "./contact-modals";
 import { EditableField } from "./editable-field";
@@ -124,9 +124,9 @@ function Websites({ client, canEdit, isCompany, onAdd }: KnowledgeTabProps & { o
             {websites.map((site) => (
               <ListRow key={site.url} lines={2}>
                 <RowName
-                  name={hostOf(site.url)}
+                  name={displayHost(site.url)}
                   facts={siteLine(site, sites)}
-                  onOpen={() => navigate(`${page}?site=${encodeURIComponent(hostOf(site.url))}`)}
+                  onOpen={() => navigate(`${page}?site=${encodeURIComponent(displayHost(site.url))}`)}
                 />
                 <ChevronRight aria-hidden="true" className="icon icon-sm text-muted" />
               </ListRow>

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { SignatureRecord } from "../../../shared/editor/records";
+import { unbreakableRanges } from "../page/line-breaks";
 import { captionRowFields, isCaption, parenthesisCaseStart, wrapRow, wrapWords } from "./caption-layout";
 import { carryCaret } from "./caret";
-import { checkboxColumns, fieldGridPairs } from "./form-blocks";
-import { unbreakableRanges } from "./inline-text";
+import { checkboxColumns, fieldGridPairs } from "./form-layout";
 import { getIn, setIn } from "./paths";
 import { isSignature, signatureParts } from "./signature-parts";
 import { whereforeLabel } from "./wherefore";

@@ -4,26 +4,7 @@ import { X } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import type { AuthorityItem, FieldItem } from "../../../shared/editor/records";
 import { changeAttribute } from "./block-edit";
-
-/** Two pairs share a row only where no label takes more than a quarter of it. */
-const ROW_CHARS = 100;
-const fieldLabelShare = (labels: string[]) => (Math.max(0, ...labels.map((label) => label.length)) * 100) / ROW_CHARS;
-
-export const fieldGridPairs = (columns: number | null, labels: string[]): 1 | 2 =>
-  columns === 2 && fieldLabelShare(labels) <= 25 ? 2 : 1;
-
-/** Which lines begin a row. One that takes the rest of its row ends it. */
-function rowStarts(items: readonly FieldItem[], pairs: number): boolean[] {
-  let place = 0;
-  return items.map(({ full }) => {
-    const isFirst = place === 0;
-    place = full ? 0 : (place + 1) % pairs;
-    return isFirst;
-  });
-}
-
-export const checkboxColumns = (columns: number | null, options: number): number =>
-  columns && columns > 0 ? columns : Math.min(4, Math.max(1, options));
+import { checkboxColumns, fieldGridPairs, rowStarts } from "./form-layout";
 
 export function FieldGridView(props: ReactNodeViewProps) {
   const { node, editor } = props;

@@ -1,13 +1,6 @@
 /** Text as court papers have it: no line ends between a letter, its hyphen and the digit behind it. */
 import { type InlineMark, parseInlineRuns } from "../../../shared/editor/inline-runs";
-
-/** The places that stay together, as in "2024-CV-00123". */
-export function unbreakableRanges(text: string): [number, number][] {
-  return [...text.matchAll(/\p{L}-(?=\p{Nd})/gu)].map(({ 0: found, index }) => {
-    const digit = text.codePointAt(index + found.length) ?? 0;
-    return [index, index + found.length + (digit > 0xffff ? 2 : 1)];
-  });
-}
+import { unbreakableRanges } from "../page/line-breaks";
 
 type Piece = { text: string; isWhole: boolean };
 

@@ -9,7 +9,8 @@ import type { QuoteHighlight } from "../shell/document-editor";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
 import { ExternalVersionNotice } from "./newer-version";
 import { type ImportRefusal, ImportRefusalNotice, LiveDraftControls, MakeEditable } from "./open-for-editing";
-import { LiveDraftSave, SaveBeforeClose } from "./save";
+import { LiveDraftSave } from "./save";
+import { SaveBeforeClose } from "./save-before-close";
 import type { SaveIssues } from "./state";
 
 const LiveDraftBody = lazyPart(() => import("./body"), "LiveDraftBody", Opening);

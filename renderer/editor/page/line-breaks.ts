@@ -2,7 +2,6 @@ import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
-import { unbreakableRanges } from "../blocks/inline-text";
 
 const NO_WRAP = { style: "white-space: nowrap" };
 /** Blocks are looked through once; most stay the same ones from letter to letter. */
@@ -45,3 +44,11 @@ export const CourtLineBreaks = Extension.create({
     }),
   ],
 });
+
+/** The places that stay together, as in "2024-CV-00123". */
+export function unbreakableRanges(text: string): [number, number][] {
+  return [...text.matchAll(/\p{L}-(?=\p{Nd})/gu)].map(({ 0: found, index }) => {
+    const digit = text.codePointAt(index + found.length) ?? 0;
+    return [index, index + found.length + (digit > 0xffff ? 2 : 1)];
+  });
+}

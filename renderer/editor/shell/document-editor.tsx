@@ -1,10 +1,11 @@
 /** One shared paper as a page: its toolbar, the assistant's proposals, and the sheet at its true size. */
+import { Slate } from "./scaled-sheet";
 import "../editor.css";
 import type { AnyExtension, Editor, Extensions, JSONContent } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { EditorContent, useEditor, useEditorState } from "@tiptap/react";
 import { History } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { isSameValue } from "../../../shared/editor/merge";
 import { docToSections, type EditorNode, type SpecSection } from "../../../shared/editor/to-sections";
@@ -236,39 +237,6 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
 
 /** From this line spacing on there is room above a word for the buttons of a proposal. */
 const ROOMY_LINES = 1.5;
-const GUTTER_PX = 8;
-
-/** Scales the sheet to the pane. It is never laid out narrower: its lines stay those of the Word file. */
-function Slate({ widthPx, children }: { widthPx: number; children: ReactNode }) {
-  const slate = useRef<HTMLDivElement>(null);
-  const wrap = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    const [frame, holder] = [slate.current, wrap.current];
-    const sheet = holder?.querySelector<HTMLElement>(".tde-sheet");
-    if (!frame || !holder || !sheet) return;
-    const scaleToPane = () => {
-      const zoom = Math.min(1.6, Math.max(0.4, (frame.clientWidth - 2 * GUTTER_PX) / widthPx));
-      sheet.style.transformOrigin = "0 0";
-      sheet.style.transform = `scale(${zoom})`;
-      sheet.style.marginLeft = `${Math.max(0, (frame.clientWidth - widthPx * zoom) / 2)}px`;
-      sheet.dataset.scale = String(zoom);
-      holder.style.height = `${sheet.offsetHeight * zoom + 2 * GUTTER_PX}px`;
-    };
-    scaleToPane();
-    const observer = new ResizeObserver(scaleToPane);
-    observer.observe(frame);
-    observer.observe(sheet);
-    return () => observer.disconnect();
-  }, [widthPx]);
-  return (
-    <div ref={slate} className="tde-slate">
-      <div ref={wrap} className="tde-sheet-wrap">
-        {children}
-      </div>
-    </div>
-  );
-}
-
 function useSuggestionEvents(frame: React.RefObject<HTMLDivElement | null>, editor: Editor): void {
   useEffect(() => {
     const element = frame.current;

@@ -4,7 +4,7 @@
  */
 import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
-import { putBack, swallowedWords } from "./rescue";
+import { putBack, swallowedWords } from "./words-in-deleted-text";
 import "./undo-and-rebase";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
 

@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { relativeTime, SecondaryButton, Section, Stamp, Subject, ToolSegment } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { STATUS_OPTIONS, STATUS_TONE } from "../stamps";
+import { STATUS_OPTIONS, STATUS_TONE } from "./conflict-status";
 
 type ConflictCheck = FunctionReturnType<typeof backend.conflicts.listForOrg>[number];
 type Filter = (typeof STATUS_OPTIONS)[number]["id"];

@@ -1,6 +1,6 @@
 import { SectionTabBar } from "../../kit";
 import type { BillingView } from "../admin/sections";
-import { ClientsTab } from "./clients-tab";
+import { ClientsTab } from "./costs-by-client";
 import { NotPermittedPanel } from "./not-permitted";
 import { UsageTab } from "./usage-tab";
 import { useFirmBilling } from "./use-firm-billing";

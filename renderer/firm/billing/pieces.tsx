@@ -1,5 +1,5 @@
 import { type ReactNode, useState } from "react";
-import { formatShare } from "./usage";
+import { formatShare } from "./usage-words";
 
 /** The figure that a report is about, with what it counts. */
 export const Headline = ({ figure, children }: { figure: string | undefined; children: ReactNode }) =>

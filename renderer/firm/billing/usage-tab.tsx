@@ -9,7 +9,7 @@ import type { Period } from "../../../shared/billing-period";
 import { CAPS, PlainButton, Subject } from "../../kit";
 import { PeriodToggle, usePeriodWindow, utcDate } from "./period";
 import { Headline, ShareCell, useOpenRow, WaitingRows } from "./pieces";
-import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES } from "./usage";
+import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES } from "./usage-words";
 import { useFetched } from "./use-fetched";
 import { useFirmBilling } from "./use-firm-billing";
 

@@ -12,7 +12,8 @@ import {
   SecondaryButton,
   Subject,
 } from "../../kit";
-import { CLOSE_MS, type FirmMemory, source, useLingering } from "./firm-notes";
+import { type FirmMemory, source } from "./firm-notes";
+import { CLOSE_MS, useLingering } from "./use-lingering";
 import { WaitsBadge } from "./waits-badge";
 
 const NONE: FirmMemory[] = [];

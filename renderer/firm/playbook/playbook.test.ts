@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import { compose } from "./compose";
-import { CLOSE_MS, source, useLingering } from "./firm-notes";
+import { source } from "./firm-notes";
 import { patternText } from "./proposal-text";
+import { compose } from "./quick-start-questions";
+import { CLOSE_MS, useLingering } from "./use-lingering";
 
 test("answers become a playbook in the order of the questions, and unanswered ones leave nothing", () => {
   const answers = { limits: "\n Ask first.\n\nAlways. ", style: "Plain English.", practice: " \n" };

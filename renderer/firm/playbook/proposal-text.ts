@@ -1,7 +1,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import { BASIS_LABEL } from "../stamps";
+import type { StampTone } from "../../kit/page";
 
 export type PlaybookProposal = FunctionReturnType<typeof backend.playbookEvolution.listProposals>[number];
 
@@ -27,3 +27,19 @@ export function patternText({ direction, count, matterCount, basisCounts }: Patt
   const why = bases.length > 0 ? ` — most common basis: ${bases.join(", ")}` : "";
   return `The team ${DIRECTION[direction] ?? "deviated inconsistently"} in ${reviews} across ${matters}${why}.`;
 }
+
+export const REC_LABEL: Partial<Record<string, { text: string; tone: StampTone }>> = {
+  revise: { text: "Revise", tone: "bronze" },
+  clarify: { text: "Clarify", tone: "slate" },
+  flag_for_discussion: { text: "Flag for discussion", tone: "red" },
+};
+
+/** Why the firm went away from its playbook. */
+export const BASIS_LABEL: Partial<Record<string, string>> = {
+  counterparty_leverage: "counterparty leverage",
+  commercial_priority: "commercial priority",
+  client_instruction: "client instruction",
+  time_pressure: "time pressure",
+  mutual_concession: "mutual concession",
+  other: "other",
+};

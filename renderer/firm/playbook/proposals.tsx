@@ -15,8 +15,7 @@ import {
   SteadyLabel,
   Subject,
 } from "../../kit";
-import { REC_LABEL } from "../stamps";
-import { basisLabel, type PlaybookProposal, patternText } from "./proposal-text";
+import { basisLabel, type PlaybookProposal, patternText, REC_LABEL } from "./proposal-text";
 import { WaitsBadge } from "./waits-badge";
 
 const MIN_LENGTH = 10;

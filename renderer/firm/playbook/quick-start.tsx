@@ -10,7 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
-import { type Answers, compose, QUESTIONS } from "./compose";
+import { type Answers, compose, QUESTIONS } from "./quick-start-questions";
 
 /** Five questions that make a firm's first playbook. */
 export function PlaybookQuickStart(props: {

@@ -2,7 +2,7 @@
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
 import { expect, test, vi } from "vitest";
-import { chatSpeaker } from "../../voice/reading/chat-speaker";
+import { chatSpeaker } from "../../voice/reading/read-aloud";
 import { useAskVoice } from "./use-ask-voice";
 
 test("spoken words follow what was typed, and take the place of those spoken before", () => {

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../kit";
-import { type ChatInbox, chatSpeaker } from "../../voice/reading/chat-speaker";
+import { type ChatInbox, chatSpeaker } from "../../voice/reading/read-aloud";
 
 export type AskVoice = { state: "off" | "ready" | "hearing"; label?: string | undefined };
 

@@ -24,13 +24,14 @@ import {
 import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
 import { blankDraftKey } from "../../platform/stored-drafts";
 import { useKeptText } from "../../platform/use-kept-text";
+import { UNTITLED } from "./chat-title";
 import { DeskCompose } from "./desk-compose";
 import { DeskHeader } from "./desk-header";
 import { DeskLanding } from "./desk-landing";
 import { LocalFileViewer } from "./local-file-viewer";
+import { questionWithFiles } from "./question-with-files";
 import { type DeskChat, ResearchHome } from "./research-home";
-import { ghostLabelFor, questionWithFiles, UNTITLED } from "./texts";
-import { useAttachments } from "./use-attachments";
+import { ghostLabelFor, useAttachments } from "./use-attachments";
 import { useDeskChat } from "./use-desk-chat";
 import { useUnsentQuestion } from "./use-unsent-question";
 

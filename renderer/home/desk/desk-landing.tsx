@@ -1,5 +1,5 @@
 import { Icon } from "../../kit";
-import { SHORTCUT_TILES } from "./texts";
+import { SHORTCUT_TILES } from "./shortcut-tiles";
 
 /** Stands where the chat will be, until its first question is asked. */
 export const DeskLanding = ({ onPickTile }: { onPickTile: (text: string) => void }) => (

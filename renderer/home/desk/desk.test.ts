@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/thread/message-text";
-import { questionWithFiles, researchGroupOf, titleFromMessage } from "./texts";
+import { researchGroupOf } from "./chat-groups";
+import { titleFromMessage } from "./chat-title";
+import { questionWithFiles } from "./question-with-files";
 
 test("a long question is cut for the chat's name", () =>
   expect([60, 61].map((length) => titleFromMessage("x".repeat(length)).length)).toEqual([60, 61]));

@@ -26,8 +26,8 @@ import {
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
+import { UNTITLED } from "./chat-title";
 import type { DeskChat } from "./research-home";
-import { UNTITLED } from "./texts";
 
 type FileToMatterProps = {
   organizationId: Id<"organizations">;

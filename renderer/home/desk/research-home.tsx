@@ -26,7 +26,8 @@ import {
   ToolSearch,
 } from "../../kit";
 import { useLocalDay } from "../today/use-local-day";
-import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf, UNTITLED } from "./texts";
+import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf } from "./chat-groups";
+import { UNTITLED } from "./chat-title";
 
 export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
 

@@ -6,7 +6,7 @@ import { errName, reportCaught } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { attachedDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
-import type { DeskAttachment } from "./texts";
+import type { DeskAttachment } from "./question-with-files";
 
 export type Attachments = ReturnType<typeof useAttachments>;
 
@@ -60,4 +60,13 @@ function refusalOf({ name, size }: File): string | undefined {
   const reason = blockedKindFor(name)?.message ?? oversizeReasonFor(name, size);
   // Recordings may be larger elsewhere, but these files pass through the window's memory.
   return reason ?? (size > MAX_UPLOAD_BYTES ? "Too large to attach here — the limit is 500 MB per file." : undefined);
+}
+
+/** What a file that is held over the desk is called before it can be read. */
+export function ghostLabelFor(mimeType: string | undefined): string | undefined {
+  if (!mimeType) return undefined;
+  if (mimeType === "application/pdf") return "pdf";
+  if (mimeType.includes("wordprocessingml") || mimeType === "application/msword") return "docx";
+  if (mimeType.includes("spreadsheetml") || mimeType === "application/vnd.ms-excel") return "xlsx";
+  return /^image\/([^+]+)/.exec(mimeType)?.[1] ?? /^text\/([^;]+)/.exec(mimeType)?.[1];
 }

@@ -2,7 +2,7 @@ import { useCallback, useEffect } from "react";
 import { useLatest } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
-import type { DeskAttachment } from "./texts";
+import type { DeskAttachment } from "./question-with-files";
 
 type Question = { words: string; files: DeskAttachment[] };
 

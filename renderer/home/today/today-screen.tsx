@@ -5,7 +5,7 @@ import { CAPS, Page, SectionErrorBoundary } from "../../kit";
 import { homeDays } from "../../platform/own-days";
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
-import { usePersonalSetupSlot } from "../personal-setup/use-slot";
+import { usePersonalSetupSlot } from "../personal-setup/when-offered";
 import { Activity } from "./activity-card";
 import { Agenda } from "./agenda";
 import { greeting, todayLabel } from "./day-words";

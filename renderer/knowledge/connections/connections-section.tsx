@@ -1,8 +1,6 @@
 /** The pools and links that join a matter to others, and what of the same client stands apart. */
-import { useQuery } from "convex/react";
 import { FolderOpen } from "lucide-react";
 import { useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   FieldNote,
@@ -13,7 +11,7 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
-import { isGuest, type MatterRecord, mayWork } from "../../platform/matter-record";
+import type { MatterRecord } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
 import { lazyPart } from "../../platform/pages";
@@ -21,11 +19,12 @@ import { usePlatform } from "../../platform/platform";
 import { Line, PoolLine, RowActions } from "./connection-lines";
 import { LinkForm } from "./link-form";
 import { AddToPoolModal } from "./pool-modal";
-import { connectionCount, connectionSummary, isApart, type RelatedRow, relatedRows } from "./related-rows";
+import { connectionCount, connectionSummary, isApart, type RelatedRow } from "./related-rows";
+import { useConnections } from "./use-connections";
 
 const NewMatterModal = lazyPart(() => import("../../people/new-matter/new-matter-modal"), "NewMatterModal");
 
-type MatterId = Id<"projects">;
+export type MatterId = Id<"projects">;
 /** What stands over the page, or in the section's place for writing. */
 type Opened =
   | { what: "link" | "watch" }
@@ -188,21 +187,6 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
       {matter && <OpenedDialog matter={matter} opened={opened} onClose={close} />}
     </>
   );
-}
-
-/** The section's live data, and whether the user may change it. */
-function useConnections(matterId: MatterId) {
-  const matter = useQuery(backend.projects.get, { matterId });
-  const access = useQuery(backend.projects.myAccess, { matterId });
-  const links = useQuery(backend.matterAssociations.listForMatter, { matterId });
-  const excludeIds = (links ?? []).map(({ otherMatter }) => otherMatter._id);
-  const sameClient = useQuery(backend.matterAssociations.listSameClientMatters, { matterId, excludeIds });
-  const pools = useQuery(backend.matterPools.listForMatter, { matterId });
-  const library = useQuery(backend.clientLibrary.forMatter, { matterId });
-  const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
-  const rows = relatedRows({ pools, links, sameClient, firmMatters });
-  const isOfFirm = Boolean(access) && !isGuest(access);
-  return { matter, isOfFirm, mayConnect: isOfFirm && mayWork(access), links, pools, sameClient, library, rows };
 }
 
 function OpenedDialog(props: { matter: MatterRecord; opened?: Opened; onClose: () => void }) {

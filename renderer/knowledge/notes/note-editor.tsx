@@ -5,9 +5,9 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { focusAtEnd, guardAction } from "../../kit";
 import { noteDraftKey } from "../../platform/stored-drafts";
 import { forgetText, useKeptText } from "../../platform/use-kept-text";
-import { NewerText } from "../newer-text";
-import { NoteWriter, useOneAtATime } from "./note-field";
+import { NewerText } from "../changed-meanwhile";
 import type { MatterNote } from "./note-rules";
+import { NoteWriter, useOneAtATime } from "./note-writer";
 
 type NoteEditorProps = {
   matterId: Id<"projects">;

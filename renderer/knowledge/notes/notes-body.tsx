@@ -5,9 +5,9 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
 import { noteDraftKey, readDraft } from "../../platform/stored-drafts";
 import { useKeptText } from "../../platform/use-kept-text";
-import { NoteWriter, useOneAtATime } from "./note-field";
 import { NoteRow } from "./note-row";
 import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";
+import { NoteWriter, useOneAtATime } from "./note-writer";
 import { useSentNote } from "./use-sent-note";
 
 const EXAMPLE = `Jot case knowledge Tolvo should hold — e.g. "Opposing party's son subpoenaed; deposition Aug 1."`;

@@ -83,3 +83,17 @@ export function tallyOf(results: readonly Pick<InvestigationResult, "state">[]):
   for (const result of results) for (const { id } of FILTERS) if (passes(result, id)) tally[id]++;
   return tally;
 }
+
+export const isLost = ({ status }: InvestigationQuery) => status === "failed" || status === "refused";
+
+export function emptyText(
+  shown: readonly unknown[] | undefined,
+  is: { filter: Filter; isSearching: boolean; isEmpty: boolean; hasFailed: boolean },
+): string {
+  if (!shown) return "Loading…";
+  if (is.isSearching) return "Results appear here as each search comes back.";
+  // Nothing was decided where nothing was found.
+  if (is.isEmpty && is.hasFailed) return "No search came back. Under “What Tolvo searched” each says why.";
+  if (is.isEmpty) return "The searches found no pages.";
+  return is.filter === "review" ? "Nothing waiting — every result has been decided." : "Nothing here.";
+}

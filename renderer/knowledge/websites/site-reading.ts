@@ -1,7 +1,8 @@
-/** What a page about one web site says of its reading. */
+/** How far web sites have been read, as a client's page, a matter and the page of one site say it. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import type { CompanySite } from "./site-address";
 
 export type ReadSite = NonNullable<FunctionReturnType<typeof backend.companySites.forCompany>>["sites"][number];
 type Reading = Pick<ReadSite, "state" | "runDone" | "runTotal" | "pageCount"> &
@@ -10,7 +11,7 @@ type Reading = Pick<ReadSite, "state" | "runDone" | "runTotal" | "pageCount"> &
 const DATE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
 export const when = (time: number): string => DATE.format(time);
 
-export const displayHost = (url: string): string => url.replace(/^https:\/\//, "").replace(/\/$/, "");
+export const displayHost = (url: string): string => url.replace(/^https?:\/\//, "").replace(/\/$/, "");
 
 /** The one of a list that the address names. */
 export const findSite = <Site extends { url: string }>(sites: readonly Site[], place: string): Site | undefined =>
@@ -50,4 +51,46 @@ export function readingProgress(site: Reading | undefined): { heading: string; v
   const value = Math.max(0.04, Math.min(1, runDone / runTotal));
   if (runDone >= runTotal) return { heading: "Finishing: updating what Tolvo learned", value };
   return { heading: `Checking page ${Math.min(runDone + 1, runTotal)} of ${runTotal}`, value };
+}
+
+type ReadState = Pick<CompanySite, "state" | "runDone" | "runTotal" | "pageCount" | "lastCheckedAt" | "lastError">;
+
+export function statusOf(site: ReadState): { text: string; tone: "muted" | "error" } {
+  if (site.state === "error") return { text: site.lastError || "Couldn't be read", tone: "error" };
+  return { text: progressOf(site), tone: "muted" };
+}
+
+function progressOf({ state, runDone, runTotal, pageCount, lastCheckedAt }: ReadState): string {
+  if (state === "queued") return "Waiting to be read";
+  if (state === "reading") {
+    return runTotal > 0 ? `Reading ${Math.min(runDone, runTotal)} of ${runTotal} pages` : "Reading";
+  }
+  const pages = counted(pageCount, "page");
+  return lastCheckedAt ? `${pages} · read ${when(lastCheckedAt)}` : pages;
+}
+
+/** How far a web site of the client has been read. */
+export function siteLine(
+  { url, keepUpdated }: { url: string; keepUpdated?: boolean },
+  sites: readonly Pick<
+    ReadSite,
+    "url" | "state" | "runDone" | "runTotal" | "pageCount" | "skippedPages" | "lastCheckedAt" | "lastErrorAt"
+  >[],
+): string {
+  const site = sites.find((each) => displayHost(each.url).toLowerCase() === displayHost(url).toLowerCase());
+  if (!site || site.state === "queued") return "Waiting to be read";
+  if (site.state === "reading") {
+    return site.runTotal > 0 ? `Being read: ${site.runDone} of ${site.runTotal} pages` : "Being read";
+  }
+  if (site.pageCount === 0) {
+    return site.lastErrorAt ? `Could not be read on ${when(site.lastErrorAt)}` : "Could not be read";
+  }
+  return [
+    `${counted(site.pageCount, "page")} read`,
+    site.lastCheckedAt && `last on ${when(site.lastCheckedAt)}`,
+    keepUpdated === false ? "not kept updated" : "kept updated",
+    site.skippedPages > 0 && `${site.skippedPages} left out (text aimed at an AI)`,
+  ]
+    .filter(Boolean)
+    .join(", ");
 }

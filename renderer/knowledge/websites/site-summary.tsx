@@ -3,7 +3,7 @@ import { type ReactNode, useState } from "react";
 import { counted } from "../../../shared/counted";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
-import { NewerText } from "../newer-text";
+import { NewerText } from "../changed-meanwhile";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
 import type { SiteActions } from "./use-site-actions";
 

@@ -5,7 +5,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { CAPS, ConfirmModal, KnowledgeSection, PlainButton, PrimaryButton, QuietBoundary } from "../../kit";
-import { type CompanySite, roleOf, type SiteParty, shownAddress, statusOf } from "./site-words";
+import { type CompanySite, roleOf, type SiteParty, shownAddress } from "./site-address";
+import { statusOf } from "./site-reading";
 import { WebsiteModal } from "./website-modal";
 
 type Asked = { what: "add" } | { what: "comment" | "remove"; party: SiteParty; site: CompanySite };

@@ -1,33 +1,11 @@
-/** The firm's usage, and what this computer keeps of somebody: copies of files, and the sign-in. */
-import { useQuery } from "convex/react";
+/** What this computer keeps of somebody: copies of files, and the sign-in. */
 import { useEffect, useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import type { MirrorStats } from "../../../bridge/records";
-import { ConfirmModal, errName, LinkButton, reportCaught, SecondaryButton } from "../../kit";
-import { usePlatform } from "../../platform/platform";
+import { ConfirmModal, errName, reportCaught, SecondaryButton } from "../../kit";
 import { useAuth } from "../../platform/session/auth";
 import { signOutLosses } from "../../platform/session/sign-out-losses";
-import { useUser } from "../../platform/session/user";
-import { siteName } from "../../platform/web";
 import { OneSetting } from "../one-setting";
 import { cacheLines } from "./cache-lines";
-
-export function Usage() {
-  const { activeOrg } = useUser();
-  const { openWeb } = usePlatform();
-  const firm = activeOrg && !activeOrg.isPersonal ? activeOrg : undefined;
-  const role = useQuery(backend.organizationMembers.myRole, firm ? { organizationId: firm._id } : "skip");
-  if (role !== "owner" && role !== "admin") return null;
-  return (
-    <OneSetting
-      title="Usage"
-      about={firm?.name || "Your firm"}
-      action={<LinkButton onClick={() => openWeb("/usage")}>View usage →</LinkButton>}
-    >
-      AI usage by team member — the full breakdown lives on {siteName()}.
-    </OneSetting>
-  );
-}
 
 export function ThisDevice() {
   const [stats, setStats] = useState<MirrorStats>();

@@ -1,5 +1,12 @@
 /** Finds out which keys somebody means while they press them. */
-import { hasModifier, modifierCount, type VoiceShortcut } from "../../voice/talk-shortcut";
+import type { ReactNode } from "react";
+import {
+  formatShortcut,
+  hasModifier,
+  modifierCount,
+  shortcutKeys,
+  type VoiceShortcut,
+} from "../../voice/talk-shortcut";
 
 export type Recording = {
   /** The modifiers that are down now. */
@@ -30,4 +37,21 @@ export function afterPress(recording: Recording, press: Press): Outcome {
   }
   const shortcut = { ...held, code: press.code };
   return hasModifier(shortcut) ? { recorded: shortcut } : { held, warning: "plain-key" };
+}
+
+export const warningText = (warning: NonNullable<Recording["warning"]>): string => {
+  const isMac = api.app.platform === "darwin";
+  if (warning === "plain-key") {
+    return `Include ${isMac ? "⌘, ⌃ or ⌥" : "Ctrl, Alt or Win"} — a plain key would trigger while you type.`;
+  }
+  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
+  return `Use at least two modifiers (e.g. ${example}) — one on its own would open the mic by accident.`;
+};
+
+export function recordingHint(held: VoiceShortcut): ReactNode {
+  if (shortcutKeys(held).length > 0) {
+    return `Holding ${formatShortcut(held)} — release to use just these, or press a letter to add one.`;
+  }
+  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
+  return `Hold the keys you want (e.g. ${example}) and release. Esc to cancel.`;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest, usePassing } from "../../kit";
 import {
   defaultShortcut,
@@ -10,18 +10,9 @@ import {
   type VoiceShortcut,
   writeVoiceShortcut,
 } from "../../voice/talk-shortcut";
-import { afterPress, NOTHING_HELD, type Recording } from "./shortcut-recorder";
+import { afterPress, NOTHING_HELD, type Recording, recordingHint, warningText } from "./shortcut-recorder";
 
 const SAVED_MS = 2500;
-
-const warningText = (warning: NonNullable<Recording["warning"]>): string => {
-  const isMac = api.app.platform === "darwin";
-  if (warning === "plain-key") {
-    return `Include ${isMac ? "⌘, ⌃ or ⌥" : "Ctrl, Alt or Win"} — a plain key would trigger while you type.`;
-  }
-  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
-  return `Use at least two modifiers (e.g. ${example}) — one on its own would open the mic by accident.`;
-};
 
 /** The keys that are held to talk with Tolvo. */
 export function ShortcutRow() {
@@ -98,14 +89,6 @@ export function ShortcutRow() {
       }
     />
   );
-}
-
-function recordingHint(held: VoiceShortcut): ReactNode {
-  if (shortcutKeys(held).length > 0) {
-    return `Holding ${formatShortcut(held)} — release to use just these, or press a letter to add one.`;
-  }
-  const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
-  return `Hold the keys you want (e.g. ${example}) and release. Esc to cancel.`;
 }
 
 function PendingNote({ shortcut }: { shortcut: VoiceShortcut }) {

@@ -1,5 +1,4 @@
-/** Plays pieces of sound one right after the other, or silence in their place. */
-import { holdingWithoutCut, silenceChunk } from "../voice-switches";
+/** Plays pieces of sound one right after the other. */
 import { pcmToFloat, SPEECH_RATE } from "./pcm";
 
 export type PlayerOptions = {
@@ -68,23 +67,5 @@ export function createPcmPlayer(options: PlayerOptions = {}): PcmPlayer {
       endsAt = 0;
       if (closing && closing.state !== "closed") await closing.close();
     },
-  };
-}
-
-/** Muted it plays silence of the same length: whoever waits for the end of an answer waits as long as ever. */
-export function silenceablePlayer(
-  options: PlayerOptions,
-  create: (options: PlayerOptions) => PcmPlayer = createPcmPlayer,
-): PcmPlayer & { isSounding: () => boolean } {
-  const player = create(options);
-  return {
-    /** A press of the talk key cuts off only what plays. */
-    get isPlaying() {
-      return !holdingWithoutCut() && player.isPlaying;
-    },
-    isSounding: () => player.isPlaying,
-    enqueue: (pcm) => player.enqueue(silenceChunk() ? new Uint8Array(pcm.byteLength) : pcm),
-    stop: player.stop,
-    close: player.close,
   };
 }

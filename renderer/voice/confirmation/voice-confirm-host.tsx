@@ -1,6 +1,6 @@
 import { ConfirmModal } from "../../kit";
 import { useQuietMoment } from "../../platform/typing-pause";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
 /** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */

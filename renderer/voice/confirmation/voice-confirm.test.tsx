@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import { answerVoiceConfirm, askVoiceConfirm, type ConfirmRequest, voiceConfirmOpen } from "./pending";
 import { VoiceConfirmHost } from "./voice-confirm-host";
 

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { SPEECH } from "../testing";
 import { createConfirmTool } from "../tools/confirm";

@@ -1,5 +1,5 @@
 /** Lets the assistant's tools act only on words that are meant for the application, not for the chat on screen. */
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { vlog } from "../voice-log";
 import { setSquelch } from "../voice-switches";

@@ -1,7 +1,7 @@
 /** The shortcut that is held to talk: into the field that has the focus, else with Tolvo. */
 import { setMicHeld } from "../audio/microphone-gate";
 import { dictationTarget } from "../dictation/target";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import type { FieldDictation } from "./field-dictation";
 import type { WakeFlow } from "./wake-flow";
 import type { Surroundings, WordRouting } from "./word-routing";

@@ -9,7 +9,7 @@ import { setMicHeld } from "../audio/microphone-gate";
 import type { VoiceEquipment } from "../conversation/microphone";
 import { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { VOICE_CONVERSATION_EVENT } from "../panel/voice-bar";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import { useVoiceShortcut } from "../talk-shortcut";
 import { matterAddress, readScreen } from "../tools/screen";
 import { useVoiceTools } from "../tools/use-voice-tools";

@@ -2,7 +2,7 @@
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { dictationTarget } from "../dictation/target";
-import { chatSpeaker } from "../reading/chat-speaker";
+import { chatSpeaker } from "../reading/read-aloud";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";

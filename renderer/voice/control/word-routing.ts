@@ -8,7 +8,7 @@ import { answerVoiceConfirm, pendingConfirm, questionOf, voiceConfirmOpen } from
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
-import { type ChatInbox, chatSpeaker } from "../reading/chat-speaker";
+import { type ChatInbox, chatSpeaker } from "../reading/read-aloud";
 import type { SaidWords } from "../tools/world";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
 import { sleepUntilOnline } from "../../platform/session/refresh-rules";
-import { silenceablePlayer } from "../audio/player";
+import { silenceablePlayer } from "../audio/silenceable-player";
 import type { VoiceSessionConfig } from "../session/config";
 import { VoiceSessionError } from "../session/errors";
 import { novaSonicProtocol } from "../session/nova-sonic";

@@ -1,5 +1,5 @@
 import { VOICE_FIELD_EVENT } from "../../chat/compose/voice-field";
-import type { ChatInbox } from "../reading/chat-speaker";
+import type { ChatInbox } from "../reading/read-aloud";
 import { createEditableWords } from "./editable-text";
 import { listeningStamp } from "./listening-stamp";
 import { isTextField } from "./target";

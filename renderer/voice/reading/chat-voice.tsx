@@ -6,8 +6,8 @@ import type { ChatVoiceProps, SpokenPiece } from "../../chat/thread/chat-center"
 import { errKind, reportCaught, useLatest } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
 import { voiceCommand } from "../words/reading-requests";
-import { type ChatInbox, chatSpeaker, type InboxOptions } from "./chat-speaker";
 import { matterKeyterms } from "./key-terms";
+import { type ChatInbox, chatSpeaker, type InboxOptions } from "./read-aloud";
 import { shortVersion, speakable } from "./spoken-reply";
 
 const ACKS = ["Checking now.", "Let me look into that.", "One moment."];

@@ -1,8 +1,8 @@
 /** How a conversation is set up, and what it tells of itself. */
 import type { CaptureOptions, MicrophoneCapture } from "../audio/capture";
 import type { PcmPlayer, PlayerOptions } from "../audio/player";
+import type { VoiceSocket } from "./connection";
 import type { VoiceSessionError } from "./errors";
-import type { VoiceSocket } from "./link";
 import type { Endpointing, VoiceProtocol } from "./protocol";
 import type { ToolCallEvent, VoiceTool } from "./tools";
 import type { VoiceRole, VoiceTurn } from "./transcript";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { assertGatewayToken, assertGatewayUrl, assertSessionConfigPolicy } from "./policy";
+import { assertGatewayToken, assertGatewayUrl, assertSessionConfigPolicy } from "./no-credentials";
 import { ToolDispatcher } from "./tool-dispatcher";
 import { type VoiceTool, validateTools } from "./tools";
 

@@ -1,6 +1,6 @@
 import { consumePendingAsk, peekPendingAsk, setPendingAsk } from "../../platform/pending-ask";
 import { matterAddress } from "./screen";
-import { becomes, pass } from "./waiting";
+import { becomes, pass } from "./wait-until";
 import type { VoiceWorld } from "./world";
 
 const SHOWN_MS = 3000;

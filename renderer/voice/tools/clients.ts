@@ -6,7 +6,7 @@ import { normalizePhone } from "../../kit";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { meansTheOneOnScreen } from "../words/references";
 import { asksToRename } from "../words/requests";
-import { nameOf, rank } from "./choose";
+import { nameOf, rank } from "./best-match";
 import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
 import type { Finder } from "./finder";
 import { endSentence } from "./records";

@@ -1,10 +1,10 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
 import { soundAlike } from "../words/names";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
-import { type Match, nameOf, pick, type Ranked, rank } from "./choose";
+import { createTies, TIE_HELP } from "./asked-which-one";
+import { type Match, nameOf, pick, type Ranked, rank } from "./best-match";
 import { type Chat, type Client, createRecords, type Matter, titleOf, whenOf } from "./records";
 import type { ToolAnswer } from "./table";
-import { createTies, TIE_HELP } from "./ties";
 import type { VoiceWorld } from "./world";
 
 type Named = { name: string };

@@ -7,7 +7,7 @@ import { errKind, reportCaught } from "../../kit";
 import { vlog } from "../voice-log";
 import { askInChat } from "./ask-in-chat";
 import { turnSettledFor } from "./turn-settled";
-import { pass } from "./waiting";
+import { pass } from "./wait-until";
 import type { VoiceWorld } from "./world";
 
 const ASK_WAIT_MS = 240_000;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createTrails } from "./recent-places";
 import { openSpokenFirm } from "./spoken-firm.fixture";
-import { createTrails } from "./trails";
 
 const NOW = new Date(2026, 10, 4, 10).getTime(); // a Wednesday
 

@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
 import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
-import { closest, nameOf, rank } from "./choose";
+import { closest, nameOf, rank } from "./best-match";
 import type { Finder } from "./finder";
 import { type Client, dayText, type Matter, titleOf } from "./records";
 import type { Given, Handlers, ToolAnswer } from "./table";

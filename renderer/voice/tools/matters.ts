@@ -1,7 +1,7 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
 import { askVoiceConfirm } from "../confirmation/pending";
-import { nameOf, rank } from "./choose";
+import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
 import { type Finder, tellApart } from "./finder";
 import { matterAddress } from "./screen";

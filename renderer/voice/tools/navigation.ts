@@ -10,12 +10,12 @@ import {
   meansWhereTheyWere,
   saysAKind,
 } from "../words/references";
-import { closest, nameOf, pick, rank } from "./choose";
+import { TIE_MESSAGE } from "./asked-which-one";
+import { closest, nameOf, pick, rank } from "./best-match";
 import type { Finder } from "./finder";
 import { type Matter, type MatterItem, titleOf, whenOf } from "./records";
 import { clientAddress, matterAddress, SCREENS, SECTIONS } from "./screen";
 import type { Given, Handlers, ToolAnswer } from "./table";
-import { TIE_MESSAGE } from "./ties";
 import { lastWords, type VoiceWorld } from "./world";
 
 const MOST_LISTED = 10;

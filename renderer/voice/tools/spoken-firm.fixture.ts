@@ -3,8 +3,8 @@ import { getFunctionName } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { openFirm, type Person } from "../../../backend/firm.fixture";
 import { answerVoiceConfirm, pendingConfirm } from "../confirmation/pending";
+import { createTrails } from "./recent-places";
 import { readScreen } from "./screen";
-import { createTrails } from "./trails";
 import { createVoiceTools } from "./voice-tools";
 import type { SaidWords, VoiceWorld } from "./world";
 

@@ -13,7 +13,7 @@ import {
 import { errName, reportCaught } from "../../kit";
 import { confirmAnswer, saysNo } from "../words/answers";
 import type { Handlers, ToolAnswer } from "./table";
-import { becomes, pass } from "./waiting";
+import { becomes, pass } from "./wait-until";
 import type { VoiceWorld } from "./world";
 
 type SupportTools =

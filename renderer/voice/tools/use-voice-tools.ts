@@ -5,8 +5,8 @@ import { useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import type { VoiceTool } from "../session/tools";
+import { createTrails } from "./recent-places";
 import { readScreen } from "./screen";
-import { createTrails } from "./trails";
 import { createVoiceTools } from "./voice-tools";
 import type { SaidWords } from "./world";
 

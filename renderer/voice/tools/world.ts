@@ -1,8 +1,8 @@
 /** What the tools act on: the window as it is when they are called, and the backend with the user's own rights. */
 import type { ConvexReactClient } from "convex/react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import type { Trails } from "./recent-places";
 import type { Screen } from "./screen";
-import type { Trails } from "./trails";
 
 /** A finished utterance of the user and when it began, without the wake phrase; no echo, no note of the application. */
 export type SaidWords = { text: string; at: number };

@@ -1,6 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { WebSocket } from "ws";
-import type { VoiceSocket } from "../../../../renderer/voice/session/link";
+import type { VoiceSocket } from "../../../../renderer/voice/session/connection";
 import type { VoiceTool } from "../../../../renderer/voice/session/tools";
 import { createVoiceSession } from "../../../../renderer/voice/session/voice-session";
 import { playedSound, SPEECH } from "../../../../renderer/voice/testing";

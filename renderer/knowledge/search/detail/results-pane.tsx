@@ -4,10 +4,12 @@ import { LongList, Paper, Spinner, Stamp } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
 import { hostMark, shortDate } from "../page-text";
 import {
+  emptyText,
   FILTERS,
   type Filter,
   type InvestigationQuery,
   type InvestigationResult,
+  isLost,
   passes,
   resultStamp,
 } from "../search-words";
@@ -58,20 +60,6 @@ export function ResultsPane({ filter, results, queries, isSearching, webResultId
       )}
     </Paper>
   );
-}
-
-const isLost = ({ status }: InvestigationQuery) => status === "failed" || status === "refused";
-
-function emptyText(
-  shown: readonly unknown[] | undefined,
-  is: { filter: Filter; isSearching: boolean; isEmpty: boolean; hasFailed: boolean },
-): string {
-  if (!shown) return "Loading…";
-  if (is.isSearching) return "Results appear here as each search comes back.";
-  // Nothing was decided where nothing was found.
-  if (is.isEmpty && is.hasFailed) return "No search came back. Under “What Tolvo searched” each says why.";
-  if (is.isEmpty) return "The searches found no pages.";
-  return is.filter === "review" ? "Nothing waiting — every result has been decided." : "Nothing here.";
 }
 
 type ResultRowProps = {

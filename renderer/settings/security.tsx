@@ -3,14 +3,6 @@ import { usePlatform } from "../platform/platform";
 import { siteName } from "../platform/web";
 import { OneSetting } from "./one-setting";
 
-export const NotificationsSection = () => (
-  <OneSetting title="Notifications" about="Soon">
-    Email and in-app notification preferences are coming soon, alongside the daily digest. For now you'll only get
-    sign-in emails and explicit invitations.
-    <span className="mt-2 block">The daily deadline digest is switched on and off in My Profile.</span>
-  </OneSetting>
-);
-
 export function SecuritySection() {
   const { openWeb } = usePlatform();
   const leave = (label: string) => (

@@ -3,10 +3,10 @@
  * between two turns, and is opened once more when it was lost; what is said meanwhile waits for the next one.
  */
 import type { ConnectReason, VoiceSessionEvent } from "./config";
+import { type Link, type LinkOptions, openLink, WS_NORMAL_CLOSURE } from "./connection";
 import { asSessionError, VoiceSessionError } from "./errors";
-import { type Link, type LinkOptions, openLink, WS_NORMAL_CLOSURE } from "./link";
 import { Timers } from "./named-timers";
-import { assertGatewayToken } from "./policy";
+import { assertGatewayToken } from "./no-credentials";
 import { PreRoll } from "./pre-roll";
 import type { VoiceProtocolConnection, VoiceSessionSetup } from "./protocol";
 import type { ToolResult } from "./tools";

@@ -1,19 +1,17 @@
 /** What the firm's AI work cost, by client and by matter, in dollars, to be passed on. */
-import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
-import type { Id } from "../../../backend/_generated/dataModel";
+import type { api as backend } from "../../../backend/_generated/api";
 import type { Period } from "../../../shared/billing-period";
-import { LAST_ANCHOR_DAY } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
-import { formatUsd, Select, Stamp, Subject, tellFailure } from "../../kit";
+import { formatUsd, Stamp, Subject } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
+import { BillingCycleSetting } from "./billing-cycle-setting";
 import { PeriodToggle, periodLabel, usePeriodWindow } from "./period";
 import { Headline, useOpenRow, WaitingRows } from "./pieces";
-import { featureLabel } from "./usage";
+import { featureLabel } from "./usage-words";
 import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";
 
@@ -177,37 +175,3 @@ const FirmLevel = ({ costs }: { costs: { sellingCents: number } | null }) =>
       <Amount cents={costs.sellingCents} />
     </li>
   );
-
-const DAYS = Array.from({ length: LAST_ANCHOR_DAY }, (_, day) => ({ value: String(day + 1), label: String(day + 1) }));
-
-function BillingCycleSetting(props: { organizationId: Id<"organizations">; anchorDay: number }) {
-  const { organizationId } = props;
-  const setBillingAnchorDay = useMutation(backend.organizations.setBillingAnchorDay);
-  const [isBusy, setIsBusy] = useState(false);
-  const choose = async (day: string) => {
-    setIsBusy(true);
-    await setBillingAnchorDay({ organizationId, anchorDay: Number(day) }).catch(
-      tellFailure("firm-clients", { action: "setAnchor" }),
-    );
-    setIsBusy(false);
-  };
-  return (
-    <Subject
-      title="Billing period"
-      about="Your firm’s client-billing cycle. Every rollup and statement on this page follows it."
-    >
-      <p className="flex flex-wrap items-center gap-2">
-        <span id="starts-on-day">Starts on day</span>
-        <Select
-          look="row"
-          aria-labelledby="starts-on-day"
-          value={String(props.anchorDay)}
-          disabled={isBusy}
-          onChange={choose}
-          options={DAYS}
-        />
-        of each month
-      </p>
-    </Subject>
-  );
-}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { bareAddress, hostOfAddress, roleOf, statusOf } from "./site-words";
+import { bareAddress, hostOfAddress, roleOf } from "./site-address";
+import { statusOf } from "./site-reading";
 
 test.each([
   ["https://Example.com/About", "Example.com/About"],

@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 
 vi.stubGlobal("api", { voice: { log: () => undefined } });
-const { createChatSpeaker } = await import("./chat-speaker");
+const { createChatSpeaker } = await import("./read-aloud");
 
 /** A speaker whose sounds last until they are ended by hand. */
 function newSpeaker() {

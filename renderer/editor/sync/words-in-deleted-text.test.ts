@@ -6,7 +6,7 @@ import { expect, test } from "vitest";
 import { recordStep } from "../../../shared/editor/record-step";
 import { documentExtensions } from "../../../shared/editor/schema";
 import "./undo-and-rebase";
-import { putBack, swallowedWords } from "./rescue";
+import { putBack, swallowedWords } from "./words-in-deleted-text";
 
 test("a name typed into a caption outlives its removal by a colleague, whoever comes first", () => {
   const data = { court: ["COURT"], first: { names: ["ANN"], label: "Plaintiff" } };

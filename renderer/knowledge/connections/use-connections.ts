@@ -1,0 +1,20 @@
+import { useQuery } from "convex/react";
+import { api as backend } from "../../../backend/_generated/api";
+import { isGuest, mayWork } from "../../platform/matter-record";
+import type { MatterId } from "./connections-section";
+import { relatedRows } from "./related-rows";
+
+/** The section's live data, and whether the user may change it. */
+export function useConnections(matterId: MatterId) {
+  const matter = useQuery(backend.projects.get, { matterId });
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const links = useQuery(backend.matterAssociations.listForMatter, { matterId });
+  const excludeIds = (links ?? []).map(({ otherMatter }) => otherMatter._id);
+  const sameClient = useQuery(backend.matterAssociations.listSameClientMatters, { matterId, excludeIds });
+  const pools = useQuery(backend.matterPools.listForMatter, { matterId });
+  const library = useQuery(backend.clientLibrary.forMatter, { matterId });
+  const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
+  const rows = relatedRows({ pools, links, sameClient, firmMatters });
+  const isOfFirm = Boolean(access) && !isGuest(access);
+  return { matter, isOfFirm, mayConnect: isOfFirm && mayWork(access), links, pools, sameClient, library, rows };
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { useLocation } from "react-router";
+import type { useVoiceControl } from "../control/use-voice-control";
+import { setWakeWordEnabled } from "../wake-switch";
+import { troubleText } from "./panel-words";
+
+type Conversation = ReturnType<typeof useVoiceControl>["conversation"];
+
+const PASS_ERROR_MS = 4000;
+const WAKE_PROBLEM_MS = 6000;
+const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
+
+/** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
+export function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
+  const [hasWakeFailed, setHasWakeFailed] = useState(false);
+  useEffect(
+    () =>
+      api.voice.wake.onUnavailable(() => {
+        setWakeWordEnabled(false);
+        setHasWakeFailed(true);
+      }),
+    [],
+  );
+  // Whoever talks with the key instead wants to see what is said.
+  if (isHot && hasWakeFailed) setHasWakeFailed(false);
+  useEffect(() => {
+    if (!hasWakeFailed) return;
+    const timer = setTimeout(setHasWakeFailed, WAKE_PROBLEM_MS, false);
+    return () => clearTimeout(timer);
+  }, [hasWakeFailed]);
+  useEffect(() => {
+    if (!passError) return;
+    const timer = setTimeout(clearPassError, PASS_ERROR_MS);
+    return () => clearTimeout(timer);
+  }, [passError, clearPassError]);
+
+  const { pathname } = useLocation();
+  const [failedAt, setFailedAt] = useState<string>();
+  if (state !== "error" && failedAt !== undefined) setFailedAt(undefined);
+  if (state === "error" && failedAt === undefined) setFailedAt(pathname);
+  if (passError) return passError.message;
+  if (state === "error" && (failedAt ?? pathname) === pathname) return troubleText(error);
+  return hasWakeFailed ? WAKE_PROBLEM : undefined;
+}
