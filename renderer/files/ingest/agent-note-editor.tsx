@@ -2,20 +2,37 @@ import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { focusAtEnd, guardAction, PlainButton, SecondaryButton, SteadyLabel, TextAreaField } from "../../kit";
+import {
+  focusAtEnd,
+  guardAction,
+  PlainButton,
+  SecondaryButton,
+  SteadyLabel,
+  TextAreaField,
+  useUnsaved,
+} from "../../kit";
+
+/** Notes that were begun, and left to look at another document. */
+const begun = new Map<Id<"documents">, string>();
 
 /** A short note on one document that the assistant reads with it. */
 export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: string; onDone?: () => void }) {
   const { documentId, note = "", onDone } = props;
   const save = useMutation(backend.documents.setAgentNote);
-  const [text, setText] = useState(note);
+  const [text, setText] = useState(begun.get(documentId) ?? note);
+  const write = (next: string) => {
+    setText(next);
+    if (next.trim() === note) begun.delete(documentId);
+    else begun.set(documentId, next);
+  };
+  useUnsaved(text.trim() !== note);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string>();
   const [shown, setShown] = useState({ documentId, note });
   if (shown.documentId !== documentId || shown.note !== note) {
     setShown({ documentId, note });
     // A colleague's note replaces what stands here, but never words that were typed.
-    if (shown.documentId !== documentId || text === shown.note) setText(note);
+    if (shown.documentId !== documentId || text === shown.note) setText(begun.get(documentId) ?? note);
   }
   const form = useRef<HTMLDivElement>(null);
   // Whatever stands above it, such as the document's name, stays in sight.
@@ -29,10 +46,12 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
       onError: setError,
     });
     setIsSaving(false);
-    if (isSaved) onDone?.();
+    if (!isSaved) return;
+    begun.delete(documentId);
+    onDone?.();
   };
   const cancel = () => {
-    setText(note);
+    write(note);
     onDone?.();
   };
   return (
@@ -42,7 +61,7 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
         rows={2}
         error={error}
         value={text}
-        onChange={setText}
+        onChange={write}
         placeholder="e.g. Treat as authoritative · ignore pp.4-9 (duplicates) · witness later recanted."
       />
       <div className="flex justify-end gap-2">
