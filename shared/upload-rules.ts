@@ -18,6 +18,10 @@ export const MAX_HASH_BYTES = 256 * MIB;
 /** Most files of one drop or one chosen folder. */
 export const MAX_FOLDER_FILES = 10_000;
 
+/** The limits as they stand where files are dropped. */
+export const DOCUMENT_LIMIT = `Max ${MAX_UPLOAD_BYTES / MIB}\u00a0MB each`;
+export const UPLOAD_LIMITS = `${DOCUMENT_LIMIT}; video and audio evidence up to ${MAX_AV_UPLOAD_BYTES / 1024 / MIB}\u00a0GB.`;
+
 const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
 
 export const BLOCKED_KINDS: readonly BlockedKind[] = [

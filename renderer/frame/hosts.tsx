@@ -4,7 +4,7 @@ import { WorkPlaceHost } from "../chat/turn/work-place-host";
 import { LockedPdfHost } from "../files/locked-pdfs/locked-pdf-host";
 import { UploadGuardBridge } from "../files/uploads/guard-bridge";
 import { QuietBoundary } from "../kit";
-import { LocalMirrorReclaimSweep } from "../matter/sync/reclaim-sweep";
+import { LocalMirrorReclaimSweep } from "../matter/sync/daily-sweep";
 import { DesktopPlatformProvider } from "../platform/desktop-platform";
 import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";

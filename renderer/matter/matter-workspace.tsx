@@ -1,5 +1,4 @@
 /** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
-
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
@@ -16,6 +15,7 @@ import { usePlatform } from "../platform/platform";
 import { useQuietMoment } from "../platform/typing-pause";
 import { DocumentViewer } from "../viewer/document-viewer";
 import { ChatVoice } from "../voice/reading/chat-voice";
+import { useBlankChatDiscard } from "./chats/discard-blank-chats";
 import { NameThreadModal } from "./chats/name-thread-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";
@@ -23,10 +23,11 @@ import { FilingFormHost } from "./filing-form/filing-form-host";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
-import { useMaterializeMatter } from "./sync/use-materialize-matter";
-import { useSyncWorkProduct } from "./sync/use-sync-work-product";
+import { useMaterializeMatter } from "./sync/use-local-folder";
+import { useSyncWorkProduct } from "./sync/use-send-papers";
+import { useCitedPlace, useFormerAddress, useWebPage } from "./use-cited-place";
 import { type AskFromPage, useHandedQuestions } from "./use-handed-questions";
-import { useBlankChatDiscard, useCitedPlace, useFormerAddress, usePresence, useWebPage } from "./use-matter-visit";
+import { usePresence } from "./use-presence";
 
 const SLOW_MS = 2500;
 

@@ -20,7 +20,7 @@ import { createTurnCounts } from "../../../main/workspace/generated/turn-counts"
 import { createGeneratedWatcher } from "../../../main/workspace/generated/watcher";
 import { createWorkspaceRoots } from "../../../main/workspace/roots";
 import { createKeyedJsonStore } from "../../../main/workspace/stores/keyed-json";
-import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/sync/work-product";
+import { createWorkProductSync, type Surroundings } from "../../../renderer/matter/sync/send-papers";
 import { createSyncFailures } from "../../../renderer/platform/sync-failures";
 import type { Chance } from "../../../shared/testing/chance";
 

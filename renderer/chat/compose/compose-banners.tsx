@@ -3,7 +3,7 @@ import { SecondaryButton, Spinner } from "../../kit";
 import { noteBanner } from "./note-banner";
 import type { useImportBanner } from "./use-import-banner";
 import { isAnswered, type LiveChat } from "./use-live-chat";
-import type { SendJob } from "./use-send-job";
+import type { SendJob } from "./use-send-message";
 
 /** What the writer should know before the next question goes out. */
 export function ComposeBanners(props: {

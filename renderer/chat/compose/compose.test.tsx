@@ -4,9 +4,9 @@ import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { importBannerState } from "./import-banner";
-import { useArrivedQuestion } from "./use-arrived-question";
 import { useDraft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";
+import { useArrivedQuestion } from "./use-sent-draft";
 import { useSpeechDraft } from "./use-speech-draft";
 
 beforeEach(() => sessionStorage.clear());

@@ -18,13 +18,13 @@ import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
 import { AskLabel, ClearButton, EnhanceButtons, StopButton } from "./composer-buttons";
-import { useArrivedQuestion } from "./use-arrived-question";
+import { useRelay } from "./use-colleagues-notes";
 import { type Draft, useDraft } from "./use-draft";
 import { useImportBanner } from "./use-import-banner";
 import { useLiveChat } from "./use-live-chat";
 import { usePromptEnhance } from "./use-prompt-enhance";
-import { useRelay } from "./use-relay";
-import { useSendJob } from "./use-send-job";
+import { useSendJob } from "./use-send-message";
+import { useArrivedQuestion } from "./use-sent-draft";
 import { useSpeechDraft } from "./use-speech-draft";
 import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
 

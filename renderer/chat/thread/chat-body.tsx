@@ -12,9 +12,10 @@ import { copyMarked } from "../reply/copy-rich";
 import type { ChatId } from "../turn/turn-writers";
 import { JumpControl } from "./jump-control";
 import { MessageBubble, type MessageBubbleProps, staysAsDrawn } from "./message-bubble";
-import { type ChatMessage, hasOpenQuestion, plainText, runningReply } from "./message-text";
+import { type ChatMessage, hasOpenQuestion, runningReply } from "./message-text";
 import { PulseCard } from "./pulse-card";
-import { ThreadRow } from "./thread-row";
+import { hasSeveralAuthors, shownMessages, textToRetry } from "./shown-messages";
+import { likelyHeight, ThreadRow } from "./thread-row";
 import { useChatMessages } from "./use-chat-messages";
 import { type Narration, useNarration } from "./use-narration";
 import { usePulse } from "./use-pulse";
@@ -90,8 +91,7 @@ export function MessageThread(props: MessageThreadProps) {
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
-  // A reply that failed before it said anything matters only as long as nothing follows it.
-  const visible = messages.filter((m) => m === newest || !isFailedReply(m) || m.content.length > 0);
+  const visible = shownMessages(messages);
   return (
     <NextStepsAskContext value={onResend}>
       <div
@@ -192,24 +192,3 @@ const ChatIntro = () => (
     </p>
   </div>
 );
-
-const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";
-
-/** The question that a failed reply left unanswered. */
-function textToRetry(messages: ChatMessage[]): string {
-  const [question, reply] = messages.slice(-2);
-  return question?.role === "user" && reply && isFailedReply(reply) ? plainText(question.content) : "";
-}
-
-const hasSeveralAuthors = (messages: ChatMessage[]): boolean =>
-  new Set(messages.flatMap((message) => (message.role === "user" && message.authorName) || [])).size > 1;
-
-const LINE_PX = 24;
-const LINE_CHARS = 90;
-
-/** A guess for messages that were never drawn, good enough for the scroll bar. */
-function likelyHeight({ content, role }: ChatMessage): number {
-  const blocks = typeof content === "string" ? [content] : content.map((b) => (b.type === "text" ? b.text : ""));
-  const lines = blocks.reduce((sum, text) => sum + Math.max(1, Math.ceil(text.length / LINE_CHARS)), 0);
-  return lines * LINE_PX + (role === "user" ? 50 : 24);
-}

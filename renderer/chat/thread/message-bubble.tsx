@@ -19,7 +19,7 @@ import { type ChatMessage, normalizeBlocks, replyText } from "./message-text";
 import { AssistantActions } from "./reply-actions";
 import { stopNote } from "./stop-reasons";
 import { ToolRunGroup } from "./tool-steps";
-import { StallHint, StreamCaret, WorkingLine } from "./turn-notes";
+import { StallHint, StreamCaret, WorkingLine } from "./turn-progress";
 import { UserBubble } from "./user-bubble";
 
 export type MessageBubbleProps = {

@@ -3,6 +3,7 @@
  * a chat of thousands draws as fast as one of ten, and the reader never notices.
  */
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { ChatMessage } from "./message-text";
 import { findScroller } from "./use-scroll-follow";
 
 const NEAR_PX = 1500;
@@ -79,4 +80,14 @@ function watchRow(element: HTMLElement, look: Look): () => void {
     observer.unobserve(element);
     looks.delete(element);
   };
+}
+
+const LINE_PX = 24;
+const LINE_CHARS = 90;
+
+/** A guess for messages that were never drawn, good enough for the scroll bar. */
+export function likelyHeight({ content, role }: ChatMessage): number {
+  const blocks = typeof content === "string" ? [content] : content.map((b) => (b.type === "text" ? b.text : ""));
+  const lines = blocks.reduce((sum, text) => sum + Math.max(1, Math.ceil(text.length / LINE_CHARS)), 0);
+  return lines * LINE_PX + (role === "user" ? 50 : 24);
 }

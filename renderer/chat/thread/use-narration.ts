@@ -3,7 +3,7 @@ import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
 import { answerText, type ChatMessage, progressLines, trailingText, watchedReply } from "./message-text";
 import { unsaidClosing } from "./spoken-text";
-import { CARET_IDLE_MS } from "./turn-notes";
+import { CARET_IDLE_MS } from "./turn-progress";
 
 export type Narration = {
   onAssistantSettled?: (id: string, text: string) => void;

@@ -4,6 +4,7 @@ import { X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { DOCUMENT_LIMIT } from "../../../shared/upload-rules";
 import { IngestProgressStrip } from "../../files/ingest/ingest-progress-strip";
 import { HeldBack } from "../../files/ingest/ocr-hold-strip";
 import { useClientIngestProgress } from "../../files/ingest/use-ingest-progress";
@@ -205,8 +206,8 @@ function ClientUploads({ partyId, clientName, isCompany }: Omit<DocumentsTabProp
         }
         about={
           isCompany
-            ? "Bylaws, operating agreement, policies, insurance, standard contracts and templates. Every matter reads them; none can change them. Max 500\u00a0MB each."
-            : "Client-wide, not matter-specific: governing documents, contracts, policies. Every matter for this client reads them; none can change them. Max 500\u00a0MB each."
+            ? `Bylaws, operating agreement, policies, insurance, standard contracts and templates. Every matter reads them; none can change them. ${DOCUMENT_LIMIT}.`
+            : `Client-wide, not matter-specific: governing documents, contracts, policies. Every matter for this client reads them; none can change them. ${DOCUMENT_LIMIT}.`
         }
         onFiles={add}
       />

@@ -1,13 +1,8 @@
-import { useMutation } from "convex/react";
 import { CircleAlert } from "lucide-react";
-import { useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import { errName, PlainButton, reportCaught, Spinner, StatusDot, Strip } from "../../kit";
+import { PlainButton, Spinner, StatusDot, Strip } from "../../kit";
 import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
-import { runBatch } from "./run-batch";
-
-const RETRY_BATCH_MAX = 50;
+import { useRetryFailed } from "./use-retry-failed";
 
 type IngestProgressStripProps = {
   documents?: readonly IngestDocument[];
@@ -101,27 +96,4 @@ function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
       </p>
     </div>
   );
-}
-
-function useRetryFailed() {
-  const retryExtraction = useMutation(backend.documents.retryExtraction);
-  const [retried, setRetried] = useState<{ done: number; total: number }>();
-  const [error, setError] = useState<string>();
-  const retry = async (documents: readonly IngestDocument[]) => {
-    const targets = documents.slice(0, RETRY_BATCH_MAX);
-    setRetried({ done: 0, total: targets.length });
-    setError(undefined);
-    const { failed } = await runBatch(
-      targets,
-      ({ _id, status }) =>
-        retryExtraction({ documentId: _id, ...(status === "needs_ocr" && { forceOcr: true as const }) }),
-      {
-        onProgress: (done, total) => setRetried({ done, total }),
-        onError: (failure, { _id }) => reportCaught("ingest-retry", errName(failure), { documentId: _id }),
-      },
-    );
-    setRetried(undefined);
-    if (failed > 0) setError(`Couldn't restart ${failed} of ${targets.length} — try again.`);
-  };
-  return { retried, error, retry };
 }

@@ -11,7 +11,6 @@ export type IngestDocument = Pick<
 export type IngestProgressMap = ReadonlyMap<DocumentId, string>;
 
 export const BUSY: readonly Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr"];
-const HIGH_CONFIDENCE_MIN = 0.95;
 const MAX_NAMED = 3;
 
 export const detailFor = (
@@ -71,12 +70,4 @@ function nameFailed(failed: readonly IngestDocument[]): string {
   const more = failed.length > MAX_NAMED ? ` +${failed.length - MAX_NAMED} more` : "";
   const reason = failed.map(({ errorMessage }) => errorMessage).find(Boolean);
   return `${names.join(", ")}${more}${reason ? ` — ${reason}` : ""}`;
-}
-
-/** Duplicates that are sure enough to be settled together, and how many are left to look at. */
-export function splitByConfidence<T extends { confidence: number; confidenceBand?: string }>(items: readonly T[]) {
-  const high = items.filter(({ confidence, confidenceBand }) =>
-    confidenceBand === undefined ? confidence >= HIGH_CONFIDENCE_MIN : confidenceBand === "high",
-  );
-  return { high, lowerCount: items.length - high.length };
 }

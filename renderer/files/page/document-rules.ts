@@ -37,6 +37,10 @@ export function typeStamp(
   return tone ? { label: documentClass, tone } : undefined;
 }
 
+/** One that is still being read may yet get its title. */
+export const needsTitle = ({ title, status }: Pick<LiteDoc, "title" | "status">): boolean =>
+  !title && status === "ready";
+
 export type Note = { tag: string; title: string };
 
 const RECORDING_NOTES: (Note & { begins: string })[] = [

@@ -20,7 +20,7 @@ import {
   useModalExit,
 } from "../../kit";
 import type { PrivilegeReviewItem } from "./privilege-row";
-import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-words";
+import { isAuthored, isSure, PRIVILEGE_OPTIONS } from "./privilege-rules";
 
 const WORD = "accept";
 
@@ -36,7 +36,7 @@ export function AcceptAllPrivilegeModal(props: {
   const [typed, setTyped] = useState("");
   const [run, setRun] = useState<{ done: number; total: number }>();
   const [error, setError] = useState<string>();
-  const sure = queue.filter(({ privilegeFlag }) => privilegeFlag !== "maybe");
+  const sure = queue.filter(isSure);
   const unsure = queue.length - sure.length;
   const authored = sure.filter(({ proposedProvenance }) => isAuthored(proposedProvenance)).length;
   const isReady = isNameTyped(typed, WORD) && run === undefined;

@@ -3,7 +3,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
-import { duplicateFacts } from "./review-rules";
+import { duplicateFacts } from "./duplicate-rules";
 import { type Decision, useDuplicate } from "./use-duplicate";
 
 export type DuplicateCandidate = FunctionReturnType<typeof backend.intake.dedup.listDuplicateCandidates>[number];

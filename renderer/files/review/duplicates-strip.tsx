@@ -4,8 +4,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MAX_ASKED } from "../../../shared/review-queue";
 import { Icon, ofFirstPress, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
-import { splitByConfidence } from "../ingest/ingest-rules";
-import { duplicateWords, percent, restNote, STRIP_MAX } from "./review-rules";
+import { duplicateWords, restNote, STRIP_MAX, splitByConfidence } from "./duplicate-rules";
+import { percent } from "./review-rules";
 import { type Decision, failureOf, useDuplicate } from "./use-duplicate";
 
 type Step = { done: boolean; cursor?: string | null };

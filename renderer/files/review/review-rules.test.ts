@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { missingDocKey } from "../../../shared/missing-document";
+import { duplicateFacts, restNote } from "./duplicate-rules";
 import { findReviewMemo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
-import { duplicateFacts, restNote } from "./review-rules";
 
 test("the newest review memo counts, wherever it is kept", () => {
   const drafts = [

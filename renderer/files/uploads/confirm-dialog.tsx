@@ -3,9 +3,9 @@ import { Check, X } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { counted } from "../../../shared/counted";
 import { BaseModal, errName, ofFirstPress, PlainButton, PrimaryButton, reportCaught, Stamp } from "../../kit";
-import { confirmBatch, discardBatch, type IntakePrep, summarizeBlocked } from ".";
+import { confirmBatch, discardBatch, type IntakePrep } from ".";
+import { leftOutLines } from "./prepare";
 
 const NEW_MATTER_MS = 15 * 60_000;
 
@@ -103,14 +103,4 @@ export function UploadConfirmDialog(props: {
       </ul>
     </BaseModal>
   );
-}
-
-export function leftOutLines({ duplicates, blocked, unreadable }: IntakePrep): string[] {
-  return [
-    ...(duplicates.length > 0 ? [`${duplicates.length} already on file — skipped (identical content)`] : []),
-    ...summarizeBlocked(blocked).map(
-      ({ count, summary, size }) => `${count} ${summary} — ${size ? "" : "not supported, "}will be skipped`,
-    ),
-    ...(unreadable.length > 0 ? [`${counted(unreadable.length, "file")} couldn't be read from disk`] : []),
-  ];
 }

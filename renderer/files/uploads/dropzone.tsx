@@ -1,6 +1,7 @@
 import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { UPLOAD_LIMITS } from "../../../shared/upload-rules";
 import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
 import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
@@ -63,7 +64,6 @@ type DropAreaProps = Pick<ReturnType<typeof useFileSources>, "choose" | "drop" |
 };
 
 const ABOUT = "or click to choose files — any type; misnamed files are identified by content.";
-const LIMITS = "Max 500\u00a0MB each; video and audio evidence up to 20\u00a0GB.";
 
 function DropArea({ choose, drop, paste, look }: DropAreaProps) {
   const { isOver, handlers } = useFileDrop(drop);
@@ -82,7 +82,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
         press.preventDefault();
         setMenu(menuPoint(press));
       }}
-      title={`${ABOUT.replace(/^or c/, "C")} ${LIMITS}`}
+      title={`${ABOUT.replace(/^or c/, "C")} ${UPLOAD_LIMITS}`}
       className={`relative rounded-card border border-dashed text-small text-soft transition-colors duration-(--fast) hover:border-action has-[.whole:focus-visible]:border-action ${
         isOver ? "border-action bg-action-soft" : "border-line-field"
       } ${
@@ -112,7 +112,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
             "Drop them here, or click to choose."
           ) : (
             <span className={rest}>
-              {ABOUT} {LIMITS}
+              {ABOUT} {UPLOAD_LIMITS}
             </span>
           )}
         </p>

@@ -2,8 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { intakeVerdictFor } from "../../../shared/upload-rules";
 import { createBatchStore, type IntakeDeps } from "./batches";
-import { leftOutLines } from "./confirm-dialog";
-import { noticesFor } from "./prepare";
+import { leftOutLines, noticesFor } from "./prepare";
 import type { UploadCallers } from "./transfer";
 
 const matterId = "matter" as Id<"projects">;

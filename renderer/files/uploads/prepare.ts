@@ -1,5 +1,6 @@
 /** Sorts a set of files before its upload: what may not become a document, what is there already, what is left. */
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
 import { type Duplicate, type HashDeps, splitDuplicates } from "./duplicates";
 import { type IntakeItem, itemName, type UploadNotice } from "./queue";
@@ -90,5 +91,15 @@ export function noticesFor({ blocked, duplicates, unreadable, capped }: Omit<Int
           },
         ]
       : []),
+  ];
+}
+
+export function leftOutLines({ duplicates, blocked, unreadable }: IntakePrep): string[] {
+  return [
+    ...(duplicates.length > 0 ? [`${duplicates.length} already on file — skipped (identical content)`] : []),
+    ...summarizeBlocked(blocked).map(
+      ({ count, summary, size }) => `${count} ${summary} — ${size ? "" : "not supported, "}will be skipped`,
+    ),
+    ...(unreadable.length > 0 ? [`${counted(unreadable.length, "file")} couldn't be read from disk`] : []),
   ];
 }

@@ -10,7 +10,7 @@ import type { GeneratedFileEntry, SavedVersion } from "../../../bridge/records";
 import { moveToMatter } from "../../../main/workspace/desk/desk-files";
 import { hashBytes, measureFile } from "../../../main/workspace/file-hash";
 import { listDeskFiles } from "../../../main/workspace/generated/file-records";
-import { createWorkProductSync } from "../../matter/sync/work-product";
+import { createWorkProductSync } from "../../matter/sync/send-papers";
 import { createSyncFailures } from "../../platform/sync-failures";
 import { createDraftsSync, type DeskSurroundings } from "./drafts-sync";
 

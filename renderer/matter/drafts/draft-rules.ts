@@ -5,6 +5,7 @@ import { contentTypeFor, fileExtension } from "../../../shared/content-types";
 import type { ColumnSort, SortDirection } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
+import type { DraftLists } from "./use-drafts";
 
 export type WorkProductItem = FunctionReturnType<typeof backend.workProduct.list>[number];
 export type TypeGroup = "memo" | "letter" | "other";
@@ -90,3 +91,24 @@ export function dropNote(saved: number, failures: readonly string[], unmatched: 
     .filter(Boolean)
     .join(" ");
 }
+
+const GROUPS: readonly TypeGroup[] = ["memo", "letter", "other"];
+
+export function filterLists({ drafts, generated, own }: DraftLists, search: string, type: TypeFilter): DraftLists {
+  const needle = search.trim().toLowerCase();
+  const fits = (name: string, group: TypeGroup) =>
+    name.toLowerCase().includes(needle) && (type === "all" || type === group);
+  return {
+    drafts: drafts.filter((draft) => fits(draft.title, typeOfDraft(draft))),
+    generated: generated.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
+    own: own.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
+  };
+}
+
+export function groupsIn({ drafts, generated, own }: DraftLists): TypeGroup[] {
+  const papers = [...generated, ...own].filter((doc) => !isBuildFile(doc));
+  const present = new Set([...drafts.map(typeOfDraft), ...papers.map(typeOfDoc)]);
+  return GROUPS.filter((group) => present.has(group));
+}
+
+export type TypeFilter = TypeGroup | "all";

@@ -16,23 +16,13 @@ import {
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
-import { SyncFailureStrip } from "../sync-failure-strip";
+import { SyncFailureStrip } from "../sync/papers-not-sent";
 import { useMayWrite } from "../use-may-write";
 import { DraftList } from "./draft-list";
-import {
-  type DraftColumn,
-  FIRST_DIR,
-  isBuildFile,
-  TYPE_LABEL,
-  type TypeGroup,
-  typeOfDoc,
-  typeOfDraft,
-} from "./draft-rules";
+import { type DraftColumn, FIRST_DIR, filterLists, groupsIn, TYPE_LABEL, type TypeFilter } from "./draft-rules";
 import { type DraftLists, useDraftLists, useSendTarget } from "./use-drafts";
 import { useDroppedCopies } from "./use-dropped-copies";
 
-type TypeFilter = TypeGroup | "all";
-const GROUPS: readonly TypeGroup[] = ["memo", "letter", "other"];
 const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 
 /** Everything the matter holds as work product. An edited copy dropped on the page becomes its paper's next version. */
@@ -110,23 +100,6 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
       </MatterPage>
     </div>
   );
-}
-
-function filterLists({ drafts, generated, own }: DraftLists, search: string, type: TypeFilter): DraftLists {
-  const needle = search.trim().toLowerCase();
-  const fits = (name: string, group: TypeGroup) =>
-    name.toLowerCase().includes(needle) && (type === "all" || type === group);
-  return {
-    drafts: drafts.filter((draft) => fits(draft.title, typeOfDraft(draft))),
-    generated: generated.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
-    own: own.filter((doc) => fits(doc.filename, typeOfDoc(doc))),
-  };
-}
-
-function groupsIn({ drafts, generated, own }: DraftLists): TypeGroup[] {
-  const papers = [...generated, ...own].filter((doc) => !isBuildFile(doc));
-  const present = new Set([...drafts.map(typeOfDraft), ...papers.map(typeOfDoc)]);
-  return GROUPS.filter((group) => present.has(group));
 }
 
 function emptyText(search: string, type: TypeFilter): ReactNode {

@@ -4,8 +4,8 @@ import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { courtNameFor, courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect } from "../../kit";
 import { courtSystemOf, type MatterRecord } from "../../platform/matter-record";
+import { LeftField } from "./field-saved-on-leave";
 import { courtNote } from "./forum-rules";
-import { LeftField } from "./left-field";
 import type { SaveRecord } from "./use-save-record";
 
 const SYSTEMS = COURT_SYSTEMS.map(({ id, label }) => ({ value: id, label }));

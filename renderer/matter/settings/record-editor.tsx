@@ -5,9 +5,9 @@ import { useEdition } from "../../platform/firm";
 import { firmRoleOf, type MatterRecord } from "../../platform/matter-record";
 import { dayKey } from "../calendar/month";
 import { ClientField } from "./client-field";
+import { ClientLibraryField, WebSearchField } from "./client-files-and-web-search";
+import { LeftField } from "./field-saved-on-leave";
 import { ForumFields } from "./forum-fields";
-import { LeftField } from "./left-field";
-import { ClientLibraryField, WebSearchField } from "./matter-switches";
 import { PeopleOnMatter } from "./people-on-matter";
 import { type RecordPatch, type SaveRecord, useSaveRecord } from "./use-save-record";
 

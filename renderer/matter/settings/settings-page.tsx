@@ -7,10 +7,10 @@ import type { SectionPageProps } from "../../platform/matter-view";
 import { FilingFormCard } from "../filing-form/filing-form-card";
 import { SetupCard } from "../setup/setup-card";
 import { AllowedWebSitesSection } from "./allowed-sites";
-import { ClientFileSection } from "./client-file";
-import { DangerZone } from "./danger-zone";
+import { StatusSection } from "./close-and-reopen";
+import { DangerZone } from "./delete-matter";
+import { ClientFileSection } from "./download-client-file";
 import { DetailsSection } from "./record-editor";
-import { StatusSection } from "./status-section";
 
 /** The matter's record and what belongs to running it. */
 export function MatterSettingsPage({ matterId, onOpenDocument }: SectionPageProps) {

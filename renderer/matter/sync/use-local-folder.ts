@@ -1,7 +1,7 @@
 import { useConvex } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useAllClientDocsLite, useCorpusLite } from "../../platform/lite-docs";
-import { newCopy, refreshCopy } from "./refresh";
+import { newCopy, refreshCopy } from "./fill-local-folder";
 
 /** While documents arrive the list changes many times a second, and each pass looks through the whole folder. */
 const PASS_INTERVAL_MS = 1000;

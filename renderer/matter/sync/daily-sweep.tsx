@@ -1,7 +1,7 @@
 import { useConvex } from "convex/react";
 import { useEffect } from "react";
 import { DAY_MS } from "../../../shared/day-ms";
-import { sweepLocalMatters } from "./reclaim";
+import { sweepLocalMatters } from "./remove-closed-matters";
 
 const SWEEP_INTERVAL_MS = DAY_MS;
 

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
-import { LeftField } from "./left-field";
+import { LeftField } from "./field-saved-on-leave";
 
 afterEach(cleanup);
 

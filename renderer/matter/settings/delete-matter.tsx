@@ -21,7 +21,7 @@ import {
 } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
-import { useClientFile } from "./client-file";
+import { useClientFile } from "./download-client-file";
 import { ActionButton, SettingsAction } from "./settings-action";
 
 const FROM_DELETED = <strong className="font-medium text-ink">Matters → Deleted</strong>;

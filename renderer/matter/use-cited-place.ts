@@ -1,16 +1,10 @@
-/** What goes on while a matter is open: the document beside it, the user's presence, and chats left blank. */
-import { useMutation } from "convex/react";
-import { useCallback, useEffect, useRef, useState } from "react";
-import { api as backend } from "../../backend/_generated/api";
+/** What is read beside a matter: a document, or a captured web page. */
+import { useCallback, useEffect, useState } from "react";
 import type { Id } from "../../backend/_generated/dataModel";
-import type { ChatId } from "../chat/turn/turn-writers";
-import type { MatterId } from "../chat/turn/use-matter-send";
-import { reportOnly, useLatest } from "../kit";
+import { useLatest } from "../kit";
 import { sectionFromParams } from "../platform/matter-view";
 import type { OpenDocument } from "../platform/open-document";
 import { usePlatform } from "../platform/platform";
-
-const PRESENCE_BEAT_MS = 10_000;
 
 /** Older links name the section by another parameter. */
 export function useFormerAddress(): void {
@@ -53,36 +47,4 @@ export function useWebPage(document: ReturnType<typeof useCitedPlace>) {
     setId(resultId);
   };
   return { id, open, close: () => setId(undefined) };
-}
-
-export function usePresence(matterId: MatterId, chatId: ChatId | undefined, isKnown: boolean): void {
-  const heartbeat = useMutation(backend.matterPresence.heartbeat);
-  useEffect(() => {
-    if (!isKnown) return;
-    const beat = () => void heartbeat({ matterId, ...(chatId ? { chatId } : {}) }).catch(() => {}); // The next one counts.
-    beat();
-    const timer = setInterval(beat, PRESENCE_BEAT_MS);
-    return () => clearInterval(timer);
-  }, [matterId, chatId, isKnown, heartbeat]);
-}
-
-/** Takes back chats that were opened and left without a word. */
-export function useBlankChatDiscard(matterId: MatterId, chatId: ChatId | undefined): void {
-  const discard = useMutation(backend.chats.discardIfBlank);
-  const openChat = useRef(chatId);
-  useEffect(() => {
-    const left = openChat.current;
-    openChat.current = chatId;
-    if (left && left !== chatId) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
-  }, [matterId, chatId, discard]);
-  const leaving = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => {
-    clearTimeout(leaving.current); // The screen was only built anew.
-    return () => {
-      leaving.current = setTimeout(() => {
-        const left = openChat.current;
-        if (left) discard({ chatId: left }).catch(reportOnly("chat-discard-blank", { matterId }));
-      });
-    };
-  }, [matterId, discard]);
 }

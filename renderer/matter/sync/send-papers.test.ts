@@ -2,8 +2,8 @@ import { getFunctionName } from "convex/server";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry, ReviewFlags, SavedVersion, SentVersion } from "../../../bridge/records";
 import { createSyncFailures } from "../../platform/sync-failures";
-import { planWorkProductReconcile } from "./reconcile";
-import { createWorkProductSync, type Surroundings } from "./work-product";
+import { planWorkProductReconcile } from "./reconcile-papers";
+import { createWorkProductSync, type Surroundings } from "./send-papers";
 
 const at = (ms: number) => new Date(ms).toISOString();
 

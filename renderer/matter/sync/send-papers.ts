@@ -14,7 +14,12 @@ import { refusalCode } from "../../kit/errors";
 import { reportCaught, reportError } from "../../kit/report";
 import type { createSyncFailures } from "../../platform/sync-failures";
 import { generatedRecord, storedFlags } from "./generated-record";
-import { type CloudListing, type CloudVersion, planWorkProductReconcile, type ReconcileAction } from "./reconcile";
+import {
+  type CloudListing,
+  type CloudVersion,
+  planWorkProductReconcile,
+  type ReconcileAction,
+} from "./reconcile-papers";
 
 const MAX_ATTEMPTS = 4;
 const FIRST_PAUSE_MS = 500;

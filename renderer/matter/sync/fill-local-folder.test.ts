@@ -3,8 +3,8 @@ import { readdir, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import type { MirrorDoc } from "./plan";
-import { type MatterCopy, newCopy, refreshCopy } from "./refresh";
+import { type MatterCopy, newCopy, refreshCopy } from "./fill-local-folder";
+import type { MirrorDoc } from "./local-paths";
 
 let root: string;
 let copy: MatterCopy;

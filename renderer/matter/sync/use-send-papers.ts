@@ -8,7 +8,7 @@ import { useCorpusLite } from "../../platform/lite-docs";
 import { syncFailures } from "../../platform/sync-failures";
 import { courtFormatOffers } from "../court-fix/offers";
 import { firstReportOfVersion } from "./reported-versions";
-import { createWorkProductSync } from "./work-product";
+import { createWorkProductSync } from "./send-papers";
 
 const FOLLOW_AGAIN_MS = 20_000;
 

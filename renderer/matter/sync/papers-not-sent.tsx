@@ -1,8 +1,8 @@
 /** Which of the matter's generated papers the firm does not have, and why. */
 import { type ReactNode, useState, useSyncExternalStore } from "react";
-import { LinkButton, Notice } from "../kit";
-import { usePlatform } from "../platform/platform";
-import type { WorkProductSyncFailure } from "../platform/sync-failures";
+import { LinkButton, Notice } from "../../kit";
+import { usePlatform } from "../../platform/platform";
+import type { WorkProductSyncFailure } from "../../platform/sync-failures";
 
 export function SyncFailureStrip({ matterId }: { matterId: string }) {
   const { subscribe, getFailures, retry } = usePlatform().workProductSync;

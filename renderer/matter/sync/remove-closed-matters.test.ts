@@ -1,6 +1,6 @@
 import { getFunctionName } from "convex/server";
 import { expect, test, vi } from "vitest";
-import { sweepLocalMatters } from "./reclaim";
+import { sweepLocalMatters } from "./remove-closed-matters";
 
 test("copies of closed matters go, others stay, and the backend hears of it in the end", async () => {
   vi.spyOn(console, "warn").mockReturnValue();

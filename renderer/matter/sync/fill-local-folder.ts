@@ -8,7 +8,7 @@ import { inSlices } from "../../../shared/slices";
 import { copyTime, isArriving, readMirrorText, textMirrorPath } from "../../../shared/text-mirror";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../kit/report";
-import { docsWithText, generatedPath, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./plan";
+import { docsWithText, generatedPath, holdersOf, type MirrorDoc, type PlacedDoc, sourcePaths } from "./local-paths";
 
 /** What is known of the matter's folder from one pass to the next. */
 export type MatterCopy = {
