@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { normalizeFilename } from "../../../shared/file-names";
+import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { useSteady } from "../../kit";
 import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
@@ -40,6 +40,15 @@ export function documentMap(rows: readonly MappedDoc[]): DocumentMap {
   }
   return ids;
 }
+
+/** The document that holds a paper which a reply has written. */
+export const findPaper = (
+  { path, filename }: { path?: string; filename: string },
+  documents: DocumentMap,
+): string | undefined =>
+  [path ?? filename, filename, baseName(filename)]
+    .map((name) => documents.get(normalizeFilename(name)))
+    .find((documentId) => documentId !== undefined);
 
 /** The same map while only the states of documents change, because every reply is drawn again with a new one. */
 export function useDocumentMap(matterId: string): DocumentMap {

@@ -1,13 +1,14 @@
 import { type ReactNode, useContext } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
-import { baseName, normalizeFilename, shownFilename } from "../../../shared/file-names";
+import { shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
 import { useCorpusLite } from "../../platform/lite-docs";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocActionsButton, LocalDocActionsButton } from "../../viewer/doc-actions";
 import { CitationSummaryChip } from "../../viewer/reports/citation-summary-chip";
 import { DocQualityChip } from "../../viewer/reports/doc-quality-chip";
+import { findPaper } from "../files/document-map";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
@@ -28,10 +29,7 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
   const localDocs = useLocalDocs();
   if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;
   const { filename } = block;
-  const documentId =
-    filenameToDocId.get(normalizeFilename(block.path)) ??
-    filenameToDocId.get(normalizeFilename(filename)) ??
-    filenameToDocId.get(normalizeFilename(baseName(filename)));
+  const documentId = findPaper(block, filenameToDocId);
   if (!documentId) return <AbsentCard filename={filename} writtenAt={writtenAt} />;
   const open = () => onOpenDocument(documentId);
   return (

@@ -1,9 +1,10 @@
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { normalizeFilename, shownFilename } from "../../../shared/file-names";
+import { shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
 import type { OpenDocument } from "../../platform/open-document";
+import { findPaper } from "../files/document-map";
 import { useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
 
@@ -23,7 +24,7 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actio
     const { filename } = draft;
     const file = localDocs?.resolve(draft);
     if (localDocs) return file ? [{ key: file.relativePath, filename, open: () => localDocs.open(file) }] : [];
-    const documentId = filenameToDocId?.get(normalizeFilename(filename));
+    const documentId = filenameToDocId && findPaper(draft, filenameToDocId);
     return documentId ? [{ key: documentId, filename, open: () => onOpenDocument?.(documentId) }] : [];
   });
   // Without a word in it the line still parts the chat from what is above.
