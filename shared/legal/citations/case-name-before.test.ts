@@ -32,6 +32,10 @@ test.each<[text: string, name: string | undefined]>([
   ["As the Court held, @483 U.S. 203", undefined],
   ["*Id.*, @483 U.S. 203", undefined],
   ["Authorities:\n@483 U.S. 203", undefined],
+  ["TABLE OF AUTHORITIES\nCases\nDoe v. Roe,\n   @483 U.S. 203", "certain: Doe v. Roe"],
+  ["Poe v. Doe, 1 F.3d 2 (1997) ......... 4, 7\nAcme Co. v. Zezi, @483 U.S. 203", "certain: Acme Co. v. Zezi"],
+  ["| Poe v. Doe | 4 |\n| Acme Co. v. Zezi, @483 U.S. 203", "certain: Acme Co. v. Zezi"],
+  ["the holding of Acme Towing and\nRepair Co. v. Zezi, @483 U.S. 203", "certain: Acme Towing and Repair Co. v. Zezi"],
 ])("%s", (marked, name) => {
   const place = marked.indexOf("@");
   const found = caseNameBefore(marked.replace("@", ""), place);

@@ -128,15 +128,36 @@ function emphasisedName(head: string): Found | undefined {
 
 const VERSUS_INSIDE = /\s(?:vs?\.?|versus)\s/i;
 
-type Word = { text: string; start: number; end: number };
+type Word = {
+  text: string;
+  start: number;
+  end: number /** No name reaches from the word before to this one. */;
+  isApart: boolean;
+};
 
 /** Words without the marks that touch them. */
 function wordsOf(head: string): Word[] {
-  return Array.from(head.matchAll(/[^\s|]+/g), ({ 0: text, index }) => ({
-    text,
-    start: index,
-    end: index + text.length,
-  }));
+  let end = 0;
+  return Array.from(head.matchAll(/[^\s|]+/g), ({ 0: text, index: start }) => {
+    const between = head.slice(end, start);
+    const line = between.includes("\n") ? head.slice(head.lastIndexOf("\n", end - 1) + 1, end) : "";
+    const isApart = /\||\n[ \t]*\r?\n/.test(between) || (line !== "" && isApartFromNext(line, text));
+    end = start + text.length;
+    return { text, start, end, isApart };
+  });
+}
+
+/** "Cases", "State Cases", "Page(s)". */
+const HEADING_OF_LIST =
+  /^[\s*_#]*(?:table of (?:authorities|cases|citations)|(?:\p{Lu}[\p{L}.]* ){0,3}(?:cases|authorities|decisions)|pages?(?:\(s\))?)(?:\s+pages?(?:\(s\))?)?[\s*_:]*$/iu;
+/** "ARGUMENT", "# Argument" */
+const HEADING = /^[^\p{Ll}]*\p{Lu}{3}[^\p{Ll}]*$|^\s*#/u;
+/** The page at the end of an entry: "........ 4, 7" */
+const ENTRY_ENDS = /(?:\.{3}|…|\t| {3})[\s.]*(?:[\divxl, ]+|passim)$/;
+
+/** Whether a line is a heading, or ends an entry of a table of authorities. */
+function isApartFromNext(line: string, next: string): boolean {
+  return HEADING_OF_LIST.test(line) || ENTRY_ENDS.test(line) || (HEADING.test(line) && /\p{Ll}/u.test(next));
 }
 
 const plainWord = (word: string) => word.replace(/^[*_"“‘'([]+|[*_"”'’)\]]+$/g, "");
@@ -204,7 +225,7 @@ function startOfParty(words: readonly Word[], versus: number): number {
   let first = versus - 1;
   while (first > 0 && versus - first < MAX_PARTY_WORDS) {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
-    if (/^[([][^)\]]*$/.test(word)) break;
+    if (words[first]?.isApart || /^[([][^)\]]*$/.test(word)) break;
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
       !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);
@@ -280,6 +301,7 @@ function titleAtEnd(head: string): Found | undefined {
   let first = words.length;
   while (first > 0 && words.length - first < 9) {
     const { text = "" } = words[first - 1] ?? {};
+    if (words[first]?.isApart) break;
     if (first < words.length && (/[,;:)\]]$/.test(text) || endsSentence(text))) break;
     if (!isNameWord(text) || text.includes("§")) break;
     first--;

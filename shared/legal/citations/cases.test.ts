@@ -106,6 +106,8 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Lujan v. National Wildlife Federation", "Lujan v. Defenders of Wildlife", false],
   ["North Dakota v. Dole", "South Dakota v. Dole", false],
   ["S. Dakota v. Dole", "South Dakota v. Dole", true],
+  ["Endrew F. ex rel. Joseph F. v. Zezi Cty.", "Endrew F. v. Zezi County", true],
+  ["State ex rel. Poe v. Doe", "State ex rel. Roe v. Doe", false],
   ["United States v. Dole", "South Dakota v. Dole", false],
   ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {

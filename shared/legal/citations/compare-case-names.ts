@@ -108,8 +108,9 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
     const isOfItsOwn = hasWordsOfItsOwn(words, servedWords, sides);
     // "National Wildlife Federation" is not "Defenders of Wildlife": each has a word that the other lacks.
     if (foreign.length >= 2 && foreign.length * 2 > words.length && isOfItsOwn) return false;
-    // "Board of Education of Topeka" only says more of the "Board of Education", and "Oliver Brown" of "Brown".
-    const [, ...tail] = side.split(/ of |, /);
+    // "Board of Education of Topeka" only says more of the "Board of Education", "Roe ex rel. Doe" of "Roe", and
+    // "Oliver Brown" of "Brown".
+    const [, ...tail] = side.split(/ of |, | ex rel\.? /);
     const more = isOfItsOwn ? [] : tellingWords(PERSON.test(side.trim()) ? side : tail.join(" "));
     if (foreign.length * 4 > words.length && !foreign.every((word) => more.includes(word))) isWhole = false;
   }
