@@ -23,7 +23,7 @@ export type ParsedCitation = {
   key?: string;
   /** The two-letter code of a state statute's or a court rule's jurisdiction. */
   jurisdiction?: string;
-  /** The subdivisions cited of a court rule, such as "(a)(1)". */
+  /** The subdivisions cited of a statute, regulation or court rule, such as "(a)(1)". */
   pinpoints?: string[];
   occurrences: Span[];
   /** A Westlaw or Lexis number. */

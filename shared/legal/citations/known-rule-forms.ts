@@ -4,9 +4,13 @@ import { RULE_FORMS, type RuleFormRow } from "../tables/rule-forms";
 /** How the rules of one set are cited, and where their keys come from. */
 export type RuleForm = { jurisdiction: string; written: string; keyPrefix: string; colonToHyphen: 0 | 1 };
 
-/** The forms of the tables, which none that is learned replaces. */
-export const FIXED_RULE_FORMS: readonly RuleForm[] = [...RULE_FORMS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm);
 export const RULE_SET_NAMES: readonly RuleForm[] = RULE_OF_THE_NAMES.map(toForm);
+/** The forms of the tables, which none that is learned replaces. */
+export const FIXED_RULE_FORMS: readonly RuleForm[] = [
+  ...[...RULE_FORMS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm),
+  // "Federal Rules of Civil Procedure 12(b)(1) and 12(b)(6)"
+  ...RULE_SET_NAMES,
+];
 
 let learnedForms: readonly RuleForm[] = [];
 let knownForms: readonly RuleForm[] = FIXED_RULE_FORMS;

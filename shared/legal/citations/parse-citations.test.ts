@@ -7,7 +7,7 @@ import { parseCitations } from "./parse-citations";
 /** "fl:civ-1.510 (b)(6)", "550 U.S. 544", "2013 WL 12345 database". */
 function brief({ kind, key, raw, pinpoints = [], databaseCite, incomplete }: ParsedCitation): string {
   const flags = [databaseCite && "database", incomplete && "incomplete"].filter(Boolean);
-  return [kind === "case" ? raw : key, ...pinpoints, ...flags].join(" ");
+  return [kind === "case" ? raw : key, ...(kind === "court_rule" ? pinpoints : []), ...flags].join(" ");
 }
 
 const found = (text: string) => parseCitations(text).map(brief);
@@ -139,8 +139,18 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "all states by one rule",
-    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141; W. Va. Code § 46A-6",
-    ["dc:12-301", "oh:2305.10", "az:13-3883", "mi:600.5805", "mo:516.120", "ma:93A-2", "pa:42-5524"],
+    "D.C. Code § 12-301; Ohio Rev. Code Ann. § 2305.10; Ariz. Rev. Stat. §13–3883(A); MCL 600.5805; § 516.120, RSMo; Mass. Gen. Laws ch. 93A, § 2; 42 Pa. Cons. Stat. § 5524; Colo. Rev. Stat. § 13-17; Del. C. § 141; W. Va. Code § 46A-6; Md. Code Ann., Cts. & Jud. Proc. § 5-101; La. Civ. Code art. 2315",
+    [
+      "dc:12-301",
+      "oh:2305.10",
+      "az:13-3883",
+      "mi:600.5805",
+      "mo:516.120",
+      "ma:93A-2",
+      "pa:42-5524",
+      "md:cts-jud-proc-5-101",
+      "la:cc-2315",
+    ],
   ],
   [
     "papers that leave out their own state",
@@ -166,10 +176,12 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "court rules, whichever way round",
-    "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 1.140(b)(6), Florida Rules of Civil Procedure; Rule 702 of the Federal Rules of Evidence; Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
+    "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 1.140(b)(6), Florida Rules of Civil Procedure; Rule 702 of the Federal Rules of Evidence; Federal Rules of Criminal Procedure 11(c) and 32(h); Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
     [
       "us:frcp-56 (a) (c)",
       "us:frcp-12",
+      "us:frcrp-11 (c)",
+      "us:frcrp-32 (h)",
       "wi:scr-20:1.7",
       "va:r-5-17",
       "ia:48-canon-1",
@@ -204,6 +216,15 @@ test.each<[name: string, text: string, citations: string[]]>([
     [],
   ],
 ])("%s", (_name, text, citations) => expect(found(text)).toEqual(citations));
+
+test.each<[text: string, subdivisions: string[]]>([
+  ["28 U.S.C. § 1332(a)(1) and 28 U.S.C. § 1332(c) (2018); 28 U.S.C. § 1332(a)(1)", ["(a)(1)", "(c)"]],
+  ["18 U.S.C. §§ 1961(1)-(3), 1962(West 2000)", ["(1)"]],
+  ["section 57.105(7), Florida Statutes", ["(7)"]],
+  ["Treas. Reg. § 1.401(a)(9)-5(b)(2) and 26 C.F.R. § 1.401(a)(9)-1", ["(b)(2)"]],
+])("the subdivisions in %s", (text, subdivisions) =>
+  expect(parseCitations(text).flatMap(({ pinpoints = [] }) => pinpoints)).toEqual(subdivisions),
+);
 
 test("a citation is one record with every place where it stands in the text as it was passed", () => {
   const text = "See 42  U.S.C. §\n1983; again 42 USC 1983.";

@@ -12,6 +12,7 @@ import { findStatutes } from "./find-statutes";
 import { matchLocalRuleCitations } from "./local-rules";
 import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
+import { subdivisionOf } from "./section-lists";
 import { BARE_SECTION } from "./statute-forms";
 
 export type ParseOptions = {
@@ -35,7 +36,7 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
 
   for (const { start, end, key, ...statute } of findStatutes(text)) {
     taken.claim({ start, end });
-    if (key) collected.add({ start, end }, { key, ...statute });
+    if (key) collected.add({ start, end }, { key, pinpoint: subdivisionOf(text, { start, end }), ...statute });
   }
 
   for (const { start, end, ...rule } of matchRuleCitations(plain)) {
@@ -50,7 +51,9 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
 
   if (options.assumeIrcForBareSections) {
     for (const match of text.matchAll(BARE_SECTION)) {
-      if (taken.isFree(pieceOf(match))) collected.add(pieceOf(match), { kind: "irc", key: `26:${match[1]}` });
+      const piece = pieceOf(match);
+      if (!taken.isFree(piece)) continue;
+      collected.add(piece, { kind: "irc", key: `26:${match[1]}`, pinpoint: subdivisionOf(text, piece) });
     }
   }
 

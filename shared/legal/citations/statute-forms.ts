@@ -39,6 +39,7 @@ const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and|AND) ?)?${WORD}){0,4}`;
 const CODE = `(?:(${CODE_NAME})\\.? ?(?:Code|CODE)|(?:Code (?:of )?|CODE (?:OF )?)(${CODE_NAME}))\\.?`;
 const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
 const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12})?(?![A-Za-z\\d])";
+const MD_SECTION = "\\d{1,2}(?:\\.\\d)?-\\d{1,4}(?:\\.\\d{1,2})?(?![A-Za-z\\d])";
 const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?";
 
 const anyCase = (pattern: string) => new RegExp(pattern, "gi");
@@ -165,6 +166,19 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([before, after, section = ""]) => inCode(idOf(TX_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),
+  ofState("md", {
+    pattern: exact(
+      `${START}M(?:d\\.|ARYLAND|aryland) ?Code(?: ?Ann\\.?)?,? \\(?(${CODE_NAME})\\.?\\)?,? ?§§? ?(${MD_SECTION})`,
+    ),
+    key: ([name = "", section = ""]) => inCode(slugOf(name), section),
+    readList: createListReader(MD_SECTION),
+  }),
+  ofState("la", {
+    pattern: exact(
+      `${START}La\\. ?(?:Civ\\. ?Code|C\\. ?C\\.)(?: ?Ann\\.)?,? ?[Aa]rts?\\. ?(\\d{1,4}(?:\\.\\d{1,3})*)`,
+    ),
+    key: ([article = ""]) => inCode("cc", article),
+  }),
 ];
 
 /** A number that a tax paper writes without saying of which code. */
@@ -214,6 +228,14 @@ function idOf(ids: Record<string, readonly string[]>, name = ""): string | undef
 /** How the tables of codes write a name. */
 export function codeNameKey(name: string): string {
   return name.toLowerCase().replace(/\./g, "").replace(/\s+/g, " ").trim();
+}
+
+/** "cts-jud-proc" for "Cts. & Jud. Proc." */
+function slugOf(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[^a-z]+/g, "-")
+    .replace(/^-|-$/g, "");
 }
 
 function comparable(name: string): string {

@@ -61,5 +61,6 @@ export const TITLED_STATE_CODES: readonly StateCodeRow[] = [
   { jurisdiction: "me", names: ["Me. Rev. Stat.", "M.R.S.", "M.R.S.A."], parts: 1 },
   { jurisdiction: "ok", names: ["Okla. Stat.", "O.S."], parts: 1 },
   { jurisdiction: "pa", names: ["Pa. Cons. Stat.", "Pa. C.S.", "Pa. C.S.A.", "Pa. Stat.", "P.S."], parts: 1 },
+  { jurisdiction: "pr", names: ["P.R. Laws", "L.P.R.A."], parts: 1 },
   { jurisdiction: "vt", names: ["Vt. Stat.", "V.S.A."], parts: 1 },
 ];

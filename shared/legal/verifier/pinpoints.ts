@@ -15,6 +15,26 @@ export function pinpointInText(body: string, pinpoint: string): boolean | undefi
   );
 }
 
+/** A label of the other kind, as in "A. Whoever" and "1. The clerk". */
+const OTHER_LABEL = /(?:^|\s)(?:\d{1,2}|[A-Za-z])\.\s/;
+
+/**
+ * The same for a statute, whose outline is less strict: "(b)(B)" may stand below a paragraph that has no label. Only what
+ * is nowhere in that order is missing, and any subdivision of a single paragraph.
+ */
+export function subdivisionInStatute(body: string, subdivision: string): boolean | undefined {
+  const found = pinpointInText(body, subdivision);
+  if (found) return true;
+  if (found === undefined) return body.includes("\n") || OTHER_LABEL.test(body) ? undefined : false;
+  let from = 0;
+  for (const label of labelsIn(subdivision)) {
+    const at = findMarker(body, label, from, body.length);
+    if (at < 0) return false;
+    from = at + label.length;
+  }
+  return undefined;
+}
+
 function labelsIn(text: string): string[] {
   return Array.from(text.matchAll(LABEL), ([, label = ""]) => label);
 }

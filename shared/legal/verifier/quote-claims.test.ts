@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { parseCitations } from "../citations/parse-citations";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
-import { pinpointInText } from "./pinpoints";
+import { pinpointInText, subdivisionInStatute } from "./pinpoints";
 import { readQuoteClaims } from "./quote-claims";
 
 const QUOTED = "no person shall operate a vessel while impaired";
@@ -157,3 +157,22 @@ test.each<[pinpoint: string, body: string, found: boolean | undefined]>([
   ["(h)(5)", RULE_IN_PARAGRAPHS, false],
   ["(i)(3)", RULE_IN_PARAGRAPHS, false],
 ])("subdivision %s", (pinpoint, body, found) => expect(pinpointInText(body, pinpoint)).toBe(found));
+
+const STATUTE = `(a) Applies to:
+(1) agencies.
+(b) The notice shall include:
+(1) a statement.
+Except when a hearing is required, this does not apply:
+(A) to rules; or
+(B) for good cause.`;
+
+test.each<[subdivision: string, body: string, found: boolean | undefined]>([
+  ["(b)(1)", STATUTE, true],
+  ["(b)(B)", STATUTE, undefined],
+  ["(b)(2)", STATUTE, false],
+  ["(c)", STATUTE, false],
+  ["(b)", "Whoever subjects any citizen shall be liable.", false],
+  ["(b)", "A. Whoever subjects any citizen shall be liable.", undefined],
+])("subdivision %s of a statute", (subdivision, body, found) =>
+  expect(subdivisionInStatute(body, subdivision)).toBe(found),
+);

@@ -1,7 +1,7 @@
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
-import { pinpointInText } from "./pinpoints";
+import { pinpointInText, subdivisionInStatute } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
 import type { CitationTransport, SourceAnswer } from "./transport";
 import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
@@ -115,7 +115,7 @@ export function statuteVerdict(
   if (!record || !(record.bodyText || record.catchline)) {
     return failed("Statute source returned an empty record.", "bad_response");
   }
-  return { ...origin(record), ...judge(record, claims, pinpoints) };
+  return { ...origin(record), ...judge(record, claims, pinpoints, kind === "court_rule") };
 }
 
 function origin(record: StatuteRecord) {
@@ -138,6 +138,7 @@ function judge(
   record: StatuteRecord,
   { spans, unclear }: Pick<QuoteClaims, "spans" | "unclear">,
   pinpoints: readonly string[],
+  isRule: boolean,
 ): SourceVerdict {
   const { status, bodyText = "", catchline = "" } = record;
   if (!isInForce(status)) {
@@ -158,15 +159,18 @@ function judge(
     };
   }
 
-  const inText = pinpoints.map((pinpoint) => ({ pinpoint, isFound: pinpointInText(bodyText, pinpoint) }));
+  const standsIn = isRule ? pinpointInText : subdivisionInStatute;
+  const inText = pinpoints.map((pinpoint) => ({ pinpoint, isFound: standsIn(bodyText, pinpoint) }));
   const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
   const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
   const note = pinpointsFound.length > 0 ? ` Subdivision ${pinpointsFound.join(", ")} found in the current text.` : "";
   if (pinpointsMissing.length > 0) {
     return {
       verdict: "ambiguous",
-      detail: `${record.citation?.display ?? "The rule"} is in the current rules (${catchline || "no catchline"}), but subdivision ${pinpointsMissing.join(", ")} was NOT found in its current text — it may have been renumbered or never existed. Confirm the current subdivision before filing.${note}`,
-      agentHint: 'Read the rule (lookupStatute, corpus "rules") and cite the current subdivision.',
+      detail: `${record.citation?.display ?? (isRule ? "The rule" : "The section")} is in ${isRule ? "the current rules" : "force"} (${catchline || "no catchline"}), but subdivision ${pinpointsMissing.join(", ")} was NOT found in its current text — it may have been renumbered or never existed. Confirm the current subdivision before filing.${note}`,
+      agentHint: isRule
+        ? 'Read the rule (lookupStatute, corpus "rules") and cite the current subdivision.'
+        : "Read the section (lookupStatute) and cite the current subdivision.",
       pinpointsFound,
       pinpointsMissing,
     };

@@ -27,7 +27,7 @@ Constitution, laws, or treaties of the United States.” 28 U.S.C. § 1331.
 By contrast, section 1332 reads: "The district courts shall have exclusive jurisdiction of every civil action." 28 U.S.C.
 § 1332.
 
-Nothing in 28 U.S.C. § 99999 or 7 U.S.C. § 136a helps. Under Fed. R. Civ. P. 12(b)(6) and Fed. R. Civ. P. 8(z), and
+Nothing in 28 U.S.C. § 99999, 28 U.S.C. § 1334(z) or 7 U.S.C. § 136a helps. Under Fed. R. Civ. P. 12(b)(6) and Fed. R. Civ. P. 8(z), and
 Fed. R. Civ. P. 999, the complaint falls. Fla. Stat. § 768.72 and N.C. Gen. Stat. § 1-15 are no answer.`;
 
 const brief = (verdicts: CitationVerdict[]) =>
@@ -39,6 +39,7 @@ test("a memo's real, mistyped, misquoted and invented authorities each get what 
     "28 U.S.C. § 1331": "verified stattera",
     "28 U.S.C. § 1332": "misquoted stattera",
     "28 U.S.C. § 99999": "not_found uscode",
+    "28 U.S.C. § 1334(z)": "ambiguous stattera",
     "7 U.S.C. § 136a": "unverifiable uscode",
     "N.C. Gen. Stat. § 1-15": "unverifiable stattera",
     "Fla. Stat. § 768.72": "verified stattera",
@@ -75,7 +76,7 @@ test("with every source silent, nothing is called missing, and each source's out
     transport: silentTransport,
     onSourceHealth: (tally) => tallies.push(tally),
   });
-  expect(verdicts).toHaveLength(16);
+  expect(verdicts).toHaveLength(17);
   expect(new Set(verdicts.map(({ verdict }) => verdict))).toEqual(new Set(["unverifiable"]));
   expect(tallies).toHaveLength(1);
   expect(tallies[0]).toMatchObject({ hasTotalFailure: true, cacheHits: 0 });
