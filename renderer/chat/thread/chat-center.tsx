@@ -1,7 +1,7 @@
 /** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
 import { useMutation, useQuery } from "convex/react";
 import { Pencil } from "lucide-react";
-import { type ComponentType, type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from "react";
+import { type ComponentType, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Stamp, tellFailure, useLatest } from "../../kit";
 import { mayAsk } from "../../platform/matter-record";
@@ -160,25 +160,26 @@ export const GuestWatchNote = () => (
 
 function ChatHeader(props: ChatCenterProps & { chatId?: ChatId; filenameToDocId: DocumentMap }) {
   const { chatId, hideChatTitle } = props;
-  const strip = hideChatTitle && chatId && (
-    <InThisChatStrip chatId={chatId} onOpenDocument={props.onOpenDocument} filenameToDocId={props.filenameToDocId} />
-  );
+  const mark = props.matter.containsPhi && <Stamp tone="clay">PHI</Stamp>;
+  if (hideChatTitle && chatId) {
+    return (
+      <InThisChatStrip
+        chatId={chatId}
+        onOpenDocument={props.onOpenDocument}
+        filenameToDocId={props.filenameToDocId}
+        mark={mark}
+      />
+    );
+  }
   const title = !hideChatTitle && chatId && <ChatTitle chatId={chatId} />;
-  if (!props.matter.containsPhi) return strip || (title && <HeaderBar>{title}</HeaderBar>) || null;
+  if (!mark && !title) return null;
   return (
-    <>
-      <HeaderBar>
-        <Stamp tone="clay">PHI</Stamp>
-        {title}
-      </HeaderBar>
-      {strip}
-    </>
+    <div className="flex h-10 flex-none items-center gap-3 border-b border-line px-6">
+      {mark}
+      {title}
+    </div>
   );
 }
-
-const HeaderBar = ({ children }: { children: ReactNode }) => (
-  <div className="flex h-10 flex-none items-center gap-3 border-b border-line px-6">{children}</div>
-);
 
 /** The chat's name, which becomes a field when pressed. */
 export function ChatTitle({ chatId }: { chatId: ChatId }) {

@@ -12,12 +12,14 @@ type StripProps = {
   chatId: string;
   onOpenDocument?: OpenDocument;
   filenameToDocId?: DocumentMap;
+  /** What has to be known of the chat, at the beginning of the line. */
+  mark?: ReactNode;
   /** What can be done with the chat, at the end of the line. */
   actions?: ReactNode;
 };
 
 /** What a chat has drafted and read, in one line above it. */
-export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actions }: StripProps) {
+export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, mark, actions }: StripProps) {
   const context = useQuery(backend.chats.chatContext, { chatId });
   const localDocs = useLocalDocs();
   const drafts = (context?.drafts ?? []).flatMap((draft) => {
@@ -29,7 +31,7 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actio
   });
   // Without a word in it the line still parts the chat from what is above.
   const isEmpty = !context || drafts.length + context.filesRead.length === 0;
-  if (isEmpty && !actions) return <hr className="relative -mt-px border-line" />;
+  if (isEmpty && !actions && !mark) return <hr className="relative -mt-px border-line" />;
   const more = isEmpty ? 0 : context.filesReadCount - context.filesRead.length;
   const files = !isEmpty && (
     <div className="flex h-full min-w-0 flex-1 items-center gap-2 overflow-x-auto text-small whitespace-nowrap text-muted [scrollbar-width:none] *:flex-none">
@@ -49,6 +51,7 @@ export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, actio
   );
   return (
     <div className="flex h-10 flex-none items-center justify-end gap-3 border-b border-line pr-5 pl-6">
+      {mark && <span className="mr-auto flex flex-none">{mark}</span>}
       {files}
       {actions}
     </div>

@@ -4,6 +4,7 @@ import { type KeyboardEvent, useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { PlainButton, PrimaryButton, reportOnly, SteadyLabel, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
+import { commandKey } from "../../platform/shortcuts";
 import type { ChatId } from "../turn/turn-writers";
 import type { Pulse } from "./use-pulse";
 
@@ -78,7 +79,7 @@ export function PulseCard({ chatId, trigger, onDone }: Pulse & { chatId: ChatId;
             <PlainButton size="sm" className="mr-auto -ml-2.5" onClick={() => putOff(true)}>
               Don’t ask again
             </PlainButton>
-            <span className="hidden text-small text-muted lg:inline">⌘↵</span>
+            <span className="hidden text-small text-muted lg:inline">{commandKey("↵")}</span>
             <PrimaryButton size="sm" disabled={isBusy} onClick={send}>
               <SteadyLabel show={isBusy ? "Sending" : label} labels={["Send", "Send rating", "Sending"]} />
             </PrimaryButton>

@@ -1,5 +1,5 @@
 /** Why a turn ended, in the words of its reader. */
-import { SUPPORT_EMAIL, webAddress } from "../../platform/web";
+import { SUPPORT_EMAIL, siteName } from "../../platform/web";
 
 export type StopReasonClass =
   { bucket: "normal"; interrupted: boolean } | { bucket: "tag" } | { bucket: "honestStop" | "failure"; kind: string };
@@ -83,7 +83,7 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
     ["[code:client_update_required]"],
     {
       title: "Update Tolvo to continue",
-      body: `This version is no longer supported. Relaunch to update, or download the latest from ${webAddress("")}.`,
+      body: `This version is no longer supported. Relaunch to update, or download the latest from ${siteName()}.`,
       retryable: false,
     },
   ],
