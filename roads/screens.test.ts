@@ -41,6 +41,28 @@ test("the kit's layers open, close and give focus back by keyboard alone", async
   await dialog.waitFor({ state: "detached" });
 });
 
+test("neither Back nor the ask palette leaves a half-filled dialog behind unasked", async () => {
+  const page = await openWindow("/team");
+  await page.getByRole("button", { name: "Invite" }).click();
+  const address = page.getByRole("dialog").getByRole("textbox").first();
+  await address.fill("new@firm.example");
+  const stay = page.getByRole("button", { name: "Keep editing" });
+
+  await page.goBack();
+  await stay.click();
+  await stay.waitFor({ state: "detached" });
+  await page.keyboard.press("Control+k");
+  await page.getByRole("textbox", { name: "Ask Tolvo, or find a matter" }).fill("tools");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await stay.click();
+  expect(await address.inputValue()).toBe("new@firm.example");
+
+  await page.goBack();
+  await page.getByRole("button", { name: "Leave without saving" }).click();
+  await address.waitFor({ state: "detached" });
+});
+
 test("whoever waits at a gate is told why", async () => {
   const page = await openWindow("/kit");
   const kit = page.getByRole("heading", { name: "The kit" });

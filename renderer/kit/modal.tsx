@@ -10,20 +10,8 @@ import { SteadyLabel } from "./steady-label";
 /** How long the old step of a dialog is shown turning out. */
 export const TURN_OUT_MS = 140;
 
-type BaseModalProps = Omit<SheetProps, "turn" | "turnKey"> & {
-  /** What comes with the dialog and stands outside of it, such as the question whether to leave it. */
-  beside?: ReactNode;
-};
-
 /** The dialog that screens use: a sheet, and with `step` one whose pages turn. */
-export const BaseModal = ({ beside, ...sheet }: BaseModalProps) => (
-  <>
-    <TurningSheet {...sheet} />
-    {beside}
-  </>
-);
-
-function TurningSheet(props: Omit<SheetProps, "turn" | "turnKey">) {
+export function BaseModal(props: Omit<SheetProps, "turn" | "turnKey">) {
   const { step } = props;
   const [shownStep, setShownStep] = useState(step);
   const [hasTurned, setHasTurned] = useState(false);
@@ -46,6 +34,7 @@ function TurningSheet(props: Omit<SheetProps, "turn" | "turnKey">) {
   return (
     <Sheet
       {...shown}
+      beside={props.beside}
       isExiting={props.isExiting}
       onRequestClose={props.onRequestClose}
       turn={isLeaving ? "out" : hasTurned ? "in" : undefined}

@@ -14,7 +14,7 @@ import {
 import { createPortal } from "react-dom";
 import { useFocusTrap, useScrollStop } from "./focus";
 import { LayerLevel, useEscapeOnTop, useSurface } from "./overlay-stack";
-import { useUnsaved } from "./unsaved";
+import { FormGuard, useUnsaved } from "./unsaved";
 
 /**
  * The highest a sheet may grow, by its width; what does not fit scrolls in its body. `--room-above` is taken by whatever
@@ -63,6 +63,8 @@ export type SheetProps = {
   step?: string | number;
   turn?: "in" | "out";
   turnKey?: string | number;
+  /** What comes with the dialog and stands outside of it: its own question whether to leave it. */
+  beside?: ReactNode;
   /** A dialog about an update, which the restart for that update may take away. */
   isUpdaterSurface?: boolean;
 };
@@ -85,6 +87,7 @@ export function Sheet(props: SheetProps) {
   useFocusAfterTurn(sheet, props.turn, props.turnKey);
   const [isFilledIn, setIsFilledIn] = useState(false);
   useUnsaved(isFilledIn && !isExiting);
+  const Guard = useContext(FormGuard);
 
   const frame = {
     ref: keepSheet,
@@ -103,7 +106,7 @@ export function Sheet(props: SheetProps) {
       </LayerLevel>
     ),
   };
-  return createPortal(
+  const layer = createPortal(
     <div
       role="dialog"
       aria-modal="true"
@@ -139,6 +142,12 @@ export function Sheet(props: SheetProps) {
       </div>
     </div>,
     document.body,
+  );
+  return (
+    <>
+      {layer}
+      <LayerLevel value={level}>{props.beside ?? (isFilledIn && !isExiting && Guard && <Guard />)}</LayerLevel>
+    </>
   );
 }
 

@@ -1,5 +1,5 @@
 /** Whether anything on the screens of this window is written and not saved: whoever closes the window is asked then. */
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { type ComponentType, createContext, useEffect, useState, useSyncExternalStore } from "react";
 
 const holders = new Set<object>();
 const listeners = new Set<() => void>();
@@ -17,6 +17,9 @@ export function useUnsaved(isUnsaved: boolean): void {
     };
   }, [isUnsaved, holder]);
 }
+
+/** Stands beside a dialog with a form that was filled in, and asks before its page is left. */
+export const FormGuard = createContext<ComponentType | undefined>(undefined);
 
 /** The same for a change on its way, which goes on when its screen has gone. */
 export async function unsavedDuring<T>(save: () => Promise<T>): Promise<T> {

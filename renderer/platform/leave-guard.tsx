@@ -3,13 +3,28 @@ import { type ReactNode, useContext, useEffect, useRef, useState } from "react";
 import { UNSAFE_NavigationContext as NavigationContext, type To } from "react-router";
 import { ConfirmModal, useUnsaved } from "../kit";
 
-let askFirst: ((leave: () => void) => void) | undefined;
+type Guard = { ask: (leave: () => void) => void; holdStep: (event: PopStateEvent) => void };
+
+/** The last asks: it belongs to what lies on top. */
+const guards: Guard[] = [];
 
 /** For changes of what a page shows that leave its address alone, such as its tabs. */
-export const leaveThen = (leave: () => void): void => (askFirst ? askFirst(leave) : leave());
+export function leaveThen(leave: () => void): void {
+  const guard = guards.at(-1);
+  if (guard) guard.ask(leave);
+  else leave();
+}
+
+type LeaveGuardProps = {
+  on: boolean;
+  onLeave?: () => void;
+  /** For a dialog, which leads on by itself once it is done; nothing else on its page can be pressed. */
+  isForDialog?: boolean;
+  children: ReactNode;
+};
 
 /** Stands beside the text as long as it is on screen; `on` while there is something unsaved. */
-export function LeaveGuard({ on, onLeave, children }: { on: boolean; onLeave?: () => void; children: ReactNode }) {
+export function LeaveGuard({ on, onLeave, isForDialog = false, children }: LeaveGuardProps) {
   const { navigator } = useContext(NavigationContext);
   const [leave, setLeave] = useState<() => void>();
   /** Leaving may take several steps, such as another firm and then its first page. */
@@ -19,19 +34,20 @@ export function LeaveGuard({ on, onLeave, children }: { on: boolean; onLeave?: (
     isAllowed.current = false;
     if (!on) return;
     const ask = (go: () => void) => (isAllowed.current ? go() : setLeave(() => go));
-    askFirst = ask;
+    const guard = { ask, holdStep: holdHistory(ask) };
+    guards.push(guard);
     const { push } = navigator;
-    navigator.push = (...call) => {
-      if (pathOf(call[0]) === pathOf(window.location.hash.slice(1))) push(...call);
-      else ask(() => push(...call));
-    };
-    const stop = holdHistory(ask);
+    if (!isForDialog) {
+      navigator.push = (...call) => {
+        if (pathOf(call[0]) === pathOf(window.location.hash.slice(1))) push(...call);
+        else ask(() => push(...call));
+      };
+    }
     return () => {
-      if (askFirst === ask) askFirst = undefined;
-      navigator.push = push;
-      stop();
+      guards.splice(guards.indexOf(guard), 1);
+      if (!isForDialog) navigator.push = push;
     };
-  }, [on, navigator]);
+  }, [on, navigator, isForDialog]);
   return (
     <ConfirmModal
       open={leave !== undefined}
@@ -50,24 +66,29 @@ export function LeaveGuard({ on, onLeave, children }: { on: boolean; onLeave?: (
   );
 }
 
-const pathOf = (to: To) => (typeof to === "string" ? to : (to.pathname ?? "")).split("?")[0];
+/** For every dialog with a form that does not ask by itself. */
+export const FormLeaveGuard = () => (
+  <LeaveGuard on isForDialog>
+    What you filled in here is not saved, and would be lost.
+  </LeaveGuard>
+);
 
-let holdStep: ((event: PopStateEvent) => void) | undefined;
+const pathOf = (to: To) => (typeof to === "string" ? to : (to.pathname ?? "")).split("?")[0];
 
 /** Called before the router begins to listen: the window tells its listeners in the order in which they came. */
 export function watchHistory(): void {
-  window.addEventListener("popstate", (event) => holdStep?.(event));
+  window.addEventListener("popstate", (event) => guards.at(-1)?.holdStep(event));
 }
 
 /** Undoes a step back or forward, and takes it again once it is allowed. */
-function holdHistory(ask: (go: () => void) => void): () => void {
-  const place = () => window.history.state?.idx as number | undefined;
-  const here = place() ?? 0;
+function holdHistory(ask: Guard["ask"]): Guard["holdStep"] {
+  // The router numbers its own steps only, and not those by a link from outside.
+  const place = () => window.navigation.currentEntry?.index ?? 0;
+  const here = place();
   let isOpen = false;
   let isReturning = false;
-  const hold = (event: PopStateEvent) => {
-    // A link from outside makes an entry that the router has not numbered yet.
-    const steps = (place() ?? here + 1) - here;
+  return (event) => {
+    const steps = place() - here;
     if (isOpen || (!steps && !isReturning)) return;
     event.stopImmediatePropagation();
     if (isReturning) {
@@ -80,9 +101,5 @@ function holdHistory(ask: (go: () => void) => void): () => void {
       isOpen = true;
       window.history.go(steps);
     });
-  };
-  holdStep = hold;
-  return () => {
-    if (holdStep === hold) holdStep = undefined;
   };
 }

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { MemoryRouter } from "react-router";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { PlaybookEditor } from "./playbook-editor";
 
+beforeEach(() => {
+  vi.stubGlobal("navigation", { currentEntry: { index: 0 } });
+});
 afterEach(() => {
   cleanup();
   sessionStorage.clear();

@@ -5,6 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
 import { BaseModal, Collapse, Icon, useEscapeKey, useModalExit } from "../../kit";
+import { leaveThen } from "../../platform/leave-guard";
 import { mayAsk } from "../../platform/matter-record";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
@@ -39,17 +40,20 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
   };
   const open = (item: AskItem) => {
     const address = addressOf(item);
-    leave(() => (address.startsWith("external:") ? openWeb(address.slice("external:".length)) : navigate(address)));
+    if (address.startsWith("external:")) leave(() => openWeb(address.slice("external:".length)));
+    else leave(() => leaveThen(() => navigate(address)));
   };
   const ask = () => {
     const question = text.trim();
     if (!question || !canAsk) return;
-    leave(() => {
+    const handOver = () => {
       if (matterId) setPendingAsk(matterId, question, { autoSend: true });
       else if (activeOrg) setPendingDeskAsk(activeOrg._id, question);
       const target = matterId ? `/matters/${matterId}` : "/desk";
       if (pathname !== target) navigate(target); // There it would only lead away from the answer.
-    });
+    };
+    // Not before the user has said so: a question that was handed over is asked as soon as its place opens.
+    leave(() => leaveThen(handOver));
   };
   const type = (typed: string) => {
     setText(typed);

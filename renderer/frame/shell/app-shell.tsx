@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
-import { QuietBoundary, useKeptPlace, useLatest } from "../../kit";
+import { FormGuard, QuietBoundary, useKeptPlace, useLatest } from "../../kit";
+import { FormLeaveGuard } from "../../platform/leave-guard";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
 import { shortcutOf } from "../../platform/shortcuts";
 import { ScreenBoundary } from "../error-screen";
@@ -24,7 +25,9 @@ export function AppShell() {
     // Clipped and not hidden: what leads to a place in a list must not push the whole window away.
     <div data-appearance="light" className="relative flex h-dvh overflow-clip">
       <AppSidebar min={min} onToggleMin={toggleMin} />
-      <Outlet />
+      <FormGuard value={FormLeaveGuard}>
+        <Outlet />
+      </FormGuard>
       <QuietBoundary section="permission-gate">
         <AgentPermissionGate />
       </QuietBoundary>
