@@ -2,6 +2,8 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { openWindow } from "./application";
+import { joinAs } from "./colleague";
+import { goTo } from "./matter";
 
 test("every page of the sidebar has a title and a name for each of its controls, in any size", async () => {
   const page = await openWindow();
@@ -42,20 +44,24 @@ test("the kit's layers open, close and give focus back by keyboard alone", async
 });
 
 test("neither Back nor the ask palette leaves a half-filled dialog behind unasked", async () => {
-  const page = await openWindow("/team");
+  const page = await joinAs("owner@firm.example");
+  await goTo(page, "#/team");
   await page.getByRole("button", { name: "Invite" }).click();
   const address = page.getByRole("dialog").getByRole("textbox").first();
   await address.fill("new@firm.example");
-  const stay = page.getByRole("button", { name: "Keep editing" });
+  const stay = async () => {
+    const button = page.getByRole("button", { name: "Keep editing" });
+    await button.click();
+    await button.waitFor({ state: "detached" });
+  };
 
   await page.goBack();
-  await stay.click();
-  await stay.waitFor({ state: "detached" });
+  await stay();
   await page.keyboard.press("Control+k");
   await page.getByRole("textbox", { name: "Ask Tolvo, or find a matter" }).fill("tools");
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
-  await stay.click();
+  await stay();
   expect(await address.inputValue()).toBe("new@firm.example");
 
   await page.goBack();
