@@ -122,6 +122,15 @@ test("a stopped call ends at once", async () => {
   await expect(reply).rejects.toThrow();
 });
 
+test("a single completion is tried again while the provider is busy, and not when it refuses", async () => {
+  const ask = () => completeOnce(model(), { system: "s", prompt: "p" }, [1]);
+  await play({ steps: [{ text: "Half" }, { cut: true }] }, { steps: [{ text: "Whole" }] });
+  expect(await ask()).toBe("Whole");
+  await play({ steps: [{ status: 400 }] }, { steps: [{ text: "Too late" }] });
+  await expect(ask()).rejects.toThrow("not valid");
+  expect(await ask()).toBe("Too late");
+});
+
 test("every request carries our headers and none of the client's key", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const seen: Record<string, unknown>[] = [];

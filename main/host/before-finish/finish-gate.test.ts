@@ -272,7 +272,7 @@ test.each([
     new ModelCallError("refused", { responseBody: '{"code":"review_unavailable"}' }),
     "no model independent of the one that drafted",
   ],
-  [new Error("ECONNRESET"), "the reviewing model could not be reached"],
+  [new Error("no such server"), "the reviewing model could not be reached"],
 ])("a delivery without its review says so: %s", async (fail, why) => {
   write("Generated Documents/Memo.md", "Fine.");
   const { run, reports } = setUp({ steps: [{ fail }] });
