@@ -20,7 +20,8 @@ export type QueryUpdate =
     }
   | { type: "compaction"; strategy: "micro" | "image-bytes"; tokensFreed: number; imagesDropped?: number }
   | { type: "interjected"; partialText: string; note: string; afterCompletion: boolean }
-  | { type: "model_activity"; reasoning?: string }
+  /** `isRetrying`: the model did not answer, and is asked again. */
+  | { type: "model_activity"; reasoning?: string; isRetrying?: true }
   | {
       type: "completed";
       text: string;

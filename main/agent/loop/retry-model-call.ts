@@ -60,7 +60,7 @@ async function* waitForRetry(turn: Turn, attempt: Attempt, error: unknown): Upda
     warn(turn, `compacted before the retry, ${compaction.tokensFreed} tokens freed`);
     yield compaction;
   }
-  yield { type: "model_activity" };
+  yield { type: "model_activity", isRetrying: true };
   await abortableDelay(turn, delayMs);
 }
 

@@ -1,7 +1,7 @@
 /** The lines under a reply that say how its turn is going. */
 import { useEffect, useRef, useState } from "react";
 import { SteadyLabel } from "../../kit";
-import { useModelActivity, useModelReasoning } from "../turn/model-activity";
+import { useModelActivity, useModelReasoning, useModelRetry } from "../turn/model-activity";
 import { WorkingWave } from "./working-wave";
 
 /** After this long without a new word, the caret gives way to a line that says what goes on. */
@@ -33,11 +33,15 @@ type StallHintProps = {
 export function StallHint(props: StallHintProps) {
   const { changedAt, now } = useStall(props.fingerprint);
   const isReasoning = useModelActivity(props.chatId);
+  const isRetrying = useModelRetry(props.chatId, changedAt);
   const notes = useModelReasoning(props.chatId, changedAt);
   const stalledMs = now - changedAt;
   const seconds = Math.floor(stalledMs / 1000);
   const label = seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
 
+  if (isRetrying && seconds >= REASONING_AFTER_S) {
+    return <WorkingLine>The model isn't answering. Tolvo is trying again ({label})…</WorkingLine>;
+  }
   if (isReasoning && seconds >= REASONING_AFTER_S) {
     return (
       <div className="grid gap-2">

@@ -68,7 +68,7 @@ export function followTurn({
       void reply.end({ status: "complete", stopReason: update.stopReason });
     } else if (update.type === "model_activity") {
       void reply.bumpAlive();
-      markModelActivity(chatId, update.reasoning);
+      markModelActivity(chatId, update);
     } else reply.hear(update);
   }
 

@@ -1,5 +1,5 @@
 /** What the model lets be heard of its thinking, per chat, for as long as the window lives. Never stored. */
-import { useEffect, useState } from "react";
+import { useSyncExternalStore } from "react";
 
 const ACTIVE_WINDOW_MS = 8000;
 const REASONING_MAX_CHARS = 40_000;
@@ -8,12 +8,16 @@ const REASONING_MAX_AGE_MS = 15 * 60_000;
 type Chunk = { at: number; text: string };
 
 const lastActivity = new Map<string, number>();
+const lastRetry = new Map<string, number>();
 const reasoningByChat = new Map<string, Chunk[]>();
 const listeners = new Set<() => void>();
 
-export function markModelActivity(chatId: string, reasoning?: string): void {
+export function markModelActivity(
+  chatId: string,
+  { reasoning, isRetrying }: { reasoning?: string; isRetrying?: true },
+): void {
   const now = Date.now();
-  lastActivity.set(chatId, now);
+  (isRetrying ? lastRetry : lastActivity).set(chatId, now);
   if (reasoning) reasoningByChat.set(chatId, appendReasoning(reasoningByChat.get(chatId) ?? [], reasoning, now));
   for (const listener of Array.from(listeners)) listener();
 }
@@ -25,32 +29,22 @@ export const reasoningSince = (chatId: string, since: number): string =>
     .join("");
 
 /** True for a few seconds after each sign of the model. */
-export function useModelActivity(chatId: string): boolean {
-  const [isActive, setIsActive] = useState(() => isActiveNow(chatId));
-  useEffect(() => {
-    const look = () => setIsActive(isActiveNow(chatId));
-    look();
-    listeners.add(look);
-    const timer = setInterval(look, 1000);
-    return () => {
-      listeners.delete(look);
-      clearInterval(timer);
-    };
-  }, [chatId]);
-  return isActive;
-}
+export const useModelActivity = (chatId: string): boolean => useSyncExternalStore(listen, () => isActiveNow(chatId));
 
-export function useModelReasoning(chatId: string, since: number): string {
-  const [reasoning, setReasoning] = useState(() => reasoningSince(chatId, since));
-  useEffect(() => {
-    const look = () => setReasoning(reasoningSince(chatId, since));
-    look();
-    listeners.add(look);
-    return () => {
-      listeners.delete(look);
-    };
-  }, [chatId, since]);
-  return reasoning;
+export const useModelReasoning = (chatId: string, since: number): string =>
+  useSyncExternalStore(listen, () => reasoningSince(chatId, since));
+
+/** True while the model is asked again and again, and has given no sign since. */
+export const useModelRetry = (chatId: string, since: number): boolean =>
+  useSyncExternalStore(listen, () => (lastRetry.get(chatId) ?? 0) > Math.max(since, lastActivity.get(chatId) ?? 0));
+
+function listen(listener: () => void): () => void {
+  listeners.add(listener);
+  const timer = setInterval(listener, 1000);
+  return () => {
+    listeners.delete(listener);
+    clearInterval(timer);
+  };
 }
 
 const isActiveNow = (chatId: string): boolean => Date.now() - (lastActivity.get(chatId) ?? 0) < ACTIVE_WINDOW_MS;
