@@ -89,7 +89,7 @@ async function measure(folder, storage, answerMs) {
       documents,
       matterRoot: () => root,
       reportCaught: console.error,
-      fetchTimes: async () => new Map(),
+      readFetches: async () => () => undefined,
       onFetched: () => undefined,
     };
     const time = await timed(() => createMirrorUpkeep(surroundings).hydrateAllSources("m1"));

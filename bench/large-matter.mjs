@@ -57,14 +57,16 @@ async function measureMatter() {
   const documents = { catalogs: { get: async () => catalog }, downloadTo: async () => undefined };
   const upkeep = createMirrorUpkeep({
     ...surroundings,
-    fetchTimes: async () => new Map(),
+    readFetches: async () => () => undefined,
     documents: /** @type {any} */ (documents),
   });
   await longestHold("looking for leftovers", () => upkeep.pruneStaleMirrors("m1"));
   await longestHold("looking for what is missing", () => upkeep.hydrateAllSources("m1"));
 
   const budget = createMirrorBudget({ ...surroundings, folder, deleteCitationCache: () => undefined });
-  for (const path of paths) budget.recordAccess("m1", path, 1);
+  for (const { id, createdAt } of matter) {
+    budget.recordAccess("m1", catalog.index.paths.get(id) ?? "", 1, Math.round(createdAt));
+  }
   await longestHold("writing down what was fetched", () => new Promise((done) => setTimeout(done, 4000)));
   process.env.TOLVO_MIRROR_BUDGET_GB = String((DOCUMENTS * 0.99) / 1024 ** 3);
   const again = createMirrorBudget({ ...surroundings, folder, deleteCitationCache: () => undefined });

@@ -5,6 +5,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { CatalogDocument, MatterFeeds } from "./catalog";
 import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
+import type { Fetch } from "./mirror/fetched-copy";
 import { createMatterTexts } from "./mirror/missing-texts";
 import { createOriginals } from "./mirror/originals";
 import { createMirrorUpkeep } from "./mirror/upkeep";
@@ -26,7 +27,7 @@ let clock: number;
 const reports: string[] = [];
 
 function setUp() {
-  const fetched = new Map<string, number>();
+  const fetched = new Map<string, Fetch>();
   const roots = createWorkspaceRoots({
     userData: mkdtempSync(join(tmpdir(), "documents-")),
     currentUserId: () => "anna",
@@ -61,12 +62,12 @@ function setUp() {
       writeFileSync(path, id);
       utimesSync(path, modified / 1000, modified / 1000);
     },
-    onFetched: (matterId, path) => fetched.set(`${matterId}/${path}`, Date.now()),
+    onFetched: (matterId, path, _bytes, dated) => fetched.set(`${matterId}/${path}`, { at: Date.now(), dated }),
   });
   const upkeep = createMirrorUpkeep({
     documents,
     matterRoot: roots.matterWorkspaceRoot,
-    fetchTimes: async () => fetched,
+    readFetches: async () => (matterId, path) => fetched.get(`${matterId}/${path}`),
     onFetched: () => undefined,
     reportCaught: (area, reason) => reports.push(`${area}: ${reason}`),
   });
@@ -192,14 +193,12 @@ test("no copy passes for the next version, or for the document that has its path
 });
 
 test("what somebody wrote into a copy stays, and makes room for a newer version", async () => {
-  const { upkeep, hydrate, fetched, root } = setUp();
+  const { upkeep, hydrate, root } = setUp();
   await hydrate("sources/Lease.pdf");
   writeFileSync(join(root, "sources/Lease.pdf"), "with notes in the margin");
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 0 });
   await upkeep.hydrateAllSources("m1");
   expect(readFileSync(join(root, "sources/Lease.pdf"), "utf8")).toBe("with notes in the margin");
-  // Noted when it was fetched, which the notes have followed.
-  fetched.set("m1/sources/Lease.pdf", Date.now() - 1000);
   Object.assign(feeds?.matter[0] ?? {}, { revisedAt: Date.now() + 1000 });
   expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
   expect(readFileSync(join(root, "sources/Lease (own copy).pdf"), "utf8")).toBe("with notes in the margin");
@@ -207,10 +206,31 @@ test("what somebody wrote into a copy stays, and makes room for a newer version"
   expect(existsSync(join(root, "sources/Lease.pdf"))).toBe(false);
 });
 
+test("neither a file moved in with its old date nor notes in a copy are taken for what was fetched", async () => {
+  Object.assign(feeds?.matter[0] ?? {}, { revisedAt: 60_000 });
+  const { upkeep, hydrate, root } = setUp();
+  const lease = join(root, "sources/Lease.pdf");
+  await hydrate("sources/Lease.pdf");
+  writeFileSync(lease, "with notes in the margin");
+  expect((await hydrate("sources/lease.PDF")).ok).toBe(false);
+  expect(readFileSync(lease, "utf8")).toBe("with notes in the margin");
+
+  writeFileSync(lease, "signed years ago");
+  utimesSync(lease, 1, 1);
+  await upkeep.pruneStaleMirrors("m1");
+  expect(readFileSync(join(root, "sources/Lease (own copy).pdf"), "utf8")).toBe("signed years ago");
+
+  const coming = hydrate("sources/Lease.pdf");
+  for (let wait = 0; wait < 100 && downloads.length < 2; wait++) await undefined;
+  writeFileSync(lease, "put there meanwhile");
+  expect((await coming).ok).toBe(false);
+  expect(readFileSync(lease, "utf8")).toBe("put there meanwhile");
+});
+
 test("copies that belong to no document go, but neither people's own files nor documents on their way in", async () => {
   const { upkeep, fetched, root } = setUp();
   const put = (path: string) => {
-    fetched.set(`m1/${path}`, Date.now() + 1000);
+    fetched.set(`m1/${path}`, { at: Date.now() + 1000 });
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), "");
   };

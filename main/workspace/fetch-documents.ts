@@ -4,6 +4,7 @@ import { relative, sep } from "node:path";
 import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
+import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
 import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
@@ -31,7 +32,8 @@ export type DocumentBackend = {
   unsavedText?(matterId: string, path: string): Promise<string | null>;
 };
 
-export type OnFetched = (matterId: string, path: string, bytes: number) => void;
+/** `dated` is the time that the copy bears. */
+export type OnFetched = (matterId: string, path: string, bytes: number, dated: number) => void;
 export type DocumentIds = { get(path: string): string | undefined };
 export type MatterDocuments = ReturnType<typeof createMatterDocuments>;
 
@@ -90,7 +92,14 @@ export function createMatterDocuments({
     const started = (async () => {
       const url = await backend.downloadUrl(document.id);
       if (!url) throw new Error("not signed in");
-      await inTurn(() => stream(url, path, roots.matterWriteGuard(matterId, relPath), fileTime(document)));
+      const checkPlace = roots.matterWriteGuard(matterId, relPath);
+      const guard = () => {
+        checkPlace();
+        // Whoever puts a file of his own there while a large document comes would lose it.
+        if (isCorpusRelPath(relPath) && existsSync(path))
+          throw new Error("Another file has taken the document's place");
+      };
+      await inTurn(() => stream(url, path, guard, fileTime(document)));
     })().finally(() => fetching.delete(path));
     fetching.set(path, started);
     return started;
@@ -122,8 +131,11 @@ export function createMatterDocuments({
             reason: `file is ${megabytes} MB — use materializeDocuments to fetch very large files deliberately`,
           };
         }
-        await downloadTo(matterId, document, catalogPath);
-        onFetched(matterId, catalogPath, size);
+        // Asked for by another path, it may be here already, perhaps with somebody's notes in it.
+        if (!existsSync(roots.resolveInWorkspace(matterId, catalogPath))) {
+          await downloadTo(matterId, document, catalogPath);
+          onFetched(matterId, catalogPath, size, fileTime(document));
+        }
         onTouched?.(document.id);
         return catalogPath === path || existsSync(roots.resolveInWorkspace(matterId, path)) ? { ok: true } : elsewhere;
       } catch (error) {

@@ -78,7 +78,7 @@ function make() {
     documents,
     matterRoot,
     reportCaught,
-    fetchTimes: budget.accessTimes,
+    readFetches: budget.readFetches,
     onFetched: budget.recordAccess,
   });
 

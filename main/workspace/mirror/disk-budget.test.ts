@@ -31,7 +31,7 @@ const open = () =>
 function fetched(matterId: string, path: string, bytes: number, at: number): void {
   put(`${matterId}/${path}`, bytes, 1);
   clock = at;
-  budget.recordAccess(matterId, path, bytes);
+  budget.recordAccess(matterId, path, bytes, 1000);
 }
 
 beforeEach(() => {

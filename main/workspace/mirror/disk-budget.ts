@@ -10,7 +10,7 @@ import type { MirrorStats } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
 import { walkFiles } from "../safe-paths";
-import { isFetchedCopy } from "./fetched-copy";
+import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 import { createAccessLedger } from "./last-fetched";
 
 const GIB = 1024 ** 3;
@@ -48,6 +48,8 @@ export function createMirrorBudget({
   now?: () => number;
 }) {
   const ledger = createAccessLedger(join(folder, ".access-ledger.json"), reportCaught);
+  /** What each copy was dated with when it was fetched. */
+  const dates = createAccessLedger(join(folder, ".copy-dates.json"), reportCaught);
   const metaFile = join(folder, ".mirror-meta.json");
   let fetchedBytes = 0;
   /** Until so much has been fetched, the mirror can't have reached its budget: a large one takes long to measure. */
@@ -83,9 +85,22 @@ export function createMirrorBudget({
     }
   }
 
+  async function readFetches(): Promise<FindFetch> {
+    const [times, dated] = await Promise.all([ledger.read(), dates.read()]);
+    return (matterId, path) => {
+      const key = `${matterId}/${path}`;
+      const at = times.get(key);
+      return at === undefined ? undefined : { at, dated: dated.get(key) };
+    };
+  }
+
+  async function forgetFetches(isGone: (key: string) => boolean): Promise<void> {
+    await Promise.all([ledger.forget(isGone), dates.forget(isGone)]);
+  }
+
   async function listMirrored(): Promise<MirroredFile[]> {
     const files: MirroredFile[] = [];
-    const times = await ledger.read();
+    const findFetch = await readFetches();
     const report = (reason: string) => reportCaught("mirror-walk", reason);
     for (const matterId of listLocalMatterIds()) {
       for (const corpus of CORPUS_ROOTS) {
@@ -95,10 +110,10 @@ export function createMirrorBudget({
           for await (const name of names) {
             // A download under way is not there yet.
             const found = name.endsWith(".part") ? undefined : await stat(join(root, name)).catch(() => undefined);
+            const fetch = findFetch(matterId, `${corpus}/${name}`);
+            if (!found || !fetch || !isFetchedCopy(found.mtimeMs, fetch)) continue;
             const key = `${matterId}/${corpus}/${name}`;
-            const lastAccess = times.get(key);
-            if (!found || lastAccess === undefined || !isFetchedCopy(found.mtimeMs, lastAccess)) continue;
-            files.push({ key, path: join(root, name), size: found.size, lastAccess });
+            files.push({ key, path: join(root, name), size: found.size, lastAccess: fetch.at });
           }
         };
         await Promise.all(Array.from({ length: LOOKS_AT_ONCE }, look));
@@ -131,7 +146,7 @@ export function createMirrorBudget({
         }
       }
       roomUntil += freed.freedBytes;
-      await ledger.forget((key) => gone.has(key));
+      await forgetFetches((key) => gone.has(key));
       if (freed.evicted > 0) {
         const megabytes = Math.round(freed.freedBytes / MIB);
         console.log(`[mirrorBudget] evicted ${freed.evicted} file(s), freed ${megabytes} MB`);
@@ -172,13 +187,13 @@ export function createMirrorBudget({
   return {
     enforce,
 
-    recordAccess(matterId: string, path: string, bytes: number): void {
+    recordAccess(matterId: string, path: string, bytes: number, dated: number): void {
       ledger.note(`${matterId}/${path}`, now());
+      dates.note(`${matterId}/${path}`, dated);
       fetchedBytes += bytes;
     },
 
-    /** When each copy was last fetched, by matter and path. */
-    accessTimes: ledger.read,
+    readFetches,
 
     async stats(): Promise<MirrorStats> {
       const files = await listMirrored();
@@ -207,7 +222,7 @@ export function createMirrorBudget({
         return false;
       }
       deleteCitationCache(matterId);
-      await ledger.forget((key) => key.startsWith(`${matterId}/`));
+      await forgetFetches((key) => key.startsWith(`${matterId}/`));
       await noteMeta({ lastReclaimedMatterAt: now() });
       console.log(`[mirrorBudget] reclaimed local mirror for matter ${matterId}`);
       return true;

@@ -1,4 +1,4 @@
-/** When each mirrored file was last fetched, also before a restart. There may be very many: they pass in pieces. */
+/** One time for each mirrored file, kept across restarts. There may be very many: they pass in pieces. */
 import { createWriteStream } from "node:fs";
 import { mkdir, readFile } from "node:fs/promises";
 import { dirname } from "node:path";

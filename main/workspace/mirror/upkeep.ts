@@ -11,7 +11,7 @@ import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shar
 import type { Catalog, CatalogDocument } from "../catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { resolveInRoot, walkFiles } from "../safe-paths";
-import { isFetchedCopy } from "./fetched-copy";
+import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 
 const DOWNLOADS_AT_ONCE = 3;
 /** While three documents come, the addresses of the next three are asked for. */
@@ -25,27 +25,28 @@ export type HydrationResult = { total: number; fetched: number; failed: string[]
 export function createMirrorUpkeep({
   documents,
   matterRoot,
-  fetchTimes,
+  readFetches,
   onFetched,
   reportCaught,
 }: {
   documents: Pick<MatterDocuments, "catalogs" | "downloadTo">;
   matterRoot: (matterId: string) => string;
-  /** When each copy was fetched, by matter and path. */
-  fetchTimes: () => Promise<ReadonlyMap<string, number>>;
+  readFetches: () => Promise<FindFetch>;
   onFetched: OnFetched;
   reportCaught: ReportCaught;
 }) {
   /** Whether each copy is of its document's present file, or somebody's own work since. */
   async function presentFiles(matterId: string): Promise<IsPresent> {
-    const times = await fetchTimes();
+    const findFetch = await readFetches();
     return (copy, { document, path }) => {
       const written = timeOf(copy);
       const present = fileTime(document);
       if (written === undefined || written < present) return false;
+      if (written === present) return true;
       // What a lawyer wrote into a copy stays until the firm has a newer file.
-      const fetched = times.get(`${matterId}/${path}`) ?? Number.POSITIVE_INFINITY;
-      return written === present || written > fetched - LONGEST_NOTE_MS;
+      const fetch = findFetch(matterId, path);
+      if (!fetch) return false;
+      return fetch.dated === undefined ? written > fetch.at - LONGEST_NOTE_MS : written !== fetch.dated;
     };
   }
 
@@ -55,12 +56,12 @@ export function createMirrorUpkeep({
    */
   async function removeCopy(matterId: string, path: string, isClaimed: boolean): Promise<boolean> {
     if (!CORPUS_ROOTS.some((corpus) => path.startsWith(`${corpus}/`))) throw new Error(`Not a mirrored file: ${path}`);
-    const fetchedAt = (await fetchTimes()).get(`${matterId}/${path}`);
+    const fetch = (await readFetches())(matterId, path);
     const file = resolveInRoot(matterRoot(matterId), path);
     // At once from here on, so that nothing written in between goes with it.
     const found = statSync(file, { throwIfNoEntry: false });
     if (!found) return false;
-    if (path.endsWith(".part") || isFetchedCopy(found.mtimeMs, fetchedAt)) rmSync(file, { force: true });
+    if (path.endsWith(".part") || isFetchedCopy(found.mtimeMs, fetch)) rmSync(file, { force: true });
     else if (isClaimed) renameSync(file, ownCopyName(file));
     else return false;
     return true;
@@ -89,7 +90,7 @@ export function createMirrorUpkeep({
           try {
             await removeCopy(matterId, path, true);
             await documents.downloadTo(matterId, document, path, inTurn);
-            onFetched(matterId, path, document.sizeBytes ?? 0);
+            onFetched(matterId, path, document.sizeBytes ?? 0, fileTime(document));
           } catch {
             failed.push(path);
           }
