@@ -112,10 +112,10 @@ export function registerNativeIntakeHandlers(): void {
     const fileSize = picked.sizeOf(file);
     const isRange = typeof start === "number" && typeof end === "number";
     const total = isRange ? end - start + 1 : fileSize;
-    let toldAt = Date.now();
+    let toldAt = performance.now();
     const onProgress = (sent: number) => {
-      if (sent < total && Date.now() - toldAt < PROGRESS_MS) return;
-      toldAt = Date.now();
+      if (sent < total && performance.now() - toldAt < PROGRESS_MS) return;
+      toldAt = performance.now();
       send(window, innerChannels.intakeProgress, { token, sent });
     };
     const withdrawal = new AbortController();

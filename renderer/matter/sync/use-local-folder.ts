@@ -13,7 +13,7 @@ export function useMaterializeMatter(matterId: string): void {
   const own = useCorpusLite(matterId);
   const library = useAllClientDocsLite(matterId);
   const copy = useRef(newCopy(matterId));
-  const lastPass = useRef(0);
+  const lastPass = useRef(Number.NEGATIVE_INFINITY);
 
   const matterDocs = own.complete ? own.rows : undefined;
   const libraryDocs = library.complete ? library.rows : undefined;
@@ -24,10 +24,10 @@ export function useMaterializeMatter(matterId: string): void {
     const { signal } = run;
     const timer = setTimeout(
       () => {
-        lastPass.current = Date.now();
+        lastPass.current = performance.now();
         void refreshCopy(copy.current, { matterDocs, libraryDocs, client, files: api.workspace, signal, whenIdle });
       },
-      Math.max(0, lastPass.current + PASS_INTERVAL_MS - Date.now()),
+      Math.max(0, lastPass.current + PASS_INTERVAL_MS - performance.now()),
     );
     return () => {
       clearTimeout(timer);
