@@ -13,7 +13,7 @@ const reportCaught = (area: string, reason: string) => reports.push(`${area}: ${
 const readFile = createReadFileTool({ reportCaught });
 const listFiles = createListFilesTool({ reportCaught: () => undefined });
 const search = createSearchTool({ reportCaught });
-const writeFile = createWriteFileTool({ reportCaught });
+const writeFile = createWriteFileTool({ isMatter: true, reportCaught });
 const lines = (count: number) => Array.from({ length: count }, (_, index) => `line ${index + 1}`).join("\n");
 
 test("a file is read to its end by following the next call of each result", async () => {

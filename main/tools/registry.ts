@@ -104,7 +104,10 @@ function* workspaceTools({ run = runInSandbox, changes, originalsOf, ...deps }: 
   yield papers.reading(createViewDocumentTool({ ...deps, run }));
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
-  const writeFile = papers.writing(createWriteFileTool({ reportCaught }), touchedByWrite);
+  const writeFile = papers.writing(
+    createWriteFileTool({ isMatter: hydrate !== undefined, reportCaught }),
+    touchedByWrite,
+  );
   yield changes?.following(writeFile, changedByWrite) ?? writeFile;
   yield createListFilesTool({ texts, reportCaught });
   yield createSearchTool({ rgPath, texts, reportCaught });

@@ -50,6 +50,16 @@ test("arguments arrive one by one, also when the model sends their JSON text, an
   expect([clampRunTimeout(), clampRunTimeout(0.5), clampRunTimeout(7.9)]).toEqual([60_000, 1, 7]);
 });
 
+test("a program that misses a listed document is followed by the way to fetch it", async () => {
+  const stderr = "fitz.FileNotFoundError: no such file: 'sources/Lease/No. 1 lease.pdf'\n";
+  const tool = createRunTool(
+    async () => ({ ...answer, code: 1, stderr }),
+    async () => new Map(),
+  );
+  const { note } = await runTool(tool, { command: "python3" }, toolContext(root));
+  expect(note).toMatch(/^Not on this computer yet: sources\/Lease\/No\. 1 lease\.pdf\. Fetch .* materializeDocuments/);
+});
+
 test("each stream is cut for the model by itself, and only output is fenced", async () => {
   const result = await call({ command: "python" }, { stdout: "x".repeat(70_000), stderr: "short" });
   expect(result.stdout.slice(59_999)).toBe("x\n[run] stdout truncated at 60000 chars (70000 total).");

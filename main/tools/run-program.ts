@@ -1,4 +1,7 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
 import { z } from "zod";
+import { CORPUS_ROOTS } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import { TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
@@ -6,6 +9,7 @@ import { toldToProgram } from "./generated-papers";
 import { runInSandbox } from "./jail/run";
 import { ALLOWED_BINARIES } from "./jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "./jail/types";
+import { nameSome } from "./unseen-texts";
 
 const ALLOWED_LIST = [...ALLOWED_BINARIES].sort().join(", ");
 const RUN_DEFAULT_TIMEOUT_MS = 60_000;
@@ -82,18 +86,32 @@ export const createRunTool = (run: RunInSandbox = runInSandbox, originalsOf?: Or
       const stdout = capRunStream(result.stdout, "stdout");
       const stderr = capRunStream(result.stderr, "stderr");
       const wasCut = stdout.wasCut || stderr.wasCut;
+      // Only a matter has documents that are still elsewhere.
+      const absent = originalsOf && result.code !== 0 ? documentsMissed(root, result.stderr) : [];
+      const notes = [...(wasCut ? [TOO_LONG] : []), ...(absent.length > 0 ? [notHere(absent)] : [])];
       return {
         ...result,
         stdout: stdout.text,
         stderr: stderr.text,
         truncated: result.truncated || wasCut,
         command,
-        ...(wasCut && {
-          note: `Output exceeded the ${RUN_MAX_RESULT_CHARS}-char result limit. Write large output to a file under Generated Documents/ and read it with readFile (offset/limit).`,
-        }),
+        ...(notes.length > 0 && { note: notes.join(" ") }),
       };
     },
   });
+
+const TOO_LONG = `Output exceeded the ${RUN_MAX_RESULT_CHARS}-char result limit. Write large output to a file under Generated Documents/ and read it with readFile (offset/limit).`;
+
+const DOCUMENT_PATH = new RegExp(`(?:${CORPUS_ROOTS.join("|")})/[^\\n]*?\\.\\w{2,5}(?=["':]|$)`, "gm");
+
+/** A program complains of a file that the assistant has just seen in a list: lists hold all documents of the matter. */
+function documentsMissed(root: string, complaint: string): string[] {
+  const named = new Set(complaint.match(DOCUMENT_PATH));
+  return [...named].filter((path) => !existsSync(join(root, path)));
+}
+
+const notHere = (paths: string[]) =>
+  `Not on this computer yet: ${nameSome(paths)}. Fetch what is missing with materializeDocuments, then make this call again.`;
 
 function changedCopies(changed: readonly (readonly [string, string])[]): string {
   const places = changed.map(([copy, original]) => `"${original}" instead of "${copy}"`).join(", ");

@@ -14,7 +14,14 @@ const NOT_KEPT = `This is a passing copy: only the firm's own records stay in th
 /** Word and Excel do open text under their older names. */
 const NO_TEXT = /\.(?:pdf|docx|xlsx|pptx|odt|ods)$/i;
 
-export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaught }) =>
+export const createWriteFileTool = ({
+  isMatter,
+  reportCaught,
+}: {
+  /** On the Desk people's own files lie among the sources, and stay. */
+  isMatter: boolean;
+  reportCaught: ReportCaught;
+}) =>
   buildTool({
     name: "writeFile",
     userFacingName: () => "Write File",
@@ -53,7 +60,7 @@ export const createWriteFileTool = ({ reportCaught }: { reportCaught: ReportCaug
         throw error;
       }
       yield { type: "write", stage: "done", path, bytes: content.length };
-      const note = isCorpusRelPath(path.replace(/^(?:\.\/)+/, "")) ? NOT_KEPT : undefined;
+      const note = isMatter && isCorpusRelPath(path.replace(/^(?:\.\/)+/, "")) ? NOT_KEPT : undefined;
       return { path, bytes: Buffer.byteLength(content), ...(append && { appended: true }), ...(note && { note }) };
     },
   });
