@@ -214,8 +214,9 @@ test("a search says which files it can't look into where nobody has extracted th
   const { matches, note } = await runTool(search, { query: "word" }, toolContext(root));
   expect(matches).toHaveLength(1);
   expect(note).toMatch(
-    /^NOT SEARCHED: .* 2 file\(s\).*: sources\/Lease\.pdf, Generated Documents\/Memo\.docx\. Read them/,
+    /^NOT SEARCHED: .* 2 file\(s\).*: Generated Documents\/Memo\.docx, sources\/Lease\.pdf\. Read them/,
   );
+  expect((await runTool(search, { query: "word", glob: "*.txt" }, toolContext(root))).note).toBeUndefined();
 });
 
 test("no program binds a record that was changed on this computer", async () => {

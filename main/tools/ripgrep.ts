@@ -1,9 +1,11 @@
 /** What ripgrep is asked and how its JSON output reads. */
+import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
 import type { ReportCaught } from "../../shared/reports";
 import { TOLVO_RENDER_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 
 export const SNIPPET_CHARS = 400;
+const MAX_LIST_BYTES = 32 * 1024 ** 2;
 const MIRROR_PREFIX = `${TOLVO_TEXT_DIR}/`;
 
 export type SearchHit = {
@@ -41,12 +43,31 @@ export function rgSearchArgs(
     "--max-count",
     String(cap + 1),
     ...(ignoreCase ? ["--ignore-case"] : []),
-    ...(glob ? documentGlobs(glob).flatMap((pattern) => ["--iglob", pattern]) : []),
+    ...globArgs(glob),
     // After "--" a query that begins with a dash is no option.
     "--",
     asPrinted(query),
     ".",
   ];
+}
+
+const globArgs = (glob: string | undefined): string[] =>
+  glob ? documentGlobs(glob).flatMap((pattern) => ["--iglob", pattern]) : [];
+
+/** The visible files that the glob means, sorted; none when ripgrep can't say, as the search will. */
+export function listFilesIn(rgPath: string, root: string, glob?: string): Promise<string[]> {
+  const args = ["--files", "--no-config", "--no-ignore", ...globArgs(glob), "."];
+  return new Promise((resolve) => {
+    execFile(rgPath, args, { cwd: root, maxBuffer: MAX_LIST_BYTES }, (_, output) =>
+      resolve(
+        output
+          .split("\n")
+          .filter(Boolean)
+          .map((line) => hitPath(line).file)
+          .sort(),
+      ),
+    );
+  });
 }
 
 /** Word prints other quotation marks than a keyboard has, and lawyers keep "§ 5" on one line. */

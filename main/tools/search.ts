@@ -10,6 +10,7 @@ import {
   dedupeMirrorHits,
   type FoundHit,
   hitFromRgMatch,
+  listFilesIn,
   pathFromEventHead,
   rgSearchArgs,
   type SearchHit,
@@ -62,7 +63,7 @@ export const createSearchTool = ({
       yield { type: "search", stage: "searching", query };
       const unseen = await (texts
         ? textsNotSeen(texts, abortSignal, reportCaught)
-        : unsearchableNote(root, (reason) => reportCaught("tool-search", reason)));
+        : unsearchableNote(root, await listFilesIn(rgPath, root, glob)));
       const args = rgSearchArgs({ query, glob, ignoreCase }, cap);
       const found = await runRipgrep({ rgPath, args, root, cap, abortSignal, reportCaught });
       const matches = dedupeMirrorHits(found.hits);

@@ -3,8 +3,6 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { contentTypeFor } from "../../shared/content-types";
 import { textMirrorPath } from "../../shared/text-mirror";
-import { CORPUS_ROOTS, GENERATED_DIR } from "../../shared/workspace-paths";
-import { type ReportListing, walkFiles } from "../workspace/safe-paths";
 
 const MOST_NAMED = 12;
 
@@ -20,14 +18,8 @@ export const unreadNote = (paths: readonly string[]): string =>
     : `NOT READ: ${paths.length} document(s) of the matter have no text, for they are scans that were never read or files that could not be, so no search finds anything in them: ${nameSome(paths)}. Look at them with viewDocument where they may matter, and tell the user which of them you have not looked at before you say that something is not in the matter.`;
 
 /** Where the firm keeps no texts of the documents, as on the Desk, a search sees nothing but plain text. */
-export async function unsearchableNote(root: string, report: ReportListing): Promise<string> {
-  const paths: string[] = [];
-  for (const folder of [...CORPUS_ROOTS, GENERATED_DIR]) {
-    for await (const name of walkFiles(join(root, folder), report)) {
-      const path = `${folder}/${name}`;
-      if (!isPlainText(path) && !existsSync(join(root, textMirrorPath(path)))) paths.push(path);
-    }
-  }
+export function unsearchableNote(root: string, files: readonly string[]): string {
+  const paths = files.filter((path) => !isPlainText(path) && !existsSync(join(root, textMirrorPath(path))));
   if (paths.length === 0) return "";
   return `NOT SEARCHED: no search here looks into ${paths.length} file(s) that are no plain text: ${nameSome(paths)}. Read them with readDocument, or look at them with viewDocument, before you say that something is not there.`;
 }
