@@ -101,11 +101,17 @@ test("a listing holds files and documents whose text alone is here", async () =>
     ".tolvo/text/sources/b.txt.txt": "",
     ".tolvo/text/sources/complaint.pdf.txt": "",
     ".tolvo/skills/docx/build.py": "",
-    "sources/node_modules/x": "",
+    "sources/build/Permit.pdf": "",
+    ".tolvo/text/sources/build/Permit.pdf.txt": "",
     "Generated Documents/~$ply.docx": "the lock of an open Word file",
   });
   const list = (input: object) => runTool(listFiles, input, toolContext(root));
-  expect((await list({})).files).toEqual(["sources/b.txt", "sources/complaint.pdf"]);
+  expect(await list({})).toMatchObject({
+    files: ["sources/b.txt", "sources/complaint.pdf"],
+    leftOut: ["sources/build"],
+    note: expect.stringContaining("list one by its own path"),
+  });
+  expect((await list({ dir: "sources/build" })).files).toEqual(["sources/build/Permit.pdf"]);
   expect((await list({ dir: ".tolvo/skills" })).files).toEqual([".tolvo/skills/docx/build.py"]);
   const missing = await list({ dir: "nope" });
   expect(missing).toMatchObject({
