@@ -7,7 +7,7 @@ import {
   saveResumeRoute,
   touchedSinceLaunch,
   watchForTouch,
-} from "./updates/restart";
+} from "./updates/when-to-restart";
 
 /** What the window has to do once, before anything is drawn. */
 export function startWindow(): void {

@@ -2,8 +2,9 @@
 import { useState } from "react";
 import { TermsModal } from "../frame/gates/legal-accept-gate";
 import { PermissionModal } from "../frame/shell/permission-gate";
-import { InstallingOverlay, RelaunchCard, UpdateNotes } from "../frame/shell/update-notes";
-import type { UpdateState } from "../frame/shell/update-state";
+import { InstallingOverlay, RelaunchCard } from "../frame/updates/relaunch-card";
+import { UpdateNotes } from "../frame/updates/update-notes";
+import type { UpdateState } from "../frame/updates/use-update-state";
 import { WhatsNewModal } from "../frame/updates/whats-new-dialog";
 import { SecondaryButton } from "../kit";
 import { Specimen } from "./specimen";

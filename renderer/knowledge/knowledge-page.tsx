@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { PageHead } from "../kit";
-import { isGuest, mayWork } from "../platform/matter-record";
+import { isGuest, mayWork } from "../platform/matter-rights";
 import type { SectionPageProps } from "../platform/matter-view";
 import { MatterKnowledgeAuthorities } from "./authorities";
 import { ConnectionsSection } from "./connections/connections-section";

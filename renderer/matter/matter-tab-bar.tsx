@@ -5,7 +5,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { isInCaseFile } from "../files/page/case-file";
 import { Waits } from "../kit";
 import { useCorpusLite } from "../platform/lite-docs";
-import { isGuest } from "../platform/matter-record";
+import { isGuest } from "../platform/matter-rights";
 import { goSection, type Section } from "../platform/matter-view";
 import { usePlatform } from "../platform/platform";
 import { useSupportOpenLog } from "../platform/support-open-log";

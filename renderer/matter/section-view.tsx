@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { Notice, SectionErrorBoundary } from "../kit";
-import { isGuest } from "../platform/matter-record";
+import { isGuest } from "../platform/matter-rights";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
 import { SECTION_PAGES } from "./sections";

@@ -1,4 +1,4 @@
-/** What the fields of a matter, and of a person's access to it, mean on every screen that reads them. */
+/** What the fields of a matter mean on every screen that reads them. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../backend/_generated/api";
 import { isComputedState, isComputedType } from "../../shared/legal/limitation";
@@ -6,8 +6,6 @@ import { isComputedState, isComputedType } from "../../shared/legal/limitation";
 /** Null stands for a matter that is gone or closed to the user; a query that has not answered gives undefined. */
 export type MatterRecord = NonNullable<FunctionReturnType<typeof backend.projects.get>>;
 export type MatterAccess = NonNullable<FunctionReturnType<typeof backend.projects.myAccess>>;
-
-type Access = MatterAccess | null | undefined;
 
 /** What was left empty has a meaning of its own. */
 export const firmRoleOf = (matter: Pick<MatterRecord, "firmRole">) => matter.firmRole ?? "counsel";
@@ -29,10 +27,3 @@ export const hasComputedLimitation = ({ incidentDate, matterType, jurisdiction }
 /** The word for a status; an archived matter is a closed file. */
 export const statusWord = (status: MatterRecord["status"]): string =>
   status === "archived" ? "closed" : status.replace("_", " ");
-
-export const isMatterAdmin = (access: Access): boolean => (access?.level ?? 0) >= 3;
-/** Add documents, file drafts, confirm what waits for review. */
-export const mayWork = (access: Access): boolean => (access?.level ?? 0) >= 2;
-export const isGuest = (access: Access): boolean => access?.source === "guest";
-/** While the answer is out, nobody is turned away. */
-export const mayAsk = (access: Access): boolean => access?.canAsk !== false;

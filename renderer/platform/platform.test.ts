@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "./editions";
-import { holdsPhi, isLimitationWaived, isMatterAdmin, mayAsk, statusWord } from "./matter-record";
+import { holdsPhi, isLimitationWaived, statusWord } from "./matter-record";
+import { isMatterAdmin, mayAsk } from "./matter-rights";
 
 test("each edition has its own words, and borrows the other's for what it lacks", () => {
   const labels = ["civil", "pi", "privacy", "odd"].map((id) => matterTypeLabel("in_house", id));

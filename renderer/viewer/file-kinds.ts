@@ -1,4 +1,5 @@
 /** What a file's name says about how it can be shown, printed and saved. */
+import { type DocumentRecord, hasPdfCopy } from "./document-record";
 
 const KINDS: [label: string, extensions: string[]][] = [
   ["Video", ["mp4", "mov", "m4v", "avi", "mkv", "webm", "mpg", "mpeg", "wmv"]],
@@ -20,3 +21,15 @@ export const isPrintable = (filename: string): boolean => !["Video", "Audio", "Z
 
 /** Printed, opened and handed on as the PDF copy that the backend makes. */
 export const opensAsPdfCopy = (extension: string): boolean => ["docx", "doc", "eml", "msg"].includes(extension);
+
+export const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
+
+const WORDED = ["pdf", "docx", "doc", "audio", "video", "eml", "msg"];
+const COPIED = ["xlsx", "pptx"];
+const READABLE = [...TEXT_FILES, "md", "markdown", "rtf"];
+
+/** Whether words are shown here, so that a quotation can be marked among them. */
+export function hasWords(doc: DocumentRecord): boolean {
+  if (COPIED.includes(doc.fileType)) return hasPdfCopy(doc);
+  return WORDED.includes(doc.fileType) || (doc.fileType !== "image" && READABLE.includes(fileExt(doc.filename)));
+}

@@ -3,7 +3,7 @@ import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
 import { lazyPart } from "../platform/pages";
 import { BodyError, BodySkeleton } from "./body";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
-import { fileExt } from "./file-kinds";
+import { fileExt, hasWords, TEXT_FILES } from "./file-kinds";
 import { AwaitedCopy } from "./other/awaited-copy";
 import { FallbackRender } from "./other/fallback-render";
 import { ImageRender } from "./other/image-render";
@@ -15,11 +15,9 @@ import type { Quoted } from "./text/use-marked-quote";
 
 const PdfRender = lazyPart(() => import("./pdf/pdf-render"), "PdfRender", BodySkeleton);
 const DocxPaginatedRender = lazyPart(() => import("./word/docx-render"), "DocxPaginatedRender", BodySkeleton);
-const TranscriptRender = lazyPart(() => import("./recording/transcript-render"), "TranscriptRender", BodySkeleton);
+const TranscriptRender = lazyPart(() => import("./recording/recording-render"), "TranscriptRender", BodySkeleton);
 
 const SEEKING_AFTER_MS = 800;
-const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "xml"];
-
 type OriginalBodyProps = {
   doc: DocumentRecord;
   page?: number | undefined;
@@ -65,16 +63,6 @@ export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: O
       </SectionErrorBoundary>
     </>
   );
-}
-
-const WORDED = ["pdf", "docx", "doc", "audio", "video", "eml", "msg"];
-const COPIED = ["xlsx", "pptx"];
-const READABLE = [...TEXT_FILES, "md", "markdown", "rtf"];
-
-/** Whether words are shown here, so that a quotation can be marked among them. */
-function hasWords(doc: DocumentRecord): boolean {
-  if (COPIED.includes(doc.fileType)) return hasPdfCopy(doc);
-  return WORDED.includes(doc.fileType) || (doc.fileType !== "image" && READABLE.includes(fileExt(doc.filename)));
 }
 
 /** The file type decides; the name only where it says nothing. */

@@ -4,7 +4,7 @@ import { Pencil } from "lucide-react";
 import { type ComponentType, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Stamp, tellFailure, useLatest } from "../../kit";
-import { mayAsk } from "../../platform/matter-record";
+import { mayAsk } from "../../platform/matter-rights";
 import type { OpenDocument } from "../../platform/open-document";
 import { ComposerDock } from "../compose/dock";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";

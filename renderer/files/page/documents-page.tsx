@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
-import { isGuest, mayWork } from "../../platform/matter-record";
+import { isGuest, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { detailFor } from "../ingest/ingest-rules";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";

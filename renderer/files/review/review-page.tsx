@@ -6,7 +6,7 @@ import { missingDocKey } from "../../../shared/missing-document";
 import { askedCount, MAX_ASKED } from "../../../shared/review-queue";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
 import { useCorpusLite } from "../../platform/lite-docs";
-import { isGuest, mayAsk, mayWork } from "../../platform/matter-record";
+import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";

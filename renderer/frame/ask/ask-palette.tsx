@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
 import { BaseModal, Collapse, Icon, useEscapeKey, useModalExit } from "../../kit";
 import { leaveThen } from "../../platform/leave-guard";
-import { mayAsk } from "../../platform/matter-record";
+import { mayAsk } from "../../platform/matter-rights";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";

@@ -2,11 +2,8 @@ import { useConvexAuth } from "convex/react";
 import { useEffect, useState } from "react";
 import { SecondaryButton, Spinner } from "../../kit";
 import { useConnectionHealth } from "../../platform/session/connection-health";
-import { type ConnectingKind, connectingKind } from "./connecting-rules";
+import { type ConnectingKind, connectingKind, OFFLINE_AFTER_MS, STUCK_AFTER_MS } from "./connecting-rules";
 import { GateShell, GateText } from "./gate-shell";
-
-const OFFLINE_AFTER_MS = 7_000;
-const STUCK_AFTER_MS = 15_000;
 
 const COPY = {
   offline: {

@@ -11,3 +11,6 @@ export function connectingKind(facts: {
   if (!facts.isStuck) return undefined;
   return facts.isAuthenticated ? "account" : "sign-in";
 }
+
+export const OFFLINE_AFTER_MS = 7_000;
+export const STUCK_AFTER_MS = 15_000;

@@ -2,7 +2,7 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { useLocation, useNavigationType } from "react-router";
 import { restoreFocus } from "../../kit";
-import { pageOf, windowTitle } from "./page-rules";
+import { pageOf, windowTitle } from "./window-title";
 
 const SETTLE_MS = 350; // a page that has a field to begin with has taken the focus by then
 const CONTENT_MS = 5000; // a list has its rows by then, or never gets as long as it was

@@ -9,10 +9,11 @@ import { BrandLogo, BrandMark } from "../../platform/brand";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { openWeb, siteName } from "../../platform/web";
+import { InstallingOverlay, RelaunchCard } from "../updates/relaunch-card";
+import { UpdateNotes } from "../updates/update-notes";
+import { useUpdateState } from "../updates/use-update-state";
 import { AccountButton } from "./account-button";
 import { FirmSwitcher } from "./firm-switcher";
-import { InstallingOverlay, RelaunchCard, UpdateNotes } from "./update-notes";
-import { useUpdateState } from "./update-state";
 
 /** The window's constant navigation. */
 export const NAV: readonly { id: string; label: string; icon: IconName; to: string }[] = [

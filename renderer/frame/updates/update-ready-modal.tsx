@@ -1,7 +1,7 @@
 import { ModalCancelButton, PrimaryButton } from "../../kit";
-import type { Channel } from "../../platform/channel-switch";
-import { type ReadyPhase, useReadyPrompt } from "./ready-prompt";
+import type { Channel } from "../../platform/update-channel-switch";
 import { InstallingText, TravellingBar, UpdateBody, UpdateCard } from "./surfaces";
+import { type ReadyPhase, useReadyPrompt } from "./use-ready-prompt";
 
 /** Offers a relaunch into a downloaded update, at a moment when it interrupts nothing. */
 export function UpdateReadyModal() {

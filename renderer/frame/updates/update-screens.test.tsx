@@ -2,7 +2,7 @@
 import { act, cleanup, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { uploadRefusal } from "../../files/uploads/upload-gate";
-import { showChannelSwitch } from "../../platform/channel-switch";
+import { showChannelSwitch } from "../../platform/update-channel-switch";
 import { UpdateScreens } from ".";
 import { followAccount } from "./beta-sync";
 import { parsePayload } from "./whats-new-dialog";

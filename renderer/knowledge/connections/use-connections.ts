@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
-import { isGuest, mayWork } from "../../platform/matter-record";
+import { isGuest, mayWork } from "../../platform/matter-rights";
 import type { MatterId } from "./connections-section";
 import { relatedRows } from "./related-rows";
 

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import type { MatterId } from "../../chat/turn/use-matter-send";
 import { swapView, tellFailure } from "../../kit";
-import { mayAsk } from "../../platform/matter-record";
+import { mayAsk } from "../../platform/matter-rights";
 import type { ChatRow } from "./chat-rules";
 
 export type MatterChats = ReturnType<typeof useMatterChats>;

@@ -6,7 +6,7 @@ import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, Lis
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { PRACTICE_LABEL } from "../../platform/editions";
-import { isGuest } from "../../platform/matter-record";
+import { isGuest } from "../../platform/matter-rights";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";

@@ -1,5 +1,4 @@
 /** Where the user is in a matter, and who else is there. */
-
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -7,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { ChatTitle } from "../../chat/thread/chat-center";
 import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
-import { isGuest } from "../../platform/matter-record";
+import { isGuest } from "../../platform/matter-rights";
 import { usePlatform } from "../../platform/platform";
 import { MatterMoreMenu } from "./chat-menu";
 

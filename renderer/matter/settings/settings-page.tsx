@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { AdminGate, GroupHead, Page } from "../../kit";
-import { isMatterAdmin } from "../../platform/matter-record";
+import { isMatterAdmin } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { FilingFormCard } from "../filing-form/filing-form-card";
 import { SetupCard } from "../setup/setup-card";

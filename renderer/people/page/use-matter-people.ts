@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isGuest } from "../../platform/matter-record";
+import { isGuest } from "../../platform/matter-rights";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
 
 /** Who is on the matter, and what changes it. Until the answer is here the controls show: the backend refuses. */

@@ -1,7 +1,7 @@
 /** How the entries of an activity ledger are worded. */
 import { formatSize, fullStamp, relativeTime } from "../../kit";
+import { SENTENCES } from "./action-sentences";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
-import { SENTENCES } from "./sentences";
 
 /** What was done, in the past tense, without the actor. */
 export function describeAction(action: string, metadata: EntryMetadata = {}): string {

@@ -6,7 +6,7 @@ import type { AuthSession, RefreshOutcome } from "../../../bridge/records";
 import { PassingNotices } from "../../kit/passing-notices";
 import { setCaughtReporter } from "../../kit/report";
 import { AuthProvider, SIGNED_OUT, useAuth } from "./auth";
-import { rearmWait, renewalDelay } from "./refresh-rules";
+import { rearmWait, renewalDelay } from "./token-refresh-rules";
 
 const tokenUntil = (exp: number) => `head.${btoa(JSON.stringify({ exp }))}.signature`;
 const unlocked = (accessToken: string): AuthSession => ({

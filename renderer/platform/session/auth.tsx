@@ -4,7 +4,7 @@ import type { AuthSession, SessionUser } from "../../../bridge/records";
 import { tellFailure } from "../../kit/passing-notices";
 import { reportCaught, reportError } from "../../kit/report";
 import { claimDrafts } from "../stored-drafts";
-import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./refresh-rules";
+import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./token-refresh-rules";
 
 export type SessionTokens = { accessToken: string; user: SessionUser };
 

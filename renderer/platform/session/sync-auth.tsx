@@ -3,8 +3,8 @@ import { ConvexProviderWithAuth, useConvexAuth } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import { reportCaught } from "../../kit/report";
 import { useAuth } from "./auth";
-import { rearmWait } from "./refresh-rules";
 import { syncClient } from "./sync-client";
+import { rearmWait } from "./token-refresh-rules";
 
 export function SyncClientProvider({ children }: { children: ReactNode }) {
   if (useAuth().isLoading) return <Centered>Loading…</Centered>;

@@ -6,7 +6,7 @@ import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, 
 import { api as backend } from "../../../backend/_generated/api";
 import { reportError } from "../../kit/report";
 import { useAuth } from "./auth";
-import { atOrLast } from "./refresh-rules";
+import { atOrLast } from "./token-refresh-rules";
 
 export type UserRecord = NonNullable<FunctionReturnType<typeof backend.users.me>>;
 export type UserOrganization = FunctionReturnType<typeof backend.organizations.listForUser>[number];

@@ -1,4 +1,4 @@
-import { watchSilence } from "./silence";
+import { watchSilence } from "./silent-connection";
 
 /** For a way that is busy with something else, too. */
 const REACH_MS = 2_500;

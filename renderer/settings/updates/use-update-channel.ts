@@ -2,7 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { errName, reportCaught } from "../../kit";
-import { showChannelSwitch } from "../../platform/channel-switch";
+import { showChannelSwitch } from "../../platform/update-channel-switch";
 
 const NOT_SAVED = "Couldn't save that — your setting is unchanged.";
 

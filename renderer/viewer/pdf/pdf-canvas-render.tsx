@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { errName, reportCaught, Spinner, useLatest } from "../../kit";
 import { BodyError } from "../body";
 import type { QuoteOutcome } from "../text/check-quote";
+import { goTo } from "./go-to-quote";
 import { loadPdfRenderer, openPdfDocument } from "./open-pdf";
 import { layOutPages, type PdfPages } from "./pdf-pages";
 import "./pdf.css";
@@ -90,69 +91,6 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       {status === "loading" && <PdfBuildingState />}
     </div>
   );
-}
-
-type Target = {
-  page: number | undefined;
-  quote: string | undefined;
-  occurrence: number | undefined;
-  signal: AbortSignal;
-};
-
-async function goTo(pages: PdfPages, target: Target): Promise<QuoteOutcome | undefined> {
-  const { page, quote, occurrence, signal } = target;
-  if (quote && occurrence !== undefined) return goToOccurrence(pages, quote, occurrence, signal);
-  const asked = page !== undefined && page >= 1 && page <= pages.count ? page : undefined;
-  if (!quote) {
-    if (asked) await pages.show(asked);
-    return undefined;
-  }
-  const marks = asked ? await pages.find(asked, quote) : undefined;
-  if (signal.aborted) return undefined;
-  if (asked && marks?.isExact) {
-    await pages.show(asked, marks);
-    return { found: "exact", page: asked };
-  }
-  const begun = asked && asked > 1 ? await pages.find(asked - 1, quote) : undefined;
-  if (signal.aborted) return undefined;
-  if (asked && begun?.isExact && begun.boxes[1]?.length) {
-    await pages.show(asked - 1, begun);
-    return { found: "exact", page: asked };
-  }
-  // The cited page is there at once; the words may turn out to stand on another.
-  if (asked) await pages.show(asked, marks);
-  let near = asked && marks ? { page: asked, marks } : undefined;
-  for (let other = 1; other <= pages.count; other++) {
-    if (other === asked) continue;
-    const found = await pages.find(other, quote);
-    if (signal.aborted) return undefined;
-    if (found?.isExact) {
-      await pages.show(other, found);
-      return { found: "exact", page: other };
-    }
-    if (found) near ??= { page: other, marks: found };
-  }
-  if (!near) return { found: "none" };
-  if (near.page !== asked) await pages.show(near.page, near.marks);
-  return { found: "near", page: near.page };
-}
-
-async function goToOccurrence(
-  pages: PdfPages,
-  quote: string,
-  occurrence: number,
-  signal: AbortSignal,
-): Promise<QuoteOutcome | undefined> {
-  let passed = 0;
-  for (let page = 1; page <= pages.count; page++) {
-    for (let found = await pages.find(page, quote); found; found = await pages.find(page, quote, found.end)) {
-      if (signal.aborted) return undefined;
-      if (passed++ < occurrence) continue;
-      await pages.show(page, found);
-      return { found: "exact", page };
-    }
-  }
-  return { found: "none" };
 }
 
 export const PdfBuildingState = () => (

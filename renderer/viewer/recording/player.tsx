@@ -3,14 +3,8 @@ import { reportCaught } from "../../kit";
 import type { DocumentRecord } from "../document-record";
 import { DownloadOriginalButton } from "../other/fallback-render";
 import { useDownloadUrl } from "../use-download-url";
-import { buildCaptions, decideMediaError, type PlaybackFailure } from "./transcript-lines";
-
-const FAILURES: Record<PlaybackFailure, string> = {
-  network:
-    "The recording stopped loading — check your connection and reopen it, or download the original to play it locally.",
-  unsupported:
-    "This recording can’t be played in the app — its format isn’t one the viewer supports. The transcript below is complete; download the original to play it locally.",
-};
+import { decideMediaError, FAILURES, type PlaybackFailure } from "./playback-errors";
+import { buildCaptions } from "./transcript-lines";
 
 type PlayerProps = {
   doc: DocumentRecord;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { buildCaptions, clock, decideMediaError, lineTimestampSeconds, quotedLines } from "./transcript-lines";
+import { decideMediaError } from "./playback-errors";
+import { buildCaptions, clock, lineTimestampSeconds, quotedLines } from "./transcript-lines";
 
 test("captions last until the next stamp, and the last one for six seconds", () => {
   expect(

@@ -70,15 +70,3 @@ export function quotedLines(lines: readonly Line[], quote: string): QuotedLines 
   const places = held.length === 1 ? held : lines.flatMap(({ t }, place) => (turns.has(t) ? [place] : []));
   return { places: new Set(places), outcome: { found: found.isExact ? "exact" : "near" } };
 }
-
-const MEDIA_ERR_NETWORK = 2;
-const RESIGN_WINDOW_MS = 30_000;
-
-type MediaError = { code?: number | undefined; expiresAt?: number | undefined; now: number; isResigned: boolean };
-export type PlaybackFailure = "network" | "unsupported";
-
-/** A signed address runs out while somebody listens: it is renewed once, and other failures are final. */
-export function decideMediaError({ code, expiresAt, now, isResigned }: MediaError): "resign" | PlaybackFailure {
-  if (code !== MEDIA_ERR_NETWORK) return "unsupported";
-  return expiresAt !== undefined && now > expiresAt - RESIGN_WINDOW_MS && !isResigned ? "resign" : "network";
-}

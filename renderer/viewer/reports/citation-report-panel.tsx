@@ -5,10 +5,10 @@ import { MAX_CASES_READ } from "../../../shared/legal/holdings-limit";
 import { PlainButton, SteadyLabel } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentId } from "../document-record";
-import { type CitationSummary, holdingRank, quoteRank } from "./citation-summary";
+import { type CitationSummary, holdingRank, quoteRank, RECHECK_TEXT } from "./citation-summary";
 import { CorpusCiteRow, HoldingRow, LegalCiteRow, ProseQuoteRow, RecordCiteRow } from "./cite-rows";
 import { jumpToAuthorityNeeded } from "./jump-to-marker";
-import { RECHECK_TEXT, useCitationSummary } from "./use-citation-summary";
+import { useCitationSummary } from "./use-citation-summary";
 
 type CitationReportPanelProps = {
   documentId: DocumentId;

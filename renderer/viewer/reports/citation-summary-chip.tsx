@@ -1,6 +1,7 @@
 import type { DocumentId } from "../document-record";
+import { RECHECK_TEXT } from "./citation-summary";
 import { ReportChip } from "./report-chip";
-import { RECHECK_TEXT, useCitationSummary } from "./use-citation-summary";
+import { useCitationSummary } from "./use-citation-summary";
 
 /** How a draft's citations fared, in one line under its card. */
 export function CitationSummaryChip({ documentId, onOpen }: { documentId: DocumentId; onOpen: () => void }) {

@@ -171,3 +171,9 @@ export function recheckState(recheckingSince: number | undefined, now = Date.now
   if (recheckingSince === undefined) return "current";
   return now - recheckingSince < RECHECK_PATIENCE_MS ? "checking" : "stale";
 }
+
+/** What is said in place of a verdict while there is none on the words as they stand. */
+export const RECHECK_TEXT = {
+  checking: "Checking the saved version…",
+  stale: "Not checked since the last save",
+} as const;

@@ -22,9 +22,3 @@ function useRedrawAt(time: number | undefined): void {
     return () => clearTimeout(timer);
   }, [time]);
 }
-
-/** What is said in place of a verdict while there is none on the words as they stand. */
-export const RECHECK_TEXT = {
-  checking: "Checking the saved version…",
-  stale: "Not checked since the last save",
-} as const;

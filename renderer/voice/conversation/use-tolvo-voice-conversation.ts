@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
-import { sleepUntilOnline } from "../../platform/session/refresh-rules";
+import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
 import { silenceablePlayer } from "../audio/silenceable-player";
 import type { VoiceSessionConfig } from "../session/config";
 import { VoiceSessionError } from "../session/errors";

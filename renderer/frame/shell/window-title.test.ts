@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pageOf, windowTitle } from "./page-rules";
+import { pageOf, windowTitle } from "./window-title";
 
 test.each([
   ["/matters/m1?section=people", "/matters/m1?section=documents", false],

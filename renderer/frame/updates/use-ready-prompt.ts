@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { reportError } from "../../kit";
-import { type Channel, onChannelSwitch } from "../../platform/channel-switch";
-import { restartBusyReasons } from "./restart";
-import { snooze, snoozedFor } from "./snooze";
+import { type Channel, onChannelSwitch } from "../../platform/update-channel-switch";
+import { snooze, snoozedFor } from "./skip-for-a-day";
+import { restartBusyReasons } from "./when-to-restart";
 
 export type ReadyPhase =
   | { name: "closed" }

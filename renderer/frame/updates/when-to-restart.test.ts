@@ -2,7 +2,7 @@
 import { renderHook } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { useUnsaved } from "../../kit";
-import { applyResumeRoute, restartBusyReasons, saveResumeRoute } from "./restart";
+import { applyResumeRoute, restartBusyReasons, saveResumeRoute } from "./when-to-restart";
 
 beforeEach(() => {
   localStorage.clear();

@@ -1,0 +1,11 @@
+/** What somebody may do on a matter, by their access to it. The backend checks each step itself. */
+import type { MatterAccess } from "./matter-record";
+
+type Access = MatterAccess | null | undefined;
+
+export const isMatterAdmin = (access: Access): boolean => (access?.level ?? 0) >= 3;
+/** Add documents, file drafts, confirm what waits for review. */
+export const mayWork = (access: Access): boolean => (access?.level ?? 0) >= 2;
+export const isGuest = (access: Access): boolean => access?.source === "guest";
+/** While the answer is out, nobody is turned away. */
+export const mayAsk = (access: Access): boolean => access?.canAsk !== false;
