@@ -22,7 +22,7 @@ import type { PassServices } from "./after-turn/pass-services";
 import { runPostTurnPasses } from "./after-turn/passes";
 import { createImportGate, type ImportStatus } from "./arriving-documents-gate";
 import { createFinishGate } from "./before-finish/finish-gate";
-import { createFirmFiles } from "./context/firm-files";
+import { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import { createPromptContextLoader } from "./context/prompt-context-loader";
 import { questionBefore } from "./earlier-messages";
 import { createHostModels, LOCAL_SIZING_MODEL } from "./models";

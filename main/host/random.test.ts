@@ -11,7 +11,7 @@ import type { SessionOwner } from "../account/signed-in-user";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
 import { createWorkspaceRoots } from "../workspace/roots";
 import { createImportGate } from "./arriving-documents-gate";
-import { createFirmFiles } from "./context/firm-files";
+import { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import { createPromptContextLoader } from "./context/prompt-context-loader";
 import { createHostModels } from "./models";
 import { createRoundTrips } from "./questions-and-permissions";

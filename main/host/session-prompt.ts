@@ -1,5 +1,4 @@
 /** A session's system prompt: read when the session is built, and again, as far as it can change, before each turn. */
-
 import { api } from "../../backend/_generated/api";
 import type { withBackend } from "../account/backend";
 import type { ToolRegistry } from "../agent/tool-registry";
@@ -8,6 +7,7 @@ import { loadClientLibraryOverview } from "./context/client-library-overview";
 import { loadCorpusOverview } from "./context/corpus-overview";
 import type { MatterRecord, MemoryNotes } from "./context/prompt-context";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
+import { placeWebsiteBriefs } from "./place-website-briefs";
 import { localIsoDate } from "./prompts/day";
 import type { LetterheadFile } from "./prompts/letterhead";
 import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
@@ -15,7 +15,6 @@ import { assembleMemoryPrompt } from "./prompts/memory";
 import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
 import { websiteBriefFiles } from "./prompts/websites";
 import type { AgentSession } from "./turns";
-import { placeWebsiteBriefs } from "./workspace-files";
 
 type SessionPrompt = AgentSession["prompt"];
 type PromptServices = { context: PromptContextLoader; asUser: typeof withBackend; reportError: typeof reportError };

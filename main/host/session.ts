@@ -13,14 +13,15 @@ import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry"
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
 import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
-import type { createFirmFiles } from "./context/firm-files";
+import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { toHistory } from "./earlier-messages";
 import { type HostModels, LOCAL_SIZING_MODEL } from "./models";
+import { placeLetterhead } from "./place-letterhead";
 import type { SessionFacts } from "./session-facts";
 import { readMatterPrompt, readPersonalPrompt } from "./session-prompt";
+import { removeLegacyWebPages } from "./tool-callbacks/research";
 import type { AgentSession, TurnTable } from "./turns";
-import { placeLetterhead, removeLegacyWebPages } from "./workspace-files";
 
 const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
 

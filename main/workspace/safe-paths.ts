@@ -3,7 +3,7 @@
  * not even through symbolic links, and writes files only at their real place inside it.
  */
 import { constants, lstatSync, readdirSync, readlinkSync, type Stats } from "node:fs";
-import { access, link, mkdir, open, opendir, readFile, rename, unlink, utimes } from "node:fs/promises";
+import { access, link, mkdir, open, opendir, readFile, rename, rm, unlink, utimes } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
@@ -165,6 +165,10 @@ export async function moveIntoRoot(
   await unlink(source);
   return true;
 }
+
+/** Refuses a folder that lies behind a link, which would empty a place outside the workspace. */
+export const removeFolderInRoot = (root: string, relPath: string): Promise<void> =>
+  rm(hostWritePathInRoot(root, relPath), { recursive: true, force: true });
 
 /** Makes sure that a file is on this disk, fetching a document of the matter when it is not. */
 export async function ensureLocal(

@@ -8,8 +8,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
 import { courtRuleGateFindings } from "../../legal/citation-check/unrecognized-court-rules";
 import { readsAsCourtFiling } from "../../legal/court/docx/check-filing";
-import { generatedMirrorRel } from "../../legal/paper-checks/record/record-quotes";
-import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/waiting";
+import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/texts-still-coming";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/types";
@@ -208,7 +207,7 @@ async function checkFile(
     const context = { fileName: name.toLowerCase(), root, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
-    const deliverableRel = generatedMirrorRel(name);
+    const deliverableRel = `${GENERATED_DIR}/${name}`;
     const findUnread = async () => (await services.findUnread?.(matterId, stop)) ?? [];
     const quotes = await checkWholeRecord(
       (unread) => checks.proseQuoteReviewItems(units, unitKind, { ...options, deliverableRel, unread }),

@@ -5,7 +5,7 @@ import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { clientLibraryOverview } from "./client-library-overview";
 import { chainBaseVersion, corpusOverview, type DocumentManifestRow } from "./corpus-overview";
-import { createFirmFiles } from "./firm-files";
+import { createFirmFiles } from "./firm-skills-and-letterhead";
 import { barStateOf, matterForum } from "./forum";
 import { emptyPromptContext, seatPromptInputs } from "./prompt-context";
 import { createPromptContextLoader } from "./prompt-context-loader";

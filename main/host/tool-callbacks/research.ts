@@ -8,7 +8,11 @@ import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Search } from "../../tools/law/source-answers";
 import type { Refusal } from "../../tools/records/saved";
 import type { FetchedPage } from "../../tools/web/read-web-page";
+import { removeFolderInRoot } from "../../workspace/safe-paths";
 import { NOT_SIGNED_IN } from "./as-user";
+
+/** Web pages lay in the workspaces once. */
+const LEGACY_WEB_DIR = ".tolvo/web";
 
 export type Gateway = {
   post: GatewayPost;
@@ -63,6 +67,10 @@ export const createFetchPage =
 function quarantineName(url: string): string {
   const host = new URL(url).hostname.replace(/[^A-Za-z0-9.-]/g, "_");
   return `${host}-${createHash("sha256").update(url).digest("hex").slice(0, 10)}.txt`;
+}
+
+export async function removeLegacyWebPages(root: string, reportError: ReportError): Promise<void> {
+  await removeFolderInRoot(root, LEGACY_WEB_DIR).catch((error) => reportError("web-quarantine-legacy-purge", error));
 }
 
 /** The session's own folder among the quarantined pages. */

@@ -3,7 +3,7 @@ import { needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/hol
 import { claimedRecordQuotes } from "../../../shared/legal/record-quotes/claimed-quotes";
 import { analyzeFilingSet } from "./filing-set/analyze";
 import { absenceClaims } from "./record/absence-claims";
-import { absenceLeads } from "./record/record-leads";
+import { absenceLeads } from "./record/absence-leads";
 import { findMissedRequirements } from "./requirements/missed-requirements";
 import { stripHtmlTags } from "./scan/html-text";
 import { scanPlaceholders } from "./scan/placeholders";

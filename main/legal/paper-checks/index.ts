@@ -4,7 +4,7 @@ import { aside } from "./aside";
 import { citationReviewItems } from "./citations-to-review";
 import { type CourtFormatPlaces, createCourtFormatChecks } from "./court-format";
 import { createFilingSetCheck, filingSetGateForRun } from "./filing-set/filing-set";
-import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record/record-checks";
+import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record/checks-not-run";
 import type { DeliverableChecks } from "./types";
 
 export function createDeliverableChecks({

@@ -2,9 +2,9 @@
 import { courtFormatGate } from "../court/docx/check-filing";
 import { conformCourtDocx } from "../court/docx/conform";
 import { compareFilings } from "./filing-set/read-papers";
-import { findContradictedAbsences } from "./record/absence-check";
 import { readCitedSources } from "./record/cited-sources";
-import { findMisquotations } from "./record/record-quotes";
+import { findContradictedAbsences } from "./record/contradicted-absences";
+import { findMisquotations } from "./record/misquotations";
 import { findMissedRequirements } from "./requirements/missed-requirements";
 import { scanFile } from "./scan/scan-file";
 import type { RequirementContext } from "./types";

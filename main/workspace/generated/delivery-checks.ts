@@ -5,7 +5,7 @@ import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify-run";
 import { courtRuleReviewItems } from "../../legal/citation-check/unrecognized-court-rules";
-import { checkWholeRecord } from "../../legal/paper-checks/record/waiting";
+import { checkWholeRecord } from "../../legal/paper-checks/record/texts-still-coming";
 import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import type { DeliveryCheck } from "./delivery-gate";
 

@@ -1,7 +1,7 @@
 /** Every generated file passes here before anybody sees it as finished: the checks look at it one after another. */
 import type { ReviewFlags } from "../../../bridge/records";
 import type { ReportError } from "../../../shared/reports";
-import { isWaiting } from "../../legal/paper-checks/record/waiting";
+import { isWaiting } from "../../legal/paper-checks/record/texts-still-coming";
 import type { DeliverableScan, FilingSetVerdict } from "../../legal/paper-checks/types";
 
 /** The paper as the checks before have left it. */

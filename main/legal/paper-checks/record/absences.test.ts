@@ -3,8 +3,8 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { recordOf } from "../testing";
 import { absenceClaims, absenceTerms } from "./absence-claims";
-import { absenceClaimReviewItems } from "./record-checks";
-import { sameNameOtherSpelling } from "./record-leads";
+import { sameNameOtherSpelling } from "./absence-leads";
+import { absenceClaimReviewItems } from "./checks-not-run";
 
 test.each([
   "The MRI from March 3, 2021 was never produced.",

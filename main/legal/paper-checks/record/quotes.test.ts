@@ -4,9 +4,9 @@ import { expect, test, vi } from "vitest";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { recordOf } from "../testing";
-import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record-checks";
+import { absenceClaimReviewItems, proseQuoteReviewItems } from "./checks-not-run";
 import { isRecordMirrorRel } from "./record-texts";
-import { checkWholeRecord } from "./waiting";
+import { checkWholeRecord } from "./texts-still-coming";
 
 const quotesIn = (...units: string[]) => claimedRecordQuotes(units).map(({ quote }) => quote);
 

@@ -1,5 +1,4 @@
 /** Brings a firm's own skills and its letterhead to this computer, where the skills and the letters find them. */
-
 import { access, mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ConvexHttpClient } from "convex/browser";

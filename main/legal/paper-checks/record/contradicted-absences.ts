@@ -4,9 +4,9 @@ import { shorten } from "../../../../shared/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { Audience, UnitKind, Unread } from "../types";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";
-import { type AbsenceLead, absenceLeads } from "./record-leads";
+import { type AbsenceLead, absenceLeads } from "./absence-leads";
 import { readRecordTexts } from "./record-texts";
-import { waitingHit } from "./waiting";
+import { waitingHit } from "./texts-still-coming";
 
 export async function findContradictedAbsences(
   units: readonly string[],

@@ -3,19 +3,13 @@ import type { ReviewHit } from "../../../../bridge/records";
 import { shorten } from "../../../../shared/cut-text";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
-import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
 import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
-import { waitingHit } from "./waiting";
+import { waitingHit } from "./texts-still-coming";
 
 const MAX_HITS = 12;
-
-/** The workspace path of a generated file. */
-export function generatedMirrorRel(name: string): string {
-  return `${GENERATED_DIR}/${name}`;
-}
 
 export async function findMisquotations(
   units: readonly string[],
