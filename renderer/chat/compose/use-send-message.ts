@@ -5,7 +5,7 @@
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
+import { errName, extractError, refusalCode, reportCaught, reportOnly, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { cancelLocalTurn, hasLocalTurn, interjectLocalTurn } from "../turn/running-turns";
 import type { ChatId, MessageId } from "../turn/turn-writers";
@@ -66,7 +66,19 @@ export function useSendJob(options: {
   };
 
   const deliver = async (message: Message): Promise<void> => {
-    const { text, chatId } = message;
+    const { chatId } = message;
+    try {
+      await deliverInto(chatId, message);
+    } catch (failure) {
+      if (!chatId || refusalCode(failure) !== "NOT_FOUND") throw failure;
+      // Somebody has deleted the chat: nobody will read what still runs in it, and the question begins another.
+      cancelLocalTurn(chatId)?.catch(reportOnly("turn-cancel", { chatId }));
+      await deliverInto(undefined, message);
+    }
+  };
+
+  const deliverInto = async (chatId: ChatId | undefined, message: Message): Promise<void> => {
+    const { text } = message;
     const live = latest.current.chat;
     const isShown = chatId !== undefined && chatId === live.chatId;
     // It is asked when the answer that runs now has landed.
@@ -86,16 +98,12 @@ export function useSendJob(options: {
         outbox.startedChat = started;
         latest.current.onActiveChat(started, message);
       };
-      const question = { content: text, effort: "normal", onActiveChat, existingUserMessageId } as const;
-      try {
-        await send({ ...question, activeChatId: chatId });
-      } catch (failure) {
-        if (!chatId || refusalCode(failure) !== "NOT_FOUND") throw failure;
-        await send(question); // Somebody has deleted the chat; the question begins another.
-      }
+      await send({ content: text, effort: "normal", activeChatId: chatId, onActiveChat, existingUserMessageId });
     } catch (failure) {
+      const code = refusalCode(failure);
+      if (!chatId || code === "NOT_FOUND") throw failure;
       if (existingUserMessageId) return; // It stands in the chat, and is asked as one that waits.
-      if (!chatId || refusalCode(failure) !== "CONFLICT") throw failure;
+      if (code !== "CONFLICT") throw failure;
       await putInChat(chatId, text);
     }
   };

@@ -57,7 +57,7 @@ export function ChatBody(props: ChatBodyProps) {
       {!chat.messages ? (
         <ChatBodySkeleton />
       ) : chat.messages.length === 0 ? (
-        (props.intro ?? <ChatIntro />)
+        (props.intro ?? <StartIntro />)
       ) : (
         <MessageThread
           {...props}
@@ -184,11 +184,15 @@ export const ChatBodySkeleton = () => (
   </div>
 );
 
-const ChatIntro = () => (
-  <div className="mx-auto w-[min(var(--thread),100%-48px)] pt-6 text-read text-soft">
-    <p>
-      <strong className="font-semibold text-ink">Start a chat.</strong> Ask anything about this matter — Tolvo reads the
-      documents and answers with citations you can open in the viewer.
-    </p>
-  </div>
+/** Stands where a chat has no messages. */
+export const ChatIntro = ({ lead, children }: { lead: string; children: ReactNode }) => (
+  <p className="mx-auto w-[min(var(--thread),100%-48px)] pt-6 text-read text-soft">
+    <strong className="font-semibold text-ink">{lead}</strong> {children}
+  </p>
+);
+
+const StartIntro = () => (
+  <ChatIntro lead="Start a chat.">
+    Ask anything about this matter — Tolvo reads the documents and answers with citations you can open in the viewer.
+  </ChatIntro>
 );

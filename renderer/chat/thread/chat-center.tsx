@@ -14,7 +14,7 @@ import { RelatedCiteMatterContext } from "../reply/related-cites";
 import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
 import type { ChatId } from "../turn/turn-writers";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
-import { ChatBody, ChatBodySkeleton } from "./chat-body";
+import { ChatBody, ChatBodySkeleton, ChatIntro } from "./chat-body";
 import { ChatEmptyState } from "./empty-state";
 import { InThisChatStrip } from "./in-this-chat-strip";
 import { usePendingQuestion } from "./use-pending-question";
@@ -55,6 +55,7 @@ export function ChatCenter(props: ChatCenterProps) {
     if (!activeChatId && chatId) openChat.current(chatId);
   }, [activeChatId, chatId, openChat]);
 
+  const isDeleted = useDeletedHere(chatId);
   const filenameToDocId = useDocumentMap(matterId);
   const { question, respond } = usePendingQuestion(matterId, chatId);
   const composer = useRef<ComposeHandle>(null);
@@ -71,6 +72,7 @@ export function ChatCenter(props: ChatCenterProps) {
           {chatId ? (
             <ChatBody
               chatId={chatId}
+              intro={isDeleted ? <DeletedChat mayAsk={mayAsk(access)} /> : undefined}
               filenameToDocId={filenameToDocId}
               onOpenDocument={onOpenDocument}
               pendingQuestion={question}
@@ -117,6 +119,20 @@ export function ChatCenter(props: ChatCenterProps) {
     </RelatedCiteMatterContext>
   );
 }
+
+/** True when the chat has gone while it was open. One that was left blank goes by itself, and nobody misses it. */
+function useDeletedHere(chatId: ChatId | undefined): boolean {
+  const chat = useQuery(backend.chats.getChat, chatId ? { chatId } : "skip");
+  const seen = useRef<ChatId>(undefined);
+  if (chat) seen.current = chat._id;
+  return chat === null && seen.current === chatId;
+}
+
+const DeletedChat = ({ mayAsk }: { mayAsk: boolean }) => (
+  <ChatIntro lead="This chat was deleted.">
+    {mayAsk && "What you ask now begins a new one. "}Saved drafts stay in the matter.
+  </ChatIntro>
+);
 
 /** Sends a text on the user's behalf: through the composer, which knows what runs, or straight where there is none. */
 function useSendPrompt(
