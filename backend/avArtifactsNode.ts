@@ -9,8 +9,8 @@ import { askModel } from "./lib/gateway";
 import { withExtension } from "./lib/paths";
 import { findSpeakers, SPEAKERS_PROMPT } from "./lib/reading/speakers";
 import { layOutTranscript, type PrintedPage } from "./lib/reading/transcripts";
-import { saveFile, savePaper } from "./lib/savePaper";
 import type { Paragraph } from "./lib/word/wordFile";
+import { saveFile, savePaper } from "./lib/writeIntoDrafts";
 import { oneOf } from "./schema/fields";
 
 type Recording = {

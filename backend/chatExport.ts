@@ -5,9 +5,9 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
-import { fileNameFrom, savePaper } from "./lib/savePaper";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
+import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 
 const TITLE_CHARS = 80;
 

@@ -33,9 +33,9 @@ import {
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
-import { setAside } from "./lib/duplicates";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { setAside } from "./lib/noteDuplicates";
 import { consumeTicket, findTicket } from "./lib/objectStorage";
 import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";

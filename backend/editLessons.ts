@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { askModel } from "./lib/gateway";
-import { speaksToMachines } from "./lib/machineTalk";
+import { speaksToMachines } from "./lib/wordsToMachines";
 import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
 

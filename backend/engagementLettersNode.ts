@@ -10,8 +10,8 @@ import { findLead } from "./lib/matters";
 import { readObject } from "./lib/objectStorage";
 import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";
-import { fileNameFrom, saveFile } from "./lib/savePaper";
 import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
+import { fileNameFrom, saveFile } from "./lib/writeIntoDrafts";
 
 type Facts = {
   matterId: Id<"projects">;

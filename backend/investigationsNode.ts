@@ -12,12 +12,12 @@ import { deleteFiles } from "./lib/erase";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { askResearch } from "./lib/gateway";
-import { speaksToMachines } from "./lib/machineTalk";
 import { writeObject } from "./lib/objectStorage";
 import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
-import { fileNameFrom, savePaper } from "./lib/savePaper";
 import type { Paragraph } from "./lib/word/wordFile";
+import { speaksToMachines } from "./lib/wordsToMachines";
+import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 import { hashes } from "./schema/research";
 
 /** What a site said when it won't show the page; asking again changes nothing. */

@@ -1,32 +1,19 @@
 /** Opens drafts for editing, and saves what people wrote as new versions of the document. */
 import { v } from "convex/values";
-import { docToPaper, readPaper } from "../shared/editor/paper";
 import { wordToPaper } from "../shared/editor/word-to-paper";
-import { baseName } from "../shared/file-names";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalMutation } from "./_generated/server";
-import { requireRecord, requireUser } from "./access";
-import { addVersion, latestVersion } from "./lib/documents";
+import { requireRecord } from "./access";
+import { latestVersion } from "./lib/documents";
 import { isDraft } from "./lib/drafts/draftState";
-import {
-  currentPaper,
-  documentAt,
-  findDraft,
-  isTooLarge,
-  paperOf,
-  saveSnapshot,
-  wholeDocOf,
-} from "./lib/drafts/draftSteps";
-import { fitsStructure, saveStructure } from "./lib/drafts/editorStructures";
+import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from "./lib/drafts/draftSteps";
+import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
-import { followEdit } from "./lib/drafts/mendedFlags";
+import { addEdited, type PaperToBuild, type Saved, saveEdited, takeEdited } from "./lib/drafts/saveVersion";
 import { deleteFiles } from "./lib/erase";
-import { invalid, notFound } from "./lib/errors";
-import { newKey, readObject } from "./lib/objectStorage";
-import { personName } from "./lib/people";
-import { buildPaper } from "./lib/reading/readingService";
-import { audit } from "./lib/writeAudit";
+import { invalid } from "./lib/errors";
+import { readObject } from "./lib/objectStorage";
 
 const ofDocument = { documentId: v.id("documents") };
 
@@ -111,55 +98,14 @@ export const finishImport = internalMutation({
   },
 });
 
-type Saved = { failures?: { message: string }[]; checkedAgainst?: string; superseded: boolean };
-
 export const saveVersion = action({
   args: ofDocument,
-  handler: async (ctx, { documentId }): Promise<Saved> => {
-    const { version, newestId, ...paper } = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
-    const { failures, checkedAgainst, sizeBytes } = await buildPaper(paper);
-    const { targetKey: storageKey, spec } = paper;
-    const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
-    if (failures.length > 0) {
-      await ctx.runMutation(internal.liveDraftsNode.dropSave, { storageKey });
-      return { failures, ...(checkedAgainst && { checkedAgainst }), superseded: false };
-    }
-    return { superseded: !(await ctx.runMutation(internal.liveDraftsNode.finishSave, saved)) };
-  },
+  handler: (ctx, { documentId }): Promise<Saved> => saveEdited(ctx, documentId),
 });
-
-type PaperToBuild = {
-  version: number;
-  newestId?: Id<"documentVersions">;
-  spec: string;
-  title: string;
-  targetKey: string;
-  earlierKey?: string;
-};
 
 export const beginSave = internalMutation({
   args: ofDocument,
-  handler: async (ctx, { documentId }): Promise<PaperToBuild> => {
-    const document = await requireRecord(ctx, "write", documentId);
-    const draft = await findDraft(ctx, documentId);
-    const base = draft && (await ctx.db.get(draft.baseVersionId));
-    const spec = base && readPaper((await paperOf(ctx, base))?.spec ?? "");
-    if (!draft || !spec) return notFound("This draft isn't open for editing.");
-    const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
-    const edited = JSON.stringify(docToPaper(doc, spec));
-    // Saved without its structure, the draft could neither be edited nor saved again.
-    if (!fitsStructure(edited) || isTooLarge(doc)) {
-      return invalid("This draft has grown too large to be saved here. Move a part of it into another document.");
-    }
-    return {
-      version: draft.latestVersion,
-      newestId: (await latestVersion(ctx, documentId))?._id,
-      spec: edited,
-      title: baseName(document.filename).replace(/\.[^.]+$/, ""),
-      ...(spec.stationery && { earlierKey: base.storageKey }),
-      targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
-    };
-  },
+  handler: (ctx, { documentId }): Promise<PaperToBuild> => takeEdited(ctx, documentId),
 });
 
 export const dropSave = internalMutation({
@@ -167,7 +113,6 @@ export const dropSave = internalMutation({
   handler: async (ctx, { storageKey }) => deleteFiles(ctx, [storageKey]),
 });
 
-/** False when the draft has changed since its text was taken, or another version has come that nobody was told of. */
 export const finishSave = internalMutation({
   args: {
     ...ofDocument,
@@ -177,34 +122,5 @@ export const finishSave = internalMutation({
     storageKey: v.string(),
     sizeBytes: v.number(),
   },
-  handler: async (ctx, { documentId, version, newestId, spec, storageKey, sizeBytes }): Promise<boolean> => {
-    const document = await requireRecord(ctx, "write", documentId);
-    const user = await requireUser(ctx);
-    const draft = await findDraft(ctx, documentId);
-    if (draft?.latestVersion !== version || (await latestVersion(ctx, documentId))?._id !== newestId) {
-      await deleteFiles(ctx, [storageKey]);
-      return false;
-    }
-    const base = await ctx.db.get(draft.baseVersionId);
-    const paper = base && (await paperOf(ctx, base));
-    const court = paper?.court;
-    const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
-    const baseVersionId = await addVersion(
-      ctx,
-      document,
-      { storageKey, sizeBytes },
-      { ...facts, syncVersion: version },
-    );
-    await saveStructure(ctx, documentId, { spec, court });
-    await followEdit(ctx, documentId, paper?.spec, spec);
-    await ctx.db.patch(draft._id, { savedSyncVersion: version, baseVersionId, externalVersion: undefined });
-    const versionNumber = (await ctx.db.get(baseVersionId))?.versionNumber;
-    await audit(ctx, {
-      action: "doc.generated.revised",
-      matterId: document.matterId,
-      documentId,
-      metadata: { filename: document.filename, versionNumber, sizeBytes, system: false },
-    });
-    return true;
-  },
+  handler: (ctx, built): Promise<boolean> => addEdited(ctx, built),
 });

@@ -1,9 +1,9 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { setAside } from "./duplicates";
 import { eraseDocument } from "./erase";
 import { needsSpeechFile } from "./largeRecordings";
+import { setAside } from "./noteDuplicates";
 import { cleanReceivedPath } from "./paths";
 import { recordDocument } from "./today/counts";
 import { audit } from "./writeAudit";

@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
-import { speaksToMachines } from "../machineTalk";
 import { privilegeIn } from "../privilegeWords";
+import { speaksToMachines } from "../wordsToMachines";
 import { proposedTitle } from "./proposedTitle";
 
 type Document = Doc<"documents">;

@@ -1,0 +1,103 @@
+/** Saves what people wrote in the editor as a new version of their draft, or refuses to. */
+import { docToPaper, readPaper } from "../../../shared/editor/paper";
+import { baseName } from "../../../shared/file-names";
+import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
+import type { ActionCtx, MutationCtx } from "../../_generated/server";
+import { requireRecord, requireUser } from "../../access";
+import { addVersion, latestVersion } from "../documents";
+import { deleteFiles } from "../erase";
+import { invalid, notFound } from "../errors";
+import { newKey } from "../objectStorage";
+import { personName } from "../people";
+import { buildPaper } from "../reading/readingService";
+import { audit } from "../writeAudit";
+import { documentAt, findDraft, isTooLarge, paperOf } from "./draftSteps";
+import { fitsStructure, saveStructure } from "./editorStructures";
+import { followEdit } from "./mendedFlags";
+
+/** What was saved; a text with failures is not, and its file goes again. */
+export type Saved = { failures?: { message: string }[]; checkedAgainst?: string; superseded: boolean };
+
+export async function saveEdited(ctx: ActionCtx, documentId: Id<"documents">): Promise<Saved> {
+  const { version, newestId, ...paper } = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
+  const { failures, checkedAgainst, sizeBytes } = await buildPaper(paper);
+  const { targetKey: storageKey, spec } = paper;
+  const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
+  if (failures.length > 0) {
+    await ctx.runMutation(internal.liveDraftsNode.dropSave, { storageKey });
+    return { failures, ...(checkedAgainst && { checkedAgainst }), superseded: false };
+  }
+  return { superseded: !(await ctx.runMutation(internal.liveDraftsNode.finishSave, saved)) };
+}
+
+export type PaperToBuild = {
+  version: number;
+  newestId?: Id<"documentVersions">;
+  spec: string;
+  title: string;
+  targetKey: string;
+  earlierKey?: string;
+};
+
+/** The text as it stands in the editor now. */
+export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">): Promise<PaperToBuild> {
+  const document = await requireRecord(ctx, "write", documentId);
+  const draft = await findDraft(ctx, documentId);
+  const base = draft && (await ctx.db.get(draft.baseVersionId));
+  const spec = base && readPaper((await paperOf(ctx, base))?.spec ?? "");
+  if (!draft || !spec) return notFound("This draft isn't open for editing.");
+  const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
+  const edited = JSON.stringify(docToPaper(doc, spec));
+  // Saved without its structure, the draft could neither be edited nor saved again.
+  if (!fitsStructure(edited) || isTooLarge(doc)) {
+    return invalid("This draft has grown too large to be saved here. Move a part of it into another document.");
+  }
+  return {
+    version: draft.latestVersion,
+    newestId: (await latestVersion(ctx, documentId))?._id,
+    spec: edited,
+    title: baseName(document.filename).replace(/\.[^.]+$/, ""),
+    ...(spec.stationery && { earlierKey: base.storageKey }),
+    targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
+  };
+}
+
+export type BuiltPaper = {
+  documentId: Id<"documents">;
+  version: number;
+  newestId?: Id<"documentVersions"> | undefined;
+  spec: string;
+  storageKey: string;
+  sizeBytes: number;
+};
+
+/** False when the draft has changed since its text was taken, or another version has come that nobody was told of. */
+export async function addEdited(
+  ctx: MutationCtx,
+  { documentId, version, newestId, spec, storageKey, sizeBytes }: BuiltPaper,
+): Promise<boolean> {
+  const document = await requireRecord(ctx, "write", documentId);
+  const user = await requireUser(ctx);
+  const draft = await findDraft(ctx, documentId);
+  if (draft?.latestVersion !== version || (await latestVersion(ctx, documentId))?._id !== newestId) {
+    await deleteFiles(ctx, [storageKey]);
+    return false;
+  }
+  const base = await ctx.db.get(draft.baseVersionId);
+  const paper = base && (await paperOf(ctx, base));
+  const court = paper?.court;
+  const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
+  const baseVersionId = await addVersion(ctx, document, { storageKey, sizeBytes }, { ...facts, syncVersion: version });
+  await saveStructure(ctx, documentId, { spec, court });
+  await followEdit(ctx, documentId, paper?.spec, spec);
+  await ctx.db.patch(draft._id, { savedSyncVersion: version, baseVersionId, externalVersion: undefined });
+  const versionNumber = (await ctx.db.get(baseVersionId))?.versionNumber;
+  await audit(ctx, {
+    action: "doc.generated.revised",
+    matterId: document.matterId,
+    documentId,
+    metadata: { filename: document.filename, versionNumber, sizeBytes, system: false },
+  });
+  return true;
+}
