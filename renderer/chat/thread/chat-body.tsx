@@ -33,8 +33,8 @@ export type ChatBodyProps = Narration & {
   onOpenAttachment?: (name: string) => void;
   pendingQuestion?: PendingQuestion;
   onRespondQuestion: (requestId: string, answers: QuestionAnswers) => void;
-  /** Sends a text as the user's next message in this chat. */
-  onResend: (text: string) => void;
+  /** Sends a text as the user's next message in this chat. Whoever may only read along has none. */
+  onResend?: (text: string) => void;
   /** Shows in a chat without messages; by default what can be asked in a matter. */
   intro?: ReactNode;
   /** Whether questions name who asked; by default when more than one person did. */
@@ -90,7 +90,7 @@ export function MessageThread(props: MessageThreadProps) {
   const question = running && hasOpenQuestion(running) ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
-  const retry = useMemo(() => (retryText ? () => onResend(retryText) : undefined), [retryText, onResend]);
+  const retry = useMemo(() => (retryText && onResend ? () => onResend(retryText) : undefined), [retryText, onResend]);
   const visible = shownMessages(messages);
   return (
     <NextStepsAskContext value={onResend}>
@@ -127,7 +127,7 @@ export function MessageThread(props: MessageThreadProps) {
             pendingQuestion={message === running ? question : undefined}
             onRespondQuestion={props.onRespondQuestion}
             onRetry={message === newest ? retry : undefined}
-            onRestart={props.restartFrom}
+            onRestart={onResend && props.restartFrom}
             authorName={showAuthors ? message.authorName : undefined}
           />
         ))}

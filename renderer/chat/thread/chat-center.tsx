@@ -77,7 +77,7 @@ export function ChatCenter(props: ChatCenterProps) {
               onOpenDocument={onOpenDocument}
               pendingQuestion={question}
               onRespondQuestion={respond}
-              onResend={sendPrompt}
+              onResend={mayAsk(access) ? sendPrompt : undefined}
               showAuthors={chats?.[0]?.sharedMatter === true}
               latestReplyRef={latestReply}
               onAssistantSettled={(id, text) => setSettled({ id, text })}
@@ -198,7 +198,7 @@ function ChatHeader(props: ChatCenterProps & { chatId?: ChatId; filenameToDocId:
 }
 
 /** The chat's name, which becomes a field when pressed. */
-export function ChatTitle({ chatId }: { chatId: ChatId }) {
+export function ChatTitle({ chatId, isFixed = false }: { chatId: ChatId; isFixed?: boolean }) {
   const chat = useQuery(backend.chats.getChat, { chatId });
   const rename = useMutation(backend.chats.renameChat);
   const [typed, setTyped] = useState<string>();
@@ -211,6 +211,14 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
     };
   }, [isTyping]);
   if (!chat) return null;
+  const shown = chat.title || "Untitled chat";
+  if (isFixed) {
+    return (
+      <span dir="auto" className="truncate" title={shown}>
+        {shown}
+      </span>
+    );
+  }
   const commit = () => {
     const title = typed?.trim();
     setTyped(undefined);
@@ -226,7 +234,7 @@ export function ChatTitle({ chatId }: { chatId: ChatId }) {
         className="flex min-w-0 items-center gap-1.5 font-semibold"
       >
         <span dir="auto" className="truncate">
-          {chat.title || "Untitled chat"}
+          {shown}
         </span>
         <Pencil aria-hidden="true" size={12} className="flex-none" />
       </button>

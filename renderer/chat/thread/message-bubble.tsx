@@ -46,7 +46,7 @@ export function staysAsDrawn(before: MessageBubbleProps, after: MessageBubblePro
   const isSameRest = (["authorName", "onRetry", "pendingQuestion", "filenameToDocId"] as const).every(
     (field) => before[field] === after[field],
   );
-  return isSameMessage && isSameRest;
+  return isSameMessage && isSameRest && !before.onRestart === !after.onRestart;
 }
 
 export function MessageBubbleInner(props: MessageBubbleProps) {

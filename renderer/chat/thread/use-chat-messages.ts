@@ -9,7 +9,7 @@ import type { ChatMessage } from "./message-text";
 const PAGE = 50;
 
 /** The live messages of a chat, oldest first, with the way back to earlier ones; none while they load. */
-export function useChatMessages(chatId: ChatId, onResend: (text: string) => void) {
+export function useChatMessages(chatId: ChatId, onResend: ((text: string) => void) | undefined) {
   const { agent } = usePlatform();
   const viewer = useQuery(backend.users.me, {});
   const { results, status, loadMore } = usePaginatedQuery(
@@ -32,7 +32,7 @@ export function useChatMessages(chatId: ChatId, onResend: (text: string) => void
           return false;
         },
       );
-      if (isRestarted) resend.current(text);
+      if (isRestarted) resend.current?.(text);
       return isRestarted;
     },
     [agent, chatId, restart, resend],

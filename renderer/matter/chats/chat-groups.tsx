@@ -31,6 +31,7 @@ export function ChatGroups({ book, favorites, recent, namesRecent, onOpen }: Cha
           onOpen={() => onOpen(chat._id)}
           onStar={() => book.toggleFavorite(chat)}
           onRename={(title) => book.rename(chat._id, title)}
+          isFixed={!book.mayAsk}
           onMenu={(place) => setMenu({ ...place, chatId: chat._id })}
         />
       ))}

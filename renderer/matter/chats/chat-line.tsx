@@ -10,6 +10,8 @@ type ChatLineProps = {
   /** Who is writing in it now. */
   typist?: string;
   isMenuOpen: boolean;
+  /** For those who may only read along. */
+  isFixed: boolean;
   onOpen: () => void;
   onStar: () => void;
   onRename: (title: string) => void;
@@ -63,19 +65,21 @@ export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProp
             </div>
             <Below work={work} summary={summary} />
           </div>
-          <RowActions>
-            <RowGlyph label="Rename chat" onClick={() => setIsRenaming(true)}>
-              <Pencil aria-hidden="true" size={14} />
-            </RowGlyph>
-            <RowGlyph
-              label={`Actions for ${name}`}
-              tip="Chat actions"
-              isOpen={props.isMenuOpen}
-              onClick={(press) => props.onMenu(menuPoint(press))}
-            >
-              <Ellipsis aria-hidden="true" className="icon icon-sm" />
-            </RowGlyph>
-          </RowActions>
+          {!props.isFixed && (
+            <RowActions>
+              <RowGlyph label="Rename chat" onClick={() => setIsRenaming(true)}>
+                <Pencil aria-hidden="true" size={14} />
+              </RowGlyph>
+              <RowGlyph
+                label={`Actions for ${name}`}
+                tip="Chat actions"
+                isOpen={props.isMenuOpen}
+                onClick={(press) => props.onMenu(menuPoint(press))}
+              >
+                <Ellipsis aria-hidden="true" className="icon icon-sm" />
+              </RowGlyph>
+            </RowActions>
+          )}
         </>
       )}
       {typist ? (

@@ -22,7 +22,8 @@ import { DeleteChatModal } from "../chats/chat-groups";
 const NOTE_MS = 6000;
 const REFUSAL_MS = 5000;
 
-export function MatterMoreMenu({ chatId }: { chatId: ChatId }) {
+/** `isFixed` for those who may add to the matter, but not change what the firm asks. */
+export function MatterMoreMenu({ chatId, isFixed }: { chatId: ChatId; isFixed: boolean }) {
   const platform = usePlatform();
   const isAdmin = useUser().user?.role === "admin";
   const saveTranscript = useAction(backend.chatExport.saveTranscript);
@@ -81,14 +82,18 @@ export function MatterMoreMenu({ chatId }: { chatId: ChatId }) {
               onClick={choose(save)}
             />
           </span>
-          <MenuSeparator />
+          {!isFixed && <MenuSeparator />}
           {isAdmin && (
             <span data-tip="Admin: clear this chat and its context (testing)">
               <RowMenuItem label="Clear chat (admin)" onClick={choose(() => setAsking("clear"))} />
             </span>
           )}
-          <RowMenuItem label="Archive chat" onClick={choose(putAway)} />
-          <RowMenuItem label="Delete chat" tone="danger" onClick={choose(() => setAsking("delete"))} />
+          {!isFixed && (
+            <>
+              <RowMenuItem label="Archive chat" onClick={choose(putAway)} />
+              <RowMenuItem label="Delete chat" tone="danger" onClick={choose(() => setAsking("delete"))} />
+            </>
+          )}
         </MenuSurface>
       )}
       {note && (

@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { ChatTitle } from "../../chat/thread/chat-center";
 import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
-import { isGuest } from "../../platform/matter-rights";
+import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import { usePlatform } from "../../platform/platform";
 import { MatterMoreMenu } from "./chat-menu";
 
@@ -63,7 +63,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
     </Crumb>,
     chatId && (
       <Crumb kind="Chat" tip="All chats on this matter" onKind={() => navigate(`/matters/${matterId}?section=chats`)}>
-        <ChatTitle key={chatId} chatId={chatId} />
+        <ChatTitle key={chatId} chatId={chatId} isFixed={!mayAsk(access)} />
       </Crumb>
     ),
   ].filter(Boolean);
@@ -91,7 +91,9 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       <QuietBoundary section="presence">
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         <PresenceStack matterId={matterId} />
-        {chatId && <MatterMoreMenu key={chatId} chatId={chatId} />}
+        {chatId && (mayAsk(access) || mayWork(access)) && (
+          <MatterMoreMenu key={chatId} chatId={chatId} isFixed={!mayAsk(access)} />
+        )}
       </QuietBoundary>
       <AskButton />
       <TalkToTolvo />
