@@ -77,7 +77,8 @@ export const proposeFromAgent = mutation({
       if (!title.trim() || title.length > MAX_TITLE_LENGTH)
         return { error: "Each event needs a title of 1 to 200 characters." };
       const wrong = [date, endDate].find((day) => day !== undefined && !isDay(day));
-      if (wrong !== undefined) return { error: `"${wrong}" is not a date of the form YYYY-MM-DD.` };
+      if (wrong !== undefined)
+        return { error: `There is no day "${wrong}". Nothing was added: give days that exist, as YYYY-MM-DD.` };
       if (endDate && endDate < date) return { error: `"${title}" ends before it begins.` };
     }
     for (const { date, endDate, title, ...event } of events) {
