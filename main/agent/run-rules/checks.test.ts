@@ -56,6 +56,13 @@ test.each([
   ["Draft a motion review", undefined],
   ["Write to opposing counsel", undefined],
   ["Draft for me a letter", undefined],
+  ["Draft a reply to Tom's e-mail.", undefined],
+  ["Write a brief overview of the lease.", undefined],
+  ["Write a brief in opposition.", "Write a brief in opposition"],
+  ["Prepare the appellate brief", "Prepare the appellate brief"],
+  ["Write what you think the court will do.", undefined],
+  ["Draft a simple will for Ann.", "Draft a simple will for Ann"],
+  ["Draft a reply to their opposition", "Draft a reply to their opposition"],
   ["What is a motion?", undefined],
 ])("%j asks for a document: %j", (message, ask) => expect(extractDeliverableAsk(message)).toBe(ask));
 

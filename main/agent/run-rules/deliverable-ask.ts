@@ -6,10 +6,14 @@ const MAX_ASK_CHARS = 200;
 const ASK_PREFIX = `please|pls|kindly|ok|okay|now|next|also|then|and|so|go ahead and|can you|could you|would you|will you|
   i need you to|i'd like you to|i would like you to|i want you to|let's|lets`;
 const ASK_VERB = "prepare|draft|write|compose|put together|generate|create";
-const DELIVERABLE_NOUN = `jury instructions?|instructions|motions?|responses?|memos?|memorandum|letters?|briefs?|complaints?|
+/** "A brief in opposition", but not "a brief overview". */
+const BRIEF = "briefs|brief(?=\\W*$|[,;:]|\\s+(?:in|on|to|for|of|about|regarding|and|that|with|by|[a-z]+ing)\\b)";
+/** "A simple will", but not "what the court will do". */
+const WILL = "wills|(?<=\\b(?:a|the|his|her|their|new|last|living|simple|mutual|pour-over)\\s|'s\\s)will";
+const DELIVERABLE_NOUN = `jury instructions?|instructions|motions?|responses?|memos?|memorandum|letters?|${BRIEF}|complaints?|
   petitions?|agreements?|contracts?|notices?|declarations?|affidavits?|oppositions?|reply|replies|pleadings?|subpoenas?|
   interrogatories|requests? for production|requests? for admissions?|stipulations?|proposed orders?|engagement letters?|
-  demand letters?|demands?|settlement offers?|settlement proposals?|releases?|wills?|trusts?|leases?|deeds?`;
+  demand letters?|demands?|settlement offers?|settlement proposals?|releases?|${WILL}|trusts?|leases?|deeds?`;
 /** After one of these the document is only what the real object is about: "a summary of the motion". */
 const GAP_STOP = "of|about|regarding|on|for|from|with|in|re|into|over|under";
 /** The noun only describes one of these: "a motion checklist". */
@@ -23,17 +27,22 @@ const DELIVERABLE_ASK_RE = new RegExp(
     `${words(ASK_VERB)}\\s+`,
     "(?!(?:to|for)\\b)(?!(?:me|us|him|her|them)\\s+for\\b)",
     `(?:(?!${words(GAP_STOP)})\\S+\\s+){0,8}?`,
-    `${words(DELIVERABLE_NOUN)}(?!\\s+${words(NOT_THE_HEAD)})`,
+    `(?<noun>${words(DELIVERABLE_NOUN)})(?!\\s+${words(NOT_THE_HEAD)})`,
   ].join(""),
   "i",
 );
+
+/** "Draft a reply to Tom's e-mail": its text belongs into the answer, to be copied from there. */
+const isForMail = (sentence: string, noun = "") =>
+  /^(?:repl|response)/i.test(noun) && /\b(?:e-?mails?|messages?)\b/i.test(sentence);
 
 /** The sentence that asks for a document, or nothing. */
 export function extractDeliverableAsk(message: string): string | undefined {
   const text = message.trim();
   if (text === "" || text.length > MAX_ASK_MESSAGE_CHARS) return undefined;
   const sentence = (text.split(/(?<=[.!?])\s|\n/, 1)[0] ?? "").trim();
-  if (!DELIVERABLE_ASK_RE.test(sentence)) return undefined;
+  const ask = DELIVERABLE_ASK_RE.exec(sentence);
+  if (!ask || isForMail(sentence, ask.groups?.noun)) return undefined;
   return sentence.replace(/[.!?]+$/, "").slice(0, MAX_ASK_CHARS);
 }
 
