@@ -2,6 +2,7 @@ import { cutToPages, tidy } from "./cut-to-pages";
 import type { Page } from "./pictures";
 import { outputOf, refuse } from "./problems";
 import { runProgram, runScript } from "./programs";
+import { withTableRows } from "./table-rows";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
 const MIN_CHARACTERS = 80;
@@ -18,7 +19,7 @@ export async function readPdf(path: string): Promise<Page[]> {
   const found = outputOf(outcome).split("\f").slice(0, -1);
   if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
   const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
-  const texts = found.map(tidy);
+  const texts = await withTableRows(path, found.map(tidy));
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
   const scans = isBare ? new Set(sparse) : await findScans(path, sparse);

@@ -110,6 +110,13 @@ book.save(target)`,
   expect(await read(dated, "xlsx")).toEqual(["Sheet\n,2027-03-01,2027-03-01 09:30"]);
 });
 
+test("keeps the rows of a PDF's table together, and adds none to a page of prose", async () => {
+  const [bills] = await read(seeded("reyes/Treatment summary.pdf"), "pdf");
+  expect(bills).toMatch(/^March 7, 2026 +Howard Street +Open reduction and +\$61,875\.00\n +Medical Center +internal/m);
+  const pages = await read(seeded("hartwell/Retail Lease Agreement.pdf"), "pdf");
+  expect(pages.join("\n")).not.toContain("The rows of");
+});
+
 test.each([
   ["utf-8", "Müller — 5 €"],
   ["utf-16", "Müller — 5 €"],
