@@ -1,12 +1,17 @@
 /** Checks the citations of a text that somebody pastes into the Cite-Check screen. */
 import { channels } from "../../../bridge/channels";
 import type { CitecheckResult } from "../../../bridge/records";
-import type { SourceHealthTally } from "../../../shared/legal/verifier/verdict";
-import { verifyCitationsInText } from "../../../shared/legal/verifier/verify";
+import { capitalized } from "../../../shared/capitalized";
+import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
+import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/unrecognized-rules";
+import type { CitationVerdict, SourceHealthTally } from "../../../shared/legal/verifier/verdict";
+import { verifyDraft } from "../../../shared/legal/verifier/verify";
 import { handle } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { reportSourceHealth } from "../paper-checks/source-alerts";
 import { citationTransport } from "../sources";
+import { readDraftAside } from "./read-aside";
+import { UNRECOGNIZED_RULE_NOTE } from "./unrecognized-court-rules";
 import { openCitationCache } from "./verdict-files";
 
 const MAX_TEXT_CHARS = 60_000;
@@ -20,8 +25,20 @@ export function registerCiteCheckHandlers(): void {
       return { error: `Over the ${MAX_TEXT_CHARS / 1000}k-character limit — check a section at a time.` };
     }
     const onSourceHealth = (tally: SourceHealthTally) => reportSourceHealth(tally, "citecheck-screen");
-    return {
-      results: await verifyCitationsInText(text, { transport: citationTransport, cache, onSourceHealth, reportCaught }),
-    };
+    await ensureLiveRuleForms(citationTransport, reportCaught);
+    const reading = await readDraftAside(text, {});
+    const verdicts = await verifyDraft(reading, {
+      transport: citationTransport,
+      cache,
+      onSourceHealth,
+      reportCaught,
+    });
+    return { results: [...verdicts, ...reading.unrecognizedRules.map(unreadRule)] };
   });
+}
+
+/** Left out of the list it would pass for checked. */
+function unreadRule({ raw, start, end }: UnrecognizedRuleCite): CitationVerdict {
+  const detail = `${capitalized(UNRECOGNIZED_RULE_NOTE)}.`;
+  return { kind: "court_rule", raw, verdict: "unverifiable", source: "none", detail, occurrences: [{ start, end }] };
 }
