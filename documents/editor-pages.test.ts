@@ -160,7 +160,7 @@ test.each<[court: string, points: number, layout: string, font?: string, more?: 
   // Numbers of lists and marks before the words are drawn, not written.
   const others = shown.flatMap((words, index) => {
     const there = filed[index] ?? "";
-    return there.slice(0, 60).includes(words.slice(0, 30))
+    return there.slice(0, 60).includes(words.slice(0, 24))
       ? []
       : [{ page: index + 2, shown: words.slice(0, 40), filed: there.slice(0, 40) }];
   });

@@ -136,6 +136,31 @@ test("the number of words that a paper states takes in its footnotes, as its che
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
 });
 
+test("in broad type a table keeps its words and dates whole, and two marks lead to one footnote", async () => {
+  const record = courtRecord({ id: "xx-broad", typeface: { allowed: ["Arial"] }, minSizePt: 14 });
+  writeFileSync(join(root, ".tolvo/court-formats/xx-broad.json"), JSON.stringify(toBuilderRecord(record)));
+  const spec = {
+    court_format: "xx-broad",
+    footnotes: { 1: "By courier." },
+    blocks: [
+      { type: "paragraph", text: "Notice was given.[^1] Nobody answered it.[^1]" },
+      {
+        type: "table",
+        headers: ["Date", "What happened", "Source"],
+        rows: [["May 18, 2026", "The landlord signed for a letter that had been sent to him by courier.", "Letter"]],
+      },
+    ],
+  };
+  await buildExample("docx", () => JSON.stringify(spec));
+  const xml = readZipEntry(readFileSync(join(root, "Generated Documents/docx.docx")), "word/document.xml")?.toString();
+  const widths = Array.from(xml?.matchAll(/<w:gridCol w:w="(\d+)"/g) ?? [], ([, width]) => Number(width));
+  // As wide as "May 18, 2026" and a bold "Source" are in 14-point Arial, with the padding of their cells.
+  expect(widths[0]).toBeGreaterThan(1913);
+  expect(widths[2]).toBeGreaterThan(1166);
+  expect(xml?.match(/<w:footnoteReference /g)).toHaveLength(1);
+  expect(xml).toContain("NOTEREF _Note1");
+});
+
 test("a paper that people have changed is not built again from an older build file", async () => {
   const paragraphs = (...texts: string[]) => ({ blocks: texts.map((text) => ({ type: "paragraph", text })) });
   const [first, second, third] = [

@@ -9,22 +9,37 @@ const TWIPS_PER_IN = 1440;
 const LETTER_TEXT_TWIPS = 6.5 * TWIPS_PER_IN;
 /** Room for a wide letter of the table's type, and for the padding of a cell. */
 const LETTER_TWIPS = 125;
+const BROAD_FACES: ReadonlySet<string> = new Set(["Arial", "Verdana", "Bookman Old Style", "Century Schoolbook"]);
 const PADDING_TWIPS = 240;
 const MAX_WANTED_CHARS = 45;
 const DATE = /^\w+\.? \d{1,2}, \d{4}$/;
 
 /** A date is written in narrow letters. */
 const longestPiece = (text: string): number =>
-  DATE.test(text) ? text.length * 0.8 : Math.max(1, ...(text.match(/\S+/g) ?? []).map((word) => word.length));
+  DATE.test(text) ? text.length * 0.9 : Math.max(1, ...(text.match(/\S+/g) ?? []).map((word) => word.length));
+
+/** In twips: a table's width, and that of a wide letter in it. */
+type TableRoom = { total: number; letter: number };
+
+function roomOn({ paper, margins, font, sizePt }: CourtPageStyle): TableRoom {
+  return {
+    total: (PAPER_IN[paper][0] - margins.left - margins.right) * TWIPS_PER_IN,
+    letter: ((LETTER_TWIPS * sizePt) / 12) * (BROAD_FACES.has(font) ? 1.12 : 1),
+  };
+}
 
 /** By the given shares or by how much a column says, but never narrower than its longest word or a date. */
-export function columnWidths(rows: readonly (readonly string[])[], total: number, given?: readonly number[]): number[] {
+export function columnWidths(
+  rows: readonly (readonly string[])[],
+  { total, letter }: TableRoom,
+  given?: readonly number[],
+): number[] {
   const columns = (rows[0] ?? []).map((_, column) => rows.map((row) => row[column] ?? ""));
   const words = columns.map((texts) => Math.max(...texts.map(longestPiece)));
   const longest = columns.map(([, ...texts]) => Math.max(0, ...texts.map((text) => text.length)));
   const shares =
     given ?? words.map((word, column) => Math.max(Math.min(longest[column] ?? 0, MAX_WANTED_CHARS), word + 2));
-  const least = words.map((word) => Math.min(word * LETTER_TWIPS + PADDING_TWIPS, total / columns.length));
+  const least = words.map((word) => Math.min(word * letter + PADDING_TWIPS, total / columns.length));
   const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
   const spare = total - sum(least);
   const wanted = shares.map((share, column) => Math.max(0, (total * share) / sum(shares) - (least[column] ?? 0)));
@@ -44,9 +59,10 @@ const textsOf = (table: Node): string[][] =>
   table.children.map((row) => row.children.map((cell) => cell.textBetween(0, cell.content.size, "\n", "\n")));
 
 /** Whether it may stand on several pages: by a rough count of its lines, as the builder of the Word file makes it. */
-export function isLongTable(table: Node, { paper, margins, sizePt, lineSpacing }: CourtPageStyle): boolean {
-  const [width, height] = PAPER_IN[paper].map((inches) => inches * TWIPS_PER_IN) as [number, number];
-  const widths = widthsOf(table, width - (margins.left + margins.right) * TWIPS_PER_IN);
+export function isLongTable(table: Node, page: CourtPageStyle): boolean {
+  const { paper, margins, sizePt, lineSpacing } = page;
+  const height = PAPER_IN[paper][1] * TWIPS_PER_IN;
+  const widths = widthsOf(table, roomOn(page));
   const linesOf = (text: string, column: number) => {
     const room = Math.max(1, Math.floor(((widths[column] ?? 0) - PADDING_TWIPS) / (sizePt * 10)));
     return text.split("\n").reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / room)), 0);
@@ -56,23 +72,27 @@ export function isLongTable(table: Node, { paper, margins, sizePt, lineSpacing }
   return total > 0.8 * (height - (margins.top + margins.bottom) * TWIPS_PER_IN);
 }
 
-const known = new WeakMap<Node, number[]>();
+const isSameRoom = (one: TableRoom, other: TableRoom) => one.total === other.total && one.letter === other.letter;
 
-function widthsOf(table: Node, total: number): number[] {
-  const widths = known.get(table) ?? columnWidths(textsOf(table), total, table.attrs.docxWidths ?? undefined);
-  known.set(table, widths);
+const known = new WeakMap<Node, { room: TableRoom; widths: number[] }>();
+
+function widthsOf(table: Node, room: TableRoom): number[] {
+  const last = known.get(table);
+  if (last && isSameRoom(last.room, room)) return last.widths;
+  const widths = columnWidths(textsOf(table), room, table.attrs.docxWidths ?? undefined);
+  known.set(table, { room, widths });
   return widths;
 }
 
-function decorate(doc: Node, total: number): DecorationSet {
+function decorate(doc: Node, room: TableRoom): DecorationSet {
   const found: Decoration[] = [];
   doc.forEach((table, position) => {
     if (table.type.name !== "table") return;
-    const widths = widthsOf(table, total);
+    const widths = widthsOf(table, room);
     // A fixed table takes its columns from the first row.
     table.firstChild?.forEach((cell, offset, column) => {
       const start = position + 2 + offset;
-      const style = `width: ${((100 * (widths[column] ?? 0)) / total).toFixed(3)}%`;
+      const style = `width: ${((100 * (widths[column] ?? 0)) / room.total).toFixed(3)}%`;
       found.push(Decoration.node(start, start + cell.nodeSize, { style }));
     });
     const isFigure = figureColumns(textsOf(table));
@@ -86,21 +106,18 @@ function decorate(doc: Node, total: number): DecorationSet {
   return found.length > 0 ? DecorationSet.create(doc, found) : DecorationSet.empty;
 }
 
-export const TableColumns = Extension.create({
+export const TableColumns = Extension.create<{ page: CourtPageStyle | null }>({
   name: "tableColumns",
+  addOptions: () => ({ page: null }),
   addProseMirrorPlugins() {
-    const { editor } = this;
-    const total = () => {
-      const page = editor.storage.courtPage?.page;
-      if (!page) return LETTER_TEXT_TWIPS;
-      return (PAPER_IN[page.paper][0] - page.margins.left - page.margins.right) * TWIPS_PER_IN;
-    };
+    const { page } = this.options;
+    const room = page ? roomOn(page) : { total: LETTER_TEXT_TWIPS, letter: LETTER_TWIPS };
     return [
       new Plugin<DecorationSet>({
         key: new PluginKey("tableColumns"),
         state: {
-          init: (_config, { doc }) => decorate(doc, total()),
-          apply: (transaction, before) => (transaction.docChanged ? decorate(transaction.doc, total()) : before),
+          init: (_config, { doc }) => decorate(doc, room),
+          apply: (transaction, before) => (transaction.docChanged ? decorate(transaction.doc, room) : before),
         },
         props: {
           decorations(state) {

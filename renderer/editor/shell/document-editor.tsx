@@ -86,7 +86,11 @@ export function DocumentEditor(props: DocumentEditorProps) {
       }),
       CourtLineBreaks,
     ];
-    return [...buildClientExtensions(extensionOptions), ...(page ? court : []), ...(extension ? [extension] : [])];
+    return [
+      ...buildClientExtensions(extensionOptions, page),
+      ...(page ? court : []),
+      ...(extension ? [extension] : []),
+    ];
   }, [extension, isLoading, page, extensionOptions, onPages]);
 
   if (!extensions || isLoading) return <Message>{labels.loading ?? "Opening the document…"}</Message>;

@@ -3,6 +3,7 @@ import { Extension, type Extensions } from "@tiptap/core";
 import { CellSelection } from "@tiptap/pm/tables";
 import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
 import type { ComponentType } from "react";
+import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { CourtCaptionView } from "../blocks/caption";
 import { CourtCertificateView } from "../blocks/certificate";
@@ -33,7 +34,7 @@ const UPDATED_IN_PLACE = ["courtSignature", "courtWherefore"];
 
 export type ExtensionOptions = Parameters<typeof documentExtensions>[0];
 
-export function buildClientExtensions(options?: ExtensionOptions): Extensions {
+export function buildClientExtensions(options?: ExtensionOptions, page: CourtPageStyle | null = null): Extensions {
   const withViews = documentExtensions(options).map((extension) => {
     const view = VIEWS[extension.name];
     if (!view || extension.type !== "node") return extension;
@@ -51,7 +52,7 @@ export function buildClientExtensions(options?: ExtensionOptions): Extensions {
     SuggestionControls,
     OwnWords,
     TableRemoval,
-    TableColumns,
+    TableColumns.configure({ page }),
     PastedTables,
     PastedLists,
     BlockEntry,

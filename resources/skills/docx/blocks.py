@@ -12,10 +12,12 @@ RECORDS = ("caption", "authorities", "wherefore", "fields", "checkboxes", "signa
 FIRST_BOOKMARK = 5000  # behind those of the headings
 RULE = "A6A6A6"
 HEAD_FILL = "F2F2F2"
-WORD_TWIPS = 125  # a wide letter of the table's type
+WORD_TWIPS = 125  # a wide letter of a table's type; a court's is as large as its text
+BROAD_FACES = ("Arial", "Verdana", "Bookman Old Style", "Century Schoolbook")
 CELL_PADDING = 240
 # Without a paragraph behind it, a table would touch the next one.
 TABLE_GAP = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
+NOTE_MARKS = 100_000  # above the ids of all other bookmarks
 # In points, as the editor shows forms.
 FORM_ABOVE, FORM_BELOW, FORM_GAP = 6, 10, 4
 DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
@@ -62,10 +64,17 @@ class Body:
     def footnote(self, name):
         if name not in self.notes:
             raise SpecError(f'footnotes: the text refers to [^{name}], which "footnotes" does not hold.')
-        if name not in self.used_notes:
+        is_new = name not in self.used_notes
+        if is_new:
             self.used_notes.append(name)
         number = self.used_notes.index(name) + 1
-        return f'<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr><w:footnoteReference w:id="{number}"/></w:r>'
+        begin = '<w:r><w:rPr><w:rStyle w:val="FootnoteReference"/></w:rPr>'
+        if not is_new:
+            # Word prints a note once, and an empty one for every further mark of the same kind.
+            return f'<w:fldSimple w:instr=" NOTEREF _Note{number} \\f \\h ">{begin}<w:t>{number}</w:t></w:r></w:fldSimple>'
+        place = f'w:id="{NOTE_MARKS + number}"'
+        mark = f'{begin}<w:footnoteReference w:id="{number}"/></w:r>'
+        return f'<w:bookmarkStart {place} w:name="_Note{number}"/>{mark}<w:bookmarkEnd {place}/>'
 
     def citations_in(self, text):
         """Where authorities are cited, in order, each with the hidden field that Word counts."""
@@ -312,7 +321,7 @@ def data_table(body, block):
     uneven = next((number for number, cells in enumerate(rows, 1) if len(cells) != len(headers)), None)
     if uneven:
         raise ValueError(f"row {uneven} has {len(rows[uneven - 1])} cells, the header has {len(headers)}")
-    widths = column_widths(block.get("widths"), [headers, *rows], body.page.text_width)
+    widths = column_widths(block.get("widths"), [headers, *rows], body.page)
 
     def is_figures(column):
         """A column that is to be filled in by hand has none."""
@@ -343,13 +352,20 @@ def data_table(body, block):
     body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=TABLE_GAP))
 
 
-def column_widths(shares, rows, total):
+def letter_width(page):
+    if not page.court:
+        return WORD_TWIPS
+    return WORD_TWIPS * page.size / 12 * (1.12 if page.font in BROAD_FACES else 1)
+
+
+def column_widths(shares, rows, page):
     """By the given shares or by how much a column says, but never narrower than its longest word or a date."""
+    total, letter = page.text_width, letter_width(page)
     columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
     words = [max(map(longest_piece, column)) for column in columns]
     longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
     shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
-    least = [min(word * WORD_TWIPS + CELL_PADDING, total / len(columns)) for word in words]
+    least = [min(word * letter + CELL_PADDING, total / len(columns)) for word in words]
     spare = total - sum(least)
     wanted = [max(0, total * share / sum(shares) - floor) for share, floor in zip(shares, least)]
     return [round(floor + spare * want / (sum(wanted) or 1)) for floor, want in zip(least, wanted)]
@@ -370,7 +386,7 @@ def is_long(rows, widths, page):
 
 def longest_piece(text):
     """In wide letters, of which a date has few."""
-    return len(text) * 0.8 if DATE.fullmatch(text) else max(map(len, text.split()), default=1)
+    return len(text) * 0.9 if DATE.fullmatch(text) else max(map(len, text.split()), default=1)
 
 
 def contents(body, block):
