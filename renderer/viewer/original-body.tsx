@@ -9,7 +9,8 @@ import { FallbackRender } from "./other/fallback-render";
 import { ImageRender } from "./other/image-render";
 import type { QuoteCheck, QuoteOutcome } from "./text/check-quote";
 import { outcomeOnCopy, quoteNotice } from "./text/check-quote";
-import { EmlRender, ExtractedTextRender, MarkdownRender, PlainTextRender } from "./text/text-renders";
+import { EmlRender } from "./text/email-render";
+import { ExtractedTextRender, MarkdownRender, PlainTextRender } from "./text/text-renders";
 import { useQuoteCheck } from "./text/use-document-text";
 import type { Quoted } from "./text/use-marked-quote";
 

@@ -1,6 +1,6 @@
 import { Bones, EmptyState, ListRow, LongList, Paper, RowName, SecondaryButton } from "../../kit";
 import { shelfFacts } from "./days-left";
-import type { ShelfView, useMatterShelf } from "./use-matter-book";
+import type { ShelfView, useMatterShelf } from "./use-closed-and-deleted-matters";
 
 type MatterShelfProps = ReturnType<typeof useMatterShelf> & { view: ShelfView; onOpen: (matterId: string) => void };
 

@@ -1,6 +1,6 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import { relativeTime } from "../../kit";
-import type { ShelfView } from "./use-matter-book";
+import type { ShelfView } from "./use-closed-and-deleted-matters";
 
 type ShelfMatter = { updatedAt: number; archivedAt?: number; deletedAt?: number; recoverableUntil?: number };
 

@@ -18,7 +18,8 @@ import {
   MATTER_SORT_FIRST_DIR,
   shownMatters,
 } from "./matter-rows";
-import { type ShelfView, useMatterBook, useMatterShelf } from "./use-matter-book";
+import { type ShelfView, useMatterShelf } from "./use-closed-and-deleted-matters";
+import { useMatterBook } from "./use-matter-book";
 
 type View = "active" | ShelfView;
 

@@ -7,8 +7,6 @@ import { useEdition } from "../../platform/firm";
 import { noteMatterNames } from "../../platform/matter-names";
 import { toRow } from "./matter-rows";
 
-export type ShelfView = "archived" | "deleted";
-
 /** The firm's active matters as they are now, as the directory shows them. */
 export function useMatterBook(organizationId: Id<"organizations">) {
   const { edition } = useEdition(organizationId);
@@ -33,19 +31,4 @@ export function useMatterBook(organizationId: Id<"organizations">) {
     });
   };
   return { edition, rows: marked, canRestore: role === "owner" || role === "admin", toggleFavorite };
-}
-
-/** Matters that were closed or deleted, and the way back for them. */
-export function useMatterShelf(organizationId: Id<"organizations">, view: ShelfView | undefined) {
-  const archived = useQuery(backend.projects.listArchived, view === "archived" ? { organizationId } : "skip");
-  const deleted = useQuery(backend.projects.listDeleted, view === "deleted" ? { organizationId } : "skip");
-  const reopen = useMutation(backend.projects.unarchive);
-  const restore = useMutation(backend.projects.restore);
-  const [isBusy, setIsBusy] = useState(false);
-  const bringBack = async (matterId: Id<"projects">) => {
-    setIsBusy(true);
-    await (view === "archived" ? reopen : restore)({ matterId }).catch(tellFailure("matter-shelf", { matterId }));
-    setIsBusy(false);
-  };
-  return { matters: view === "archived" ? archived : deleted, isBusy, bringBack };
 }

@@ -1,12 +1,9 @@
-import { useMutation } from "convex/react";
-import { type FormEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
+import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   BaseModal,
   ModalCancelButton,
   ModalSubmitButton,
-  reportOnly,
   SectionErrorBoundary,
   Stamp,
   SteadyLabel,
@@ -17,7 +14,7 @@ import type { IntakeStart } from "../papers/drop-start";
 import { useClientIntakeFlow } from "../papers/step-titles";
 import { ClientConflicts } from "./client-conflicts";
 import { type FirmMember, isBegun } from "./client-form";
-import { NEW_CLIENT_NOTICE, NewClientFromFilesNotice } from "./files-notice";
+import { NewClientFromFilesNotice, useSeenNotice } from "./files-notice";
 import { TypedClient } from "./typed-client";
 import { useNewClient } from "./use-new-client";
 
@@ -146,14 +143,3 @@ const CreateButton = ({ flow, label }: { flow: ReturnType<typeof useNewClient>; 
     <SteadyLabel show={flow.isBusy ? "Creating…" : label} labels={[label, "Creating…"]} />
   </ModalSubmitButton>
 );
-
-/** Seen once it is shown, also when it is closed at once. */
-function useSeenNotice(isShown: boolean): void {
-  const markSeen = useMutation(backend.users.markFeatureNoticeSeen);
-  const isMarked = useRef(false);
-  useEffect(() => {
-    if (!isShown || isMarked.current) return;
-    isMarked.current = true;
-    markSeen({ id: NEW_CLIENT_NOTICE }).catch(reportOnly("feature-notice-seen"));
-  }, [isShown, markSeen]);
-}

@@ -1,4 +1,8 @@
+import { useMutation } from "convex/react";
 import { Check, Files, Search } from "lucide-react";
+import { useEffect, useRef } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import { reportOnly } from "../../kit";
 
 export const NEW_CLIENT_NOTICE = "new-client-from-files";
 
@@ -33,3 +37,14 @@ export const NewClientFromFilesNotice = () => (
     ))}
   </ol>
 );
+
+/** Seen once it is shown, also when it is closed at once. */
+export function useSeenNotice(isShown: boolean): void {
+  const markSeen = useMutation(backend.users.markFeatureNoticeSeen);
+  const isMarked = useRef(false);
+  useEffect(() => {
+    if (!isShown || isMarked.current) return;
+    isMarked.current = true;
+    markSeen({ id: NEW_CLIENT_NOTICE }).catch(reportOnly("feature-notice-seen"));
+  }, [isShown, markSeen]);
+}
