@@ -1,5 +1,4 @@
 /** The message box under a matter's chat. */
-import { useMutation } from "convex/react";
 import {
   type KeyboardEvent,
   type ReactNode,
@@ -9,7 +8,6 @@ import {
   useLayoutEffect,
   useRef,
 } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import { focusAtEnd, ModalError, PrimaryButton, SendGlyph, useLatest } from "../../kit";
 import { consumePendingAsk, PENDING_ASK_EVENT } from "../../platform/pending-ask";
 import type { ChatId } from "../turn/turn-writers";
@@ -27,8 +25,7 @@ import { useSendJob } from "./use-send-message";
 import { useArrivedQuestion } from "./use-sent-draft";
 import { useSpeechDraft } from "./use-speech-draft";
 import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
-
-const TYPING_BEAT_MS = 2000;
+import { useTypingBeat } from "./who-is-typing";
 
 export type ComposeHandle = {
   /** Sends a text as if the user had written it, without touching the draft; false when it is empty. */
@@ -196,16 +193,6 @@ export function MatterCompose(props: MatterComposeProps) {
 function sendTip({ heldBy, streaming }: ReturnType<typeof useLiveChat>): string {
   if (heldBy) return "Queued — sends when the current answer lands";
   return streaming ? "Interrupt and send" : "Send";
-}
-
-function useTypingBeat(matterId: MatterId, chatId: ChatId | undefined): () => void {
-  const beat = useMutation(backend.matterPresence.heartbeat);
-  const lastAt = useRef(0);
-  return () => {
-    if (!chatId || Date.now() - lastAt.current < TYPING_BEAT_MS) return;
-    lastAt.current = Date.now();
-    beat({ matterId, chatId, typingInChatId: chatId }).catch(() => {}); // Others just don't see the typing.
-  };
 }
 
 /** Takes up a question that another screen has left for this matter, without touching what is being written here. */

@@ -1,6 +1,5 @@
 /** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
-import { useMutation, useQuery } from "convex/react";
-import { Pencil } from "lucide-react";
+import { useQuery } from "convex/react";
 import { type ComponentType, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Stamp, tellFailure, useLatest } from "../../kit";
@@ -8,15 +7,18 @@ import { mayAsk } from "../../platform/matter-rights";
 import type { OpenDocument } from "../../platform/open-document";
 import { ComposerDock } from "../compose/dock";
 import { type ComposeHandle, focusComposer, MatterCompose } from "../compose/matter-compose";
+import { TypingLine } from "../compose/who-is-typing";
 import { useDocumentMap } from "../files/document-map";
 import type { DocumentMap } from "../reply/citations";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
 import { EFFORT_PICKER_ENABLED, readEffortPref } from "../turn/effort";
 import type { ChatId } from "../turn/turn-writers";
 import { type MatterId, useMatterSend } from "../turn/use-matter-send";
-import { ChatBody, ChatBodySkeleton, ChatIntro } from "./chat-body";
+import { ChatBody, ChatBodySkeleton } from "./chat-body";
+import { DeletedChat, useDeletedHere } from "./deleted-chat";
 import { ChatEmptyState } from "./empty-state";
 import { InThisChatStrip } from "./in-this-chat-strip";
+import { ChatTitle } from "./rename-chat";
 import { usePendingQuestion } from "./use-pending-question";
 
 type ChatCenterProps = {
@@ -120,20 +122,6 @@ export function ChatCenter(props: ChatCenterProps) {
   );
 }
 
-/** True when the chat has gone while it was open. One that was left blank goes by itself, and nobody misses it. */
-function useDeletedHere(chatId: ChatId | undefined): boolean {
-  const chat = useQuery(backend.chats.getChat, chatId ? { chatId } : "skip");
-  const seen = useRef<ChatId>(undefined);
-  if (chat) seen.current = chat._id;
-  return chat === null && seen.current === chatId;
-}
-
-const DeletedChat = ({ mayAsk }: { mayAsk: boolean }) => (
-  <ChatIntro lead="This chat was deleted.">
-    {mayAsk && "What you ask now begins a new one. "}Saved drafts stay in the matter.
-  </ChatIntro>
-);
-
 /** Sends a text on the user's behalf: through the composer, which knows what runs, or straight where there is none. */
 function useSendPrompt(
   { matterId, activeChatId, onActiveChat }: ChatCenterProps,
@@ -152,19 +140,6 @@ function useSendPrompt(
       send({ content: text, effort, ...latest.current }).catch(tellFailure("chat-send", { matterId }));
     },
     [matterId, send, composer, latest],
-  );
-}
-
-function TypingLine({ matterId, chatId }: { matterId: MatterId; chatId?: ChatId }) {
-  const present = useQuery(backend.matterPresence.list, { matterId });
-  const names = (present ?? [])
-    .filter((person) => !person.isSelf && chatId && person.typingInChatId === chatId)
-    .map((person) => person.displayName);
-  if (names.length === 0) return null;
-  return (
-    <p className="animate-wait pb-1.5 text-small text-muted">
-      {names.join(", ")} {names.length === 1 ? "is" : "are"} typing…
-    </p>
   );
 }
 
@@ -194,69 +169,5 @@ function ChatHeader(props: ChatCenterProps & { chatId?: ChatId; filenameToDocId:
       {mark}
       {title}
     </div>
-  );
-}
-
-/** The chat's name, which becomes a field when pressed. */
-export function ChatTitle({ chatId, isFixed = false }: { chatId: ChatId; isFixed?: boolean }) {
-  const chat = useQuery(backend.chats.getChat, { chatId });
-  const rename = useMutation(backend.chats.renameChat);
-  const [typed, setTyped] = useState<string>();
-  const button = useRef<HTMLButtonElement>(null);
-  const isTyping = typed !== undefined;
-  useEffect(() => {
-    if (!isTyping) return;
-    return () => {
-      if (document.activeElement === document.body) button.current?.focus(); // The field took it along.
-    };
-  }, [isTyping]);
-  if (!chat) return null;
-  const shown = chat.title || "Untitled chat";
-  if (isFixed) {
-    return (
-      <span dir="auto" className="truncate" title={shown}>
-        {shown}
-      </span>
-    );
-  }
-  const commit = () => {
-    const title = typed?.trim();
-    setTyped(undefined);
-    if (title && title !== (chat.title ?? "")) rename({ chatId, title }).catch(tellFailure("chat-rename", { chatId }));
-  };
-  if (!isTyping) {
-    return (
-      <button
-        ref={button}
-        type="button"
-        data-tip="Rename chat"
-        onClick={() => setTyped(chat.title ?? "")}
-        className="flex min-w-0 items-center gap-1.5 font-semibold"
-      >
-        <span dir="auto" className="truncate">
-          {shown}
-        </span>
-        <Pencil aria-hidden="true" size={12} className="flex-none" />
-      </button>
-    );
-  }
-  return (
-    <input
-      // biome-ignore lint/a11y/noAutofocus: the user has just pressed the name to change it
-      autoFocus
-      aria-label="Name of the chat"
-      placeholder="Ask name…"
-      value={typed}
-      onChange={(event) => setTyped(event.target.value)}
-      onBlur={commit}
-      onKeyDown={(press) => {
-        if (press.key !== "Enter" && press.key !== "Escape") return;
-        // Else Return would press the button that takes the field's place, and open it again.
-        press.preventDefault();
-        if (press.key === "Enter") commit();
-        else setTyped(undefined);
-      }}
-      className="-my-0.5 -ml-[9px] h-6 w-80 max-w-full min-w-0 rounded-control border border-line-field bg-surface px-2 font-semibold outline-none focus:border-focus"
-    />
   );
 }

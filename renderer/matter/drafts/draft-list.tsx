@@ -6,7 +6,8 @@ import { COLUMNS, FIGURE } from "./draft-columns";
 import { DraftRow } from "./draft-row";
 import { type DraftColumn, sortDrafts, type WorkProductItem } from "./draft-rules";
 import { PaperRow } from "./paper-row";
-import type { DraftLists, SendTarget } from "./use-drafts";
+import type { DraftLists } from "./use-drafts";
+import type { SendTarget } from "./use-send-target";
 
 type Row = { draft: WorkProductItem } | { paper: DocumentRecord; isOwn: boolean } | "own";
 

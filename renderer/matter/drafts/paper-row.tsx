@@ -7,8 +7,8 @@ import type { DocumentRecord } from "../../viewer/document-record";
 import { DeleteDocModal } from "./delete-doc-modal";
 import { COLUMNS, CREATED, FIGURE } from "./draft-columns";
 import { lastChanged } from "./draft-rules";
-import type { SendTarget } from "./use-drafts";
 import { type PaperActions, usePaperActions } from "./use-paper-actions";
+import type { SendTarget } from "./use-send-target";
 
 const ITEMS_IN_TIP = 8;
 

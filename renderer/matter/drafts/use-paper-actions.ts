@@ -6,7 +6,7 @@ import { describeMutationError, errKind, notify, reportCaught, reportOnly, useSh
 import { usePlatform } from "../../platform/platform";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { useDocumentDownload } from "../../viewer/use-document-download";
-import type { SendTarget } from "./use-drafts";
+import type { SendTarget } from "./use-send-target";
 import { useWorkProductReturn } from "./use-work-product-return";
 
 export type Sending = "idle" | "busy" | "sent" | "error";

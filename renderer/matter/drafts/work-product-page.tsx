@@ -20,8 +20,9 @@ import { SyncFailureStrip } from "../sync/papers-not-sent";
 import { useMayWrite } from "../use-may-write";
 import { DraftList } from "./draft-list";
 import { type DraftColumn, FIRST_DIR, filterLists, groupsIn, TYPE_LABEL, type TypeFilter } from "./draft-rules";
-import { type DraftLists, useDraftLists, useSendTarget } from "./use-drafts";
+import { type DraftLists, useDraftLists } from "./use-drafts";
 import { useDroppedCopies } from "./use-dropped-copies";
+import { useSendTarget } from "./use-send-target";
 
 const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 

@@ -3,14 +3,13 @@ import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { ChatTitle } from "../../chat/thread/chat-center";
-import { CrumbChevron, initials, QuietBoundary, Stamp } from "../../kit";
+import { ChatTitle } from "../../chat/thread/rename-chat";
+import { CrumbChevron, QuietBoundary, Stamp } from "../../kit";
 import { notedMatterName } from "../../platform/matter-names";
 import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import { usePlatform } from "../../platform/platform";
 import { MatterMoreMenu } from "./chat-menu";
-
-const MAX_FACES = 4;
+import { PresenceStack } from "./viewing-now";
 
 export function MatterHeader({ matterId }: { matterId: string }) {
   const { navigate, searchParams, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
@@ -114,21 +113,3 @@ const Crumb = (props: { kind: string; tip: string; onKind: () => void; children:
     <div className="flex w-full min-w-0">{props.children}</div>
   </div>
 );
-
-export function PresenceStack({ matterId }: { matterId: string }) {
-  const others = (useQuery(backend.matterPresence.list, { matterId }) ?? []).filter((person) => !person.isSelf);
-  if (others.length === 0) return null;
-  const names = others.map((person) => person.displayName);
-  const face =
-    "grid size-6 place-items-center rounded-control bg-action-line text-[0.6875rem] font-semibold text-action";
-  return (
-    <div className="flex flex-none gap-1" title={`Viewing now: ${names.join(", ")}`}>
-      {others.slice(0, MAX_FACES).map(({ userId, displayName }) => (
-        <span key={userId} data-tip={displayName} className={face}>
-          {initials(displayName)}
-        </span>
-      ))}
-      {others.length > MAX_FACES && <span className={face}>+{others.length - MAX_FACES}</span>}
-    </div>
-  );
-}

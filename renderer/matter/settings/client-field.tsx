@@ -1,12 +1,9 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import type { Id } from "../../../backend/_generated/dataModel";
-import { describeMutationError, Field, PlainButton, SecondaryButton } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
-import { NameConflicts } from "../../people/conflicts/name-conflicts";
-import { PartyPicker } from "../../people/party-picker";
+import { Field, PlainButton } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
+import { ClientMove } from "./move-to-client";
 
 /** Whom the matter belongs to, and its move to another client. */
 export function ClientField({ matter }: { matter: MatterRecord }) {
@@ -24,71 +21,6 @@ export function ClientField({ matter }: { matter: MatterRecord }) {
           <PlainButton size="sm" look="soft" onClick={() => setIsMoving(true)}>
             Move →
           </PlainButton>
-        </div>
-      )}
-    </Field>
-  );
-}
-
-function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => void }) {
-  const reassign = useMutation(backend.projects.reassignClient);
-  const [picked, setPicked] = useState<{ id: Id<"parties">; name: string }>();
-  const [hits, setHits] = useState<readonly ConflictHit[]>();
-  const [resolution, setResolution] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
-  const [error, setError] = useState<string>();
-  const move = async () => {
-    if (!picked) return;
-    setIsBusy(true);
-    setError(undefined);
-    try {
-      const conflictResolution = hits && resolution.trim();
-      await reassign({ matterId: matter._id, clientPartyId: picked.id, conflictResolution });
-      onDone();
-    } catch (failure) {
-      const ids = { matterId: matter._id };
-      const found = nameConflictsFromError(failure);
-      const fallback = "Couldn't move the matter — try again.";
-      if (found) setHits(found);
-      else setError(describeMutationError("matter-client-reassign", failure, ids, fallback));
-      setIsBusy(false);
-    }
-  };
-  return (
-    <Field
-      label="Client"
-      error={error}
-      hint="Documents, chat, and work product all stay with the matter — only the client it belongs to changes."
-    >
-      {(aria) => (
-        <div className="grid gap-2">
-          <PartyPicker
-            {...aria}
-            organizationId={matter.organizationId}
-            roleFilter="client"
-            autoFocus
-            value={picked?.id}
-            onChange={(id, name) => {
-              setPicked({ id, name });
-              // What was found about one client says nothing about the next.
-              setHits(undefined);
-              setResolution("");
-            }}
-          />
-          {hits && <NameConflicts hits={hits} resolution={resolution} onResolution={setResolution} />}
-          <div className="flex flex-wrap justify-end gap-2">
-            <PlainButton onClick={onDone} disabled={isBusy}>
-              Cancel
-            </PlainButton>
-            <SecondaryButton
-              size="sm"
-              className="max-w-full truncate"
-              onClick={move}
-              disabled={isBusy || !picked || picked.id === matter.clientPartyId || (hits && !resolution.trim())}
-            >
-              {isBusy ? "Moving…" : picked ? `Move matter to ${picked.name}` : "Move matter"}
-            </SecondaryButton>
-          </div>
         </div>
       )}
     </Field>

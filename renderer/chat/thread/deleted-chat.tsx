@@ -1,0 +1,19 @@
+import { useQuery } from "convex/react";
+import { useRef } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { ChatId } from "../turn/turn-writers";
+import { ChatIntro } from "./chat-body";
+
+/** True when the chat has gone while it was open. One that was left blank goes by itself, and nobody misses it. */
+export function useDeletedHere(chatId: ChatId | undefined): boolean {
+  const chat = useQuery(backend.chats.getChat, chatId ? { chatId } : "skip");
+  const seen = useRef<ChatId>(undefined);
+  if (chat) seen.current = chat._id;
+  return chat === null && seen.current === chatId;
+}
+
+export const DeletedChat = ({ mayAsk }: { mayAsk: boolean }) => (
+  <ChatIntro lead="This chat was deleted.">
+    {mayAsk && "What you ask now begins a new one. "}Saved drafts stay in the matter.
+  </ChatIntro>
+);

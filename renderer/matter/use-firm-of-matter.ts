@@ -1,0 +1,21 @@
+import { useMutation, useQuery } from "convex/react";
+import { useEffect } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import type { Id } from "../../backend/_generated/dataModel";
+import { reportError } from "../kit/report";
+import { useUser } from "../platform/session/user";
+
+/** After a change of firm, Back leads to matters of the one before: whoever opens them works in that firm again. */
+export function useFirmOfMatter(matterId: Id<"projects"> | undefined): void {
+  const firmId = useQuery(backend.projects.get, matterId ? { matterId } : "skip")?.organizationId;
+  const { orgs, activeOrg } = useUser();
+  const enterFirm = useMutation(backend.users.setActiveOrganization);
+  const isOutside = firmId !== activeOrg?._id && orgs?.some(({ _id }) => _id === firmId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: on arrival only, since a change of firm begins on the old one's matter
+  useEffect(() => {
+    if (!firmId || !isOutside) return;
+    enterFirm({ organizationId: firmId }).catch((error) =>
+      reportError("firm-switcher", error, { organizationId: firmId }),
+    );
+  }, [firmId]);
+}
