@@ -39,7 +39,7 @@ export type Connection = {
  */
 const REST = { share: 2, charactersPerMs: 1000, savedMs: 50, maxMs: 150 };
 /** While windows' calls pour in, each of them changes the same lists: these are answered only now and then. */
-const RUSH_REST = { share: 12, maxMs: 300, stepMs: 20 };
+const RUSH_REST = { share: 12, maxMs: 300, stepMs: 10 };
 
 const LONGEST_FAREWELL_MS = 10_000;
 
@@ -111,15 +111,19 @@ export function createSyncSession(runner: Runner, verifyToken: VerifyToken, conn
         restUntil = Math.min(Math.max(restUntil, start - REST.savedMs) + cost, end + REST.maxMs);
         await outgoing;
         const rest = restUntil - performance.now();
-        if (rest > 0) await pause(rest);
-        const rushUntil = end + Math.min(RUSH_REST.share * (end - start), RUSH_REST.maxMs);
-        while (runner.isRushed() && performance.now() < rushUntil) await pause(RUSH_REST.stepMs);
+        if (runner.isRushed()) await restInRush(end + Math.min(RUSH_REST.share * (end - start), RUSH_REST.maxMs));
+        else if (rest > 0) await pause(rest);
       }
     } catch (error) {
       connection.fail(error);
     } finally {
       isKeepingUp = false;
     }
+  }
+
+  /** What the last calls have done is told as soon as they are over. */
+  async function restInRush(until: number): Promise<void> {
+    while (runner.isRushed() && performance.now() < until) await pause(RUSH_REST.stepMs);
   }
 
   /** One moment of the records for all queries; `change` becomes part of it. */
