@@ -1,13 +1,8 @@
 import { watchHistory } from "../platform/leave-guard";
 import { keepDraftsForNextStart } from "../platform/stored-drafts";
 import { connectCrashReports } from "./crash-reports";
-import {
-  applyResumeRoute,
-  restartBusyReasons,
-  saveResumeRoute,
-  touchedSinceLaunch,
-  watchForTouch,
-} from "./updates/when-to-restart";
+import { applyResumeRoute, saveResumeRoute } from "./updates/return-after-restart";
+import { restartBusyReasons, touchedSinceLaunch, watchForTouch } from "./updates/when-to-restart";
 
 /** What the window has to do once, before anything is drawn. */
 export function startWindow(): void {

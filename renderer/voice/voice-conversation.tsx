@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
 import { overlayStack, PlainButton } from "../kit";
+import { squelched } from "./audio/when-silenced";
 import { useVoiceConfirmOpen } from "./confirmation/pending";
 import { useVoiceControl } from "./control/use-voice-control";
 import { useEditingField } from "./dictation/target";
@@ -11,7 +12,6 @@ import { publishVoiceBar, useBarHosted, type VoiceBarView } from "./panel/voice-
 import { chatSpeaker } from "./reading/read-aloud";
 import { useVoiceShortcut } from "./talk-shortcut";
 import { vlog } from "./voice-log";
-import { squelched } from "./voice-switches";
 
 /** For whoever may talk with Tolvo: `VoiceHost` sees to that. */
 export function VoiceConversation() {

@@ -1,7 +1,6 @@
-/** The switches of the voice on this computer, and the flags that its parts steer each other with. */
+/** The switches of the voice on this computer. */
 import { readStored, reportError, writeStored } from "../kit";
 import { createValueStore } from "./value-store";
-import { vlog } from "./voice-log";
 
 const ENABLED = "tolvo.voice.enabled";
 const MUTED = "tolvo.voice.muted";
@@ -58,26 +57,3 @@ export function setVoiceLive(isLive: boolean): void {
   else delete document.documentElement.dataset.voice;
 }
 export const useVoiceLive = live.use;
-
-let holdsWithoutCut = false;
-let squelch = { on: false, keepsHoldLine: false };
-let isOnHoldLine = false;
-
-export const setHoldWithoutCut = (on: boolean): void => {
-  holdsWithoutCut = on;
-};
-export const holdingWithoutCut = (): boolean => holdsWithoutCut;
-
-export const setSquelch = (on: boolean, keepsHoldLine = false): void => {
-  squelch = { on, keepsHoldLine: on && keepsHoldLine };
-};
-export const squelched = (): boolean => squelch.on;
-
-export function setHoldLineAudio(on: boolean): void {
-  if (on && !isOnHoldLine) vlog("hold-line", { squelched: squelch.on });
-  isOnHoldLine = on;
-}
-export const isHoldLineAudio = (): boolean => isOnHoldLine;
-
-/** Whether the next piece of sound plays as silence of the same length. */
-export const silenceChunk = (): boolean => muted.get() || (squelch.on && !(squelch.keepsHoldLine && isOnHoldLine));

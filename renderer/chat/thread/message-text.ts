@@ -6,19 +6,6 @@ import type { ContentBlock } from "../../../shared/chat";
 export type ChatMessage = FunctionReturnType<typeof backend.chats.listMessagesPage>["page"][number];
 type Content = ChatMessage["content"];
 
-/** The reply that is being written. Notes into it and questions that wait may stand below. */
-export function runningReply(messages: readonly ChatMessage[] | undefined): ChatMessage | undefined {
-  const reply = messages?.findLast((message) => message.role === "assistant");
-  return reply?.status === "streaming" ? reply : undefined;
-}
-
-/** The reply whose end is awaited: when it comes, notes of checks or a waiting question may stand below it already. */
-export const watchedReply = (
-  messages: readonly ChatMessage[] | undefined,
-  before: Pick<ChatMessage, "_id"> | undefined,
-): ChatMessage | undefined =>
-  runningReply(messages) ?? messages?.find((message) => message._id === before?._id) ?? messages?.at(-1);
-
 export function normalizeBlocks(content: Content | undefined): ContentBlock[] {
   if (Array.isArray(content)) return content;
   return content ? [{ type: "text", text: content }] : [];
@@ -56,25 +43,6 @@ export function progressLines(content: Content): string[] {
     }
   }
   return lines.filter(Boolean);
-}
-
-const ATTACHED_TAIL_RE = /\s*\[Attached files? for this question — read with your document tools: ([^\]]+)\]\s*$/;
-
-/** Parts a question from the note about its attached files. */
-export function splitAttachedTail(text: string): { body: string; files: string[] } {
-  const note = ATTACHED_TAIL_RE.exec(text);
-  // A comma may belong to a file's name; the next file always starts with its folder.
-  const files = (note?.[1] ?? "")
-    .split(/,\s+(?=sources\/)/)
-    .map((file) => file.trim().replace(/^sources\//, ""))
-    .filter(Boolean);
-  return note && files.length > 0 ? { body: text.slice(0, note.index).trimEnd(), files } : { body: text, files: [] };
-}
-
-/** What was attached to the questions of a research chat, each file once. */
-export function attachedFiles(messages: readonly Pick<ChatMessage, "role" | "content">[]): string[] {
-  const questions = messages.filter(({ role }) => role === "user");
-  return [...new Set(questions.flatMap(({ content }) => splitAttachedTail(plainText(content)).files))];
 }
 
 const textsOf = (blocks: ContentBlock[]): string[] =>

@@ -1,8 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { ContentBlock } from "../../../shared/chat";
 import type { StepBlock } from "../turn/turn-state";
+import { splitAttachedTail } from "./attached-files";
 import { groupBlocks } from "./message-groups";
-import { answerText, progressLines, splitAttachedTail } from "./message-text";
+import { answerText, progressLines } from "./message-text";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
 import { summarizeSteps } from "./step-summary";
 import { friendlyError, stopNote } from "./stop-reasons";

@@ -1,7 +1,8 @@
 /** Hands the words of a reply to whoever reads them aloud: its progress while it streams, then what is left. */
 import { useEffect, useRef } from "react";
 import { useLatest } from "../../kit";
-import { answerText, type ChatMessage, progressLines, trailingText, watchedReply } from "./message-text";
+import { answerText, type ChatMessage, progressLines, trailingText } from "./message-text";
+import { watchedReply } from "./running-reply";
 import { unsaidClosing } from "./spoken-text";
 import { CARET_IDLE_MS } from "./turn-progress";
 

@@ -3,7 +3,8 @@ import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { reportOnly } from "../../kit";
 import type { ChatId } from "../turn/turn-writers";
-import { type ChatMessage, watchedReply } from "./message-text";
+import type { ChatMessage } from "./message-text";
+import { watchedReply } from "./running-reply";
 
 /** Once a window, whatever the backend would say. */
 let pulseAskedThisSession = false;

@@ -4,8 +4,8 @@ import { shownFilename } from "../../../shared/file-names";
 import { ConfirmModal, PlainButton, PrimaryButton, relativeTime, useCopied } from "../../kit";
 import { editDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
 import { focusComposer } from "../compose/matter-compose";
+import { splitAttachedTail } from "./attached-files";
 import { MessageHeading } from "./message-heading";
-import { splitAttachedTail } from "./message-text";
 
 type UserBubbleProps = {
   messageId: string;

@@ -15,7 +15,7 @@ import {
   Select,
   useModalExit,
 } from "../../kit";
-import { type FolderAction, type FolderSummary, prefill, type SetKind } from "./folder-tree";
+import { type FolderAction, type FolderSummary, prefill, type SetKind } from "./folder-mapping-rules";
 
 type SetId = Id<"documentSets">;
 type MappingRow = FolderSummary & {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { allFolderPaths, buildFolderTree, prefill, summarizeFolders } from "./folder-tree";
+import { prefill, summarizeFolders } from "./folder-mapping-rules";
+import { allFolderPaths, buildFolderTree } from "./folder-tree";
 
 const at = (...paths: string[]) => paths.map((relativePath) => ({ relativePath, status: "ready" as const }));
 

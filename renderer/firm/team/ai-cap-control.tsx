@@ -3,7 +3,8 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, INPUT, LINK, PrimaryButton, SteadyLabel } from "../../kit";
-import { type FirmMember, limitLabel, parseLimit } from "./role-rules";
+import { limitLabel, parseLimit } from "./ai-cap-rules";
+import type { FirmMember } from "./role-rules";
 
 const inDollars = (cents: number | null | undefined) =>
   cents === null || cents === undefined ? "" : String(cents / 100);

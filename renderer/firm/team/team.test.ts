@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { canSuspend, type FirmRole, limitLabel, parseLimit, roleChoices } from "./role-rules";
+import { limitLabel, parseLimit } from "./ai-cap-rules";
+import { canSuspend, type FirmRole, roleChoices } from "./role-rules";
 
 const viewers = {
   member: { userId: "viewer", canManage: false, isOwner: false },

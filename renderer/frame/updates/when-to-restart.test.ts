@@ -2,7 +2,8 @@
 import { renderHook } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import { useUnsaved } from "../../kit";
-import { applyResumeRoute, restartBusyReasons, saveResumeRoute } from "./when-to-restart";
+import { applyResumeRoute, saveResumeRoute } from "./return-after-restart";
+import { restartBusyReasons } from "./when-to-restart";
 
 beforeEach(() => {
   localStorage.clear();

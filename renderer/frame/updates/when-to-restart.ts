@@ -1,8 +1,5 @@
-/** What a restart for an update would lose, and the screen that the window comes back to after one. */
-import { hasUnsaved, readStoredJson, writeStored, writeStoredJson } from "../../kit";
-
-const RESUME_KEY = "tolvo.resumeRoute";
-const RESUME_MAX_AGE_MS = 15 * 60_000;
+/** What a restart for an update would lose. */
+import { hasUnsaved } from "../../kit";
 
 let isTouched = false;
 
@@ -33,16 +30,3 @@ export function restartBusyReasons(page: Document = document): string[] {
 
 const draftIn = (field: HTMLElement): string =>
   "value" in field && typeof field.value === "string" ? field.value : (field.textContent ?? "");
-
-export function saveResumeRoute(now = Date.now()): void {
-  writeStoredJson(RESUME_KEY, { hash: window.location.hash, at: now });
-}
-
-/** Returns once to the saved screen, unless the window was opened for another one. */
-export function applyResumeRoute(now = Date.now()): void {
-  const { hash, at } = (readStoredJson(RESUME_KEY) ?? {}) as { hash?: unknown; at?: unknown };
-  writeStored(RESUME_KEY, null);
-  const isFresh = typeof at === "number" && now - at <= RESUME_MAX_AGE_MS;
-  const hasOwnRoute = !["", "#", "#/"].includes(window.location.hash);
-  if (typeof hash === "string" && hash.startsWith("#/") && isFresh && !hasOwnRoute) window.location.hash = hash;
-}

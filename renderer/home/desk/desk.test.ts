@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
-import { splitAttachedTail } from "../../chat/thread/message-text";
+import { splitAttachedTail } from "../../chat/thread/attached-files";
 import { researchGroupOf } from "./chat-groups";
 import { titleFromMessage } from "./chat-title";
 import { questionWithFiles } from "./question-with-files";

@@ -11,7 +11,7 @@ import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/doors";
-import { feeOption } from "../setup/setup-rules";
+import { feeOption } from "../setup/fee-rules";
 import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 
 const SHOWN_EVENTS = 4;

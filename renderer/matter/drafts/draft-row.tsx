@@ -6,7 +6,8 @@ import { FileTypeIcon, formatDate, ListRow, PlainButton, RowActions, Stamp, tell
 import type { OpenDocument } from "../../platform/open-document";
 import { DeleteDocModal } from "./delete-doc-modal";
 import { COLUMNS, CREATED, FIGURE } from "./draft-columns";
-import { lastChanged, type WorkProductItem } from "./draft-rules";
+import type { WorkProductItem } from "./draft-rules";
+import { lastChanged } from "./sort-drafts";
 
 const STATUS = {
   draft: { label: "Draft", tone: "slate", toggle: { label: "Mark done", to: "final" } },

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { dropNote, isSameKind, matchDropped, sortDrafts, typeOfDoc } from "./draft-rules";
+import { typeOfDoc } from "./draft-rules";
+import { dropNote, isSameKind, matchDropped } from "./match-dropped-copy";
+import { sortDrafts } from "./sort-drafts";
 
 test.each([
   ["Memo (2).docx", ["Memo.docx"], "Memo.docx"],

@@ -6,7 +6,7 @@ import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { DeleteDocModal } from "./delete-doc-modal";
 import { COLUMNS, CREATED, FIGURE } from "./draft-columns";
-import { lastChanged } from "./draft-rules";
+import { lastChanged } from "./sort-drafts";
 import { type PaperActions, usePaperActions } from "./use-paper-actions";
 import type { SendTarget } from "./use-send-target";
 

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { notify, useShown } from "../../kit";
 import type { DocumentRecord } from "../../viewer/document-record";
-import { dropNote, matchDropped } from "./draft-rules";
+import { dropNote, matchDropped } from "./match-dropped-copy";
 import { useWorkProductReturn } from "./use-work-product-return";
 
 const NOTHING_HANDED_OVER =

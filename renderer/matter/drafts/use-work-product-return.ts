@@ -6,7 +6,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { describeMutationError, errKind, reportCaught, unsavedDuring } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentId, DocumentRecord } from "../../viewer/document-record";
-import { isSameKind } from "./draft-rules";
+import { isSameKind } from "./match-dropped-copy";
 
 const OLD_TEXT_CAP = 30_000;
 const PAGES_A_CALL = 40;

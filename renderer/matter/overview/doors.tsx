@@ -8,7 +8,8 @@ import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, St
 import { useCorpusLite } from "../../platform/lite-docs";
 import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
-import { isBuildFile, lastChanged } from "../drafts/draft-rules";
+import { isBuildFile } from "../drafts/draft-rules";
+import { lastChanged } from "../drafts/sort-drafts";
 import { useMayWrite } from "../use-may-write";
 
 type DoorProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;

@@ -14,7 +14,7 @@ import {
   useModalExit,
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
-import { FEE_OPTIONS, type FeeType, feeOption, hundredths } from "./setup-rules";
+import { FEE_OPTIONS, type FeeType, feeOption, hundredths } from "./fee-rules";
 
 type FeeModalProps = Pick<SectionPageProps, "matterId"> & { onClose: () => void };
 

@@ -7,8 +7,8 @@ import type { SectionPageProps } from "../../platform/matter-view";
 import type { OpenDocument } from "../../platform/open-document";
 import { EngagementPill } from "./engagement-pill";
 import { SetFeeArrangementModal } from "./fee-modal";
+import { type FeeArrangement, feeText } from "./fee-rules";
 import { SeedSolModal } from "./seed-sol-modal";
-import { type FeeArrangement, feeText } from "./setup-rules";
 import { SolPill } from "./sol-pill";
 import { useSetup } from "./use-setup";
 

@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
 import type { CalendarEvent } from "../../platform/calendar-events";
 import type { MatterRecord } from "../../platform/matter-record";
-import { type FeeArrangement, feeText, hundredths, setupProgress } from "./setup-rules";
+import { type FeeArrangement, feeText, hundredths } from "./fee-rules";
+import { setupProgress } from "./setup-rules";
 
 test.each([
   [{ arrangementType: "contingency", contingencyBps: 3300 }, "Contingency · 33%"],

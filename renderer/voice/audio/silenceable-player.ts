@@ -1,5 +1,5 @@
-import { holdingWithoutCut, silenceChunk } from "../voice-switches";
 import { createPcmPlayer, type PcmPlayer, type PlayerOptions } from "./player";
+import { holdingWithoutCut, silenceChunk } from "./when-silenced";
 
 /** Muted it plays silence of the same length: whoever waits for the end of an answer waits as long as ever. */
 export function silenceablePlayer(

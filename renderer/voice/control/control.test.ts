@@ -2,6 +2,7 @@
 /** Keys, wake phrase and words of one window, with a chat on screen or without, against a played conversation. */
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
+import { squelched } from "../audio/when-silenced";
 import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
 import { chatSpeaker } from "../reading/read-aloud";
@@ -9,7 +10,7 @@ import type { VoiceTool } from "../session/tools";
 import { SPEECH } from "../testing";
 import { createConfirmTool } from "../tools/confirm";
 import type { SaidWords, VoiceWorld } from "../tools/world";
-import { setVoiceMuted, squelched } from "../voice-switches";
+import { setVoiceMuted } from "../voice-switches";
 import { setWakeListening, tapMic } from "../wake/microphone-tap";
 import { createFieldDictation } from "./field-dictation";
 import { routeTools } from "./routed-tools";

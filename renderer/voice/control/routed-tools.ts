@@ -1,8 +1,8 @@
 /** Lets the assistant's tools act only on words that are meant for the application, not for the chat on screen. */
+import { setSquelch } from "../audio/when-silenced";
 import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { vlog } from "../voice-log";
-import { setSquelch } from "../voice-switches";
 import { removesAPart, removesLastExchange } from "../words/requests";
 import { voiceTakesWords, type WordRouting } from "./word-routing";
 

@@ -4,6 +4,7 @@
  */
 import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
 import { errKind, reportCaught } from "../../kit";
+import { setHoldWithoutCut, setSquelch, squelched } from "../audio/when-silenced";
 import { answerVoiceConfirm, pendingConfirm, questionOf, voiceConfirmOpen } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
@@ -12,7 +13,7 @@ import { type ChatInbox, chatSpeaker } from "../reading/read-aloud";
 import type { SaidWords } from "../tools/world";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
-import { setHoldWithoutCut, setSquelch, squelched, voiceMuted } from "../voice-switches";
+import { voiceMuted } from "../voice-switches";
 import type { WakePhase } from "../wake/wake-conversation";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
 import { correctNames } from "../words/names";

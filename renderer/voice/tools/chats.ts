@@ -1,7 +1,8 @@
 /** Opens, names and deletes the chats of a matter. */
 import { api as backend } from "../../../backend/_generated/api";
 import { cutText } from "../../../shared/cut-text";
-import { plainText, splitAttachedTail } from "../../chat/thread/message-text";
+import { splitAttachedTail } from "../../chat/thread/attached-files";
+import { plainText } from "../../chat/thread/message-text";
 import { chatTitle } from "../../chat/turn/chat-title";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";

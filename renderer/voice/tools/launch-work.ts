@@ -1,7 +1,8 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { cutText } from "../../../shared/cut-text";
-import { answerText, type ChatMessage, plainText, splitAttachedTail } from "../../chat/thread/message-text";
+import { splitAttachedTail } from "../../chat/thread/attached-files";
+import { answerText, type ChatMessage, plainText } from "../../chat/thread/message-text";
 import { chatTitle } from "../../chat/turn/chat-title";
 import { errKind, reportCaught } from "../../kit";
 import { vlog } from "../voice-log";
