@@ -57,7 +57,8 @@ export function ChatCenter(props: ChatCenterProps) {
     if (!activeChatId && chatId) openChat.current(chatId);
   }, [activeChatId, chatId, openChat]);
 
-  const isDeleted = useDeletedHere(chatId);
+  const chat = useQuery(backend.chats.getChat, chatId ? { chatId } : "skip");
+  const isDeleted = useDeletedHere(chatId, chat);
   const filenameToDocId = useDocumentMap(matterId);
   const { question, respond } = usePendingQuestion(matterId, chatId);
   const composer = useRef<ComposeHandle>(null);
@@ -80,7 +81,7 @@ export function ChatCenter(props: ChatCenterProps) {
               pendingQuestion={question}
               onRespondQuestion={respond}
               onResend={mayAsk(access) ? sendPrompt : undefined}
-              showAuthors={chats?.[0]?.sharedMatter === true}
+              showAuthors={(chat ?? chats?.[0])?.sharedMatter === true}
               latestReplyRef={latestReply}
               onAssistantSettled={(id, text) => setSettled({ id, text })}
               onAssistantProgress={(id, text) => setProgress({ id, text })}

@@ -1,12 +1,9 @@
-import { useQuery } from "convex/react";
 import { useRef } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../turn/turn-writers";
 import { ChatIntro } from "./chat-body";
 
 /** True when the chat has gone while it was open. One that was left blank goes by itself, and nobody misses it. */
-export function useDeletedHere(chatId: ChatId | undefined): boolean {
-  const chat = useQuery(backend.chats.getChat, chatId ? { chatId } : "skip");
+export function useDeletedHere(chatId: ChatId | undefined, chat: { _id: ChatId } | null | undefined): boolean {
   const seen = useRef<ChatId>(undefined);
   if (chat) seen.current = chat._id;
   return chat === null && seen.current === chatId;
