@@ -20,7 +20,7 @@ export const sendingDraftKey = (chatId: string): string => `${PREFIX}sending.${c
 /** A sent question while it is being changed. */
 export const editDraftKey = (messageId: string): string => `${PREFIX}edit.${messageId}`;
 /** Answers that were filled in and not yet given. */
-export const questionDraftKey = (requestId: string): string => `${PREFIX}question.${requestId}`;
+export const questionDraftKey = (stepId: string): string => `${PREFIX}question.${stepId}`;
 /** A note that is being written for a matter, or one that is being changed. */
 export const noteDraftKey = (ownerId: string): string => `${PREFIX}note.${ownerId}`;
 /** A text of a matter's record that was changed and not saved. */

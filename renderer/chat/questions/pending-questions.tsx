@@ -19,15 +19,15 @@ import { readSpokenAnswer, useVoiceAnswers } from "./question-voice";
 import { useKeptAnswers } from "./use-kept-answers";
 
 type PendingQuestionsProps = {
-  /** Names the request, so that what was filled in is still there when the card is drawn anew. */
-  requestId?: string;
+  /** The step that asks, so that what was filled in is still there when the card is drawn anew. */
+  stepId: string;
   questions: AskUserQuestion[];
   onSubmit: (answers: Record<string, string>) => void;
   onDismiss: () => void;
 };
 
-export function PendingQuestions({ requestId, questions, onSubmit, onDismiss }: PendingQuestionsProps) {
-  const [{ page: openPage, drafts }, setAnswers] = useKeptAnswers(requestId, () => ({
+export function PendingQuestions({ stepId, questions, onSubmit, onDismiss }: PendingQuestionsProps) {
+  const [{ page: openPage, drafts }, setAnswers] = useKeptAnswers(stepId, () => ({
     page: 0,
     drafts: Object.fromEntries(questions.map((question) => [question.question, draftFrom(question)])),
   }));

@@ -1,6 +1,6 @@
 /** A question of the assistant: a form while it waits, a line for each answer afterwards. */
 import { Check } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect } from "react";
 import { focusComposer } from "../compose/matter-compose";
 import type { StepBlock } from "../turn/turn-state";
 import { PendingQuestions } from "./pending-questions";
@@ -15,6 +15,10 @@ export function GuidedQuestionCard(props: {
   onRespond: (requestId: string, answers: QuestionAnswers) => void;
 }) {
   const { block, pending, followedBy } = props;
+  const isOver = block.status !== "running";
+  useEffect(() => {
+    if (isOver) forgetKeptAnswers(block.id); // However it ended: by an answer given elsewhere, a stop, or the time.
+  }, [isOver, block.id]);
   if (block.status === "done" || block.answers) return <AnsweredQuestions block={block} />;
   if (block.status === "error" || block.status === "blocked") {
     const isUnanswered =
@@ -39,14 +43,14 @@ export function GuidedQuestionCard(props: {
     );
   }
   const respond = (answers: QuestionAnswers) => {
-    forgetKeptAnswers(pending.requestId);
+    forgetKeptAnswers(block.id);
     focusComposer(); // The card goes, and the focus in it.
     props.onRespond(pending.requestId, answers);
   };
   return (
     <PendingQuestions
       key={pending.requestId}
-      requestId={pending.requestId}
+      stepId={block.id}
       questions={pending.questions}
       onSubmit={respond}
       onDismiss={() => respond(null)}

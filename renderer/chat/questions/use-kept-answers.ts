@@ -5,19 +5,20 @@ import type { AnswerDraft } from "./question-rules";
 export type KeptAnswers = { page: number; drafts: Record<string, AnswerDraft> };
 
 /** Half-filled answers outlive a change of chat and a reload, for as long as the assistant waits for them. */
-export function useKeptAnswers(requestId: string | undefined, first: () => KeptAnswers) {
-  const [answers, setAnswers] = useState(() => (requestId && readKept(requestId)) || first());
+export function useKeptAnswers(stepId: string, first: () => KeptAnswers) {
+  const [start] = useState(() => readKept(stepId) ?? first());
+  const [answers, setAnswers] = useState(start);
   useEffect(() => {
-    if (requestId) storeDraft(questionDraftKey(requestId), JSON.stringify(answers));
-  }, [requestId, answers]);
+    if (answers !== start) storeDraft(questionDraftKey(stepId), JSON.stringify(answers));
+  }, [stepId, answers, start]);
   return [answers, setAnswers] as const;
 }
 
-export const forgetKeptAnswers = (requestId: string): void => storeDraft(questionDraftKey(requestId), "");
+export const forgetKeptAnswers = (stepId: string): void => storeDraft(questionDraftKey(stepId), "");
 
-function readKept(requestId: string): KeptAnswers | undefined {
+function readKept(stepId: string): KeptAnswers | undefined {
   try {
-    return JSON.parse(readDraft(questionDraftKey(requestId))) as KeptAnswers;
+    return JSON.parse(readDraft(questionDraftKey(stepId))) as KeptAnswers;
   } catch {
     return undefined; // Nothing was kept, or only a part of it fitted.
   }
