@@ -108,6 +108,9 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["S. Dakota v. Dole", "South Dakota v. Dole", true],
   ["Endrew F. ex rel. Joseph F. v. Zezi Cty.", "Endrew F. v. Zezi County", true],
   ["State ex rel. Poe v. Doe", "State ex rel. Roe v. Doe", false],
+  ["Corley v. United States", "Cole v. United States", false],
+  ["FCC v. AT&T Inc.", "FCC v. Fox Television Stations, Inc.", false],
+  ["AT&T Mobility LLC v. Concepcion", "AT & T Mobility LLC v. Concepcion", true],
   ["United States v. Dole", "South Dakota v. Dole", false],
   ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],
 ])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {

@@ -16,13 +16,17 @@ type CitedWord = { word: string; isAbbreviation: boolean };
 
 /** The words of a caption as an index writes it, in full. */
 export function captionWords(text: string): string[] {
-  return text
-    .normalize("NFD")
-    .replace(/\p{M}/gu, "")
-    .toLowerCase()
-    .replace(/[^a-z\d\s]+/g, " ")
-    .split(/\s+/)
-    .filter(isCaptionWord);
+  return (
+    text
+      .normalize("NFD")
+      .replace(/\p{M}/gu, "")
+      .toLowerCase()
+      // "AT&T"
+      .replace(/(?<=[a-z])&(?=[a-z])/g, "")
+      .replace(/[^a-z\d\s]+/g, " ")
+      .split(/\s+/)
+      .filter(isCaptionWord)
+  );
 }
 
 /** The words of a caption as a paper cites it, with its abbreviations. */
@@ -204,8 +208,11 @@ function initialsOf(party: string): string {
   return [/\b[A-Z]/g, /\b[A-Za-z]/g].map((letter) => (party.match(letter) ?? []).join("").toLowerCase()).join(" ");
 }
 
+/** "Cole" has the letters of "Corley", and is no short form of it: those are cut off, or leave out vowels. */
 function isSameOrShort(one: string, other: string): boolean {
-  return one.length <= other.length ? abbreviates(one, other) : abbreviates(other, one);
+  const [short, word] = one.length <= other.length ? [one, other] : [other, one];
+  if (!abbreviates(short, word)) return false;
+  return word.startsWith(short.replace(/s$/, "")) || !/[aeiou].*[aeiou]/.test(short.slice(1));
 }
 
 function words(list: string): ReadonlySet<string> {

@@ -1,4 +1,4 @@
-import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../citations/case-context";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap, stateOfCourt } from "../citations/case-context";
 import { servedNameConsistent } from "../citations/compare-case-names";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
 import type { CaseInDraft, NameInDraft } from "./read-draft";
@@ -136,7 +136,7 @@ export type CaseJudgement = {
 export function judgeCaseRow(
   raw: string,
   row: CaseLookupRow | undefined,
-  { names, decisionYear }: CaseInDraft,
+  { names, decisionYear, context }: CaseInDraft,
   now: number,
 ): CaseJudgement {
   const say = (verdict: CitationVerdict["verdict"], detail?: string, more: Partial<CitationVerdict> = {}) => ({
@@ -148,7 +148,7 @@ export function judgeCaseRow(
   const outcome = classifyCaseLookup(row, draftName);
   switch (outcome.verdict) {
     case "verified":
-      return { verdict: judgeFound(row, outcome, decisionYear) };
+      return { verdict: judgeFound(row, outcome, decisionYear, otherCourt(raw, context.court)) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found":
@@ -178,20 +178,32 @@ function judgeFound(
   row: CaseLookupRow,
   { caseName, clusterId, sharedBy }: Outcome,
   drafted: number | undefined,
+  court: string | undefined,
 ): CaseVerdict {
   const detail = sharedBy
     ? `${caseName || "Matched by case name"} — ${sharedBy} opinions share this citation; matched by the case name the draft gives.`
     : caseName;
   const isOtherYear = !sharedBy && drafted !== undefined && row.year !== undefined && drafted !== row.year;
   const wrongYear = `${caseName ?? "This case"} was decided in ${row.year}, not ${drafted}. Correct the year, or check which case is meant.`;
+  const wrongCourt = `${caseName ?? "This case"} was decided by the Supreme Court of the United States, not by the court that the citation names (${court}). Correct the court, or check which case is meant.`;
   return {
     source: "courtlistener",
-    verdict: isOtherYear ? "ambiguous" : "verified",
+    verdict: isOtherYear || court ? "ambiguous" : "verified",
     ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
     ...(clusterId !== undefined && { clusterId }),
     ...(caseName && { caseName }),
-    ...(isOtherYear ? { detail: wrongYear } : detail && { detail }),
+    ...(isOtherYear ? { detail: wrongYear } : court ? { detail: wrongCourt } : detail && { detail }),
   };
+}
+
+/** Only the first four volumes of its reports hold decisions of other courts. */
+const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;
+const LOWER_FEDERAL_COURT = /\bCir\.|^(?:[NSEWMC]\. ?)?D\. ?[A-Z]/;
+
+/** The court in "504 U.S. 555 (11th Cir. 1992)", which those reports can't be of. */
+function otherCourt(raw: string, court: string | undefined): string | undefined {
+  if (!court || !SUPREME_COURT_REPORTS.test(raw)) return undefined;
+  return LOWER_FEDERAL_COURT.test(court) || stateOfCourt(court) ? court : undefined;
 }
 
 /** What a draft calls a case wrongly, and at which of the citation's places (their indexes). */

@@ -226,13 +226,16 @@ test("an invented case is not confirmed by a real page, nor by the cache, and a 
   expect((await check("The Golden Fleece, 340 U.S. 349"))[0]?.[0]).toBe("ambiguous");
 });
 
-test("a wrong year is told, and so is that a case's own words were not compared", async () => {
+test("a wrong year or court is told, and so is that a case's own words were not compared", async () => {
   const detailOf = async (text: string) => {
     const [verdict] = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
     return `${verdict?.verdict}: ${verdict?.detail}`;
   };
   expect(await detailOf("Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1995)")).toMatch(
     /^ambiguous: Lujan .* was decided in 1992, not 1995/,
+  );
+  expect(await detailOf("Lujan v. Defenders of Wildlife, 504 U.S. 555 (11th Cir. 1992)")).toMatch(
+    /^ambiguous: Lujan .* by the Supreme Court .* \(11th Cir\.\)/,
   );
   expect(await detailOf("“Standing is a matter of taste.” Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992).")).toBe(
     "verified: Lujan v. Defenders of Wildlife — the words quoted from it were NOT compared with the opinion.",
