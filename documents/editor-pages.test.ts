@@ -50,7 +50,7 @@ function motion(sections: number, layout: string): PaperSpec["sections"] {
       ...(at % 3 === 1 && { headingLevel: 3 }),
       content: [text(40 + ((at * 37) % 90), at + 3), text(25 + ((at * 53) % 130), at + 11)],
       ...(at % 4 === 1 && { numbered: [text(22, at), text(35, at + 5), text(9, at + 2)] }),
-      ...(at % 4 === 2 && { quote: text(60, at + 9) }),
+      ...(at % 4 === 2 && { quote: text(at % 8 === 2 ? 60 : 25, at + 9) }),
       ...(at % 6 === 2 && {
         table: {
           headers: ["Date", "What happened", "Source"],

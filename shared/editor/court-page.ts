@@ -10,6 +10,8 @@ export type CourtPageStyle = {
   lineSpacing: number;
   /** What the court lets stand single-spaced. */
   singleSpaced?: LineKind[];
+  /** Quotations of fewer words are spaced like the text. */
+  quoteWords?: number;
   /** In inches. */
   margins: { top: number; right: number; bottom: number; left: number; firstPageTop?: number };
   firstLineIndentIn?: number;

@@ -30,6 +30,7 @@ export type PaperSpec = {
     line_spacing?: number;
     margins?: { top: number; right: number; bottom: number; left: number; firstPageTop?: number } | null;
     single_spaced?: string[];
+    quote_words?: number;
   };
   [setting: string]: unknown;
 };
@@ -123,13 +124,14 @@ type CourtStyle = { font: string; fontSizePt: number; lineSpacing: number };
 
 /** The page that a court paper is set on, by the rules that were kept with it. */
 export function courtPage(spec: PaperSpec, style: CourtStyle): CourtPageStyle {
-  const { single_spaced: singleSpaced = KINDS, margins } = spec.court_record ?? {};
+  const { single_spaced: singleSpaced = KINDS, quote_words: quoteWords, margins } = spec.court_record ?? {};
   return {
     paper: spec.paper ?? "letter",
     font: style.font,
     sizePt: style.fontSizePt,
     lineSpacing: style.lineSpacing,
     singleSpaced: KINDS.filter((kind) => singleSpaced.includes(kind)),
+    ...(quoteWords && { quoteWords }),
     margins: margins ?? { top: 1, right: 1, bottom: 1, left: 1 },
     align: "left",
     pageNumbers: "number",

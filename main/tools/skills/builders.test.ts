@@ -6,6 +6,7 @@ import { beforeAll, expect, test } from "vitest";
 import { docToPaper, paperToDoc, readPaper } from "../../../shared/editor/paper";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
+import { PRESET_COURT_IDS, presetCourtFormat } from "../../../shared/legal/court-rules/presets";
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
@@ -134,6 +135,28 @@ test("the number of words that a paper states takes in its footnotes, as its che
     preferredFaces: [],
   });
   expect(violation?.violations.filter(({ message }) => /word/i.test(message)) ?? []).toEqual([]);
+});
+
+test.each(PRESET_COURT_IDS)("a brief with tables and short quotations keeps the rules of %s", async (id) => {
+  const record = presetCourtFormat(id);
+  if (!record) throw new Error("There is no such court.");
+  writeFileSync(join(root, `.tolvo/court-formats/${id}.json`), JSON.stringify(toBuilderRecord(record)));
+  const cite = "*Lujan v. Defenders of Wildlife*, 504 U.S. 555 (1992)";
+  const spec = {
+    court_format: id,
+    blocks: [
+      { type: "heading", text: "Brief", level: 1 },
+      { type: "table_of_contents" },
+      { type: "table_of_authorities", groups: [{ heading: "Cases", items: [{ cite }] }] },
+      { type: "heading", text: "Argument" },
+      { type: "paragraph", text: `${cite}, says so:` },
+      { type: "quote", text: "A short one." },
+    ],
+  };
+  await buildExample("docx", () => JSON.stringify(spec));
+  const file = readFileSync(join(root, "Generated Documents/docx.docx"));
+  const found = courtFormatGate(file, { title: "Notice", isFiling: true, record, preferredFaces: [] });
+  expect(found.violation?.violations ?? []).toEqual([]);
 });
 
 test("in broad type a table keeps its words and dates whole, and two marks lead to one footnote", async () => {

@@ -12,6 +12,7 @@ import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
 import { PastedLists } from "../page/pasted-lists";
 import { PastedTables } from "../page/pasted-tables";
+import { ShortQuotes } from "../page/short-quotes";
 import { TableColumns } from "../page/table-columns";
 import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
 import { OwnWords } from "../suggestions/own-words";
@@ -53,6 +54,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     OwnWords,
     TableRemoval,
     TableColumns.configure({ page }),
+    ShortQuotes.configure({ quoteWords: page?.quoteWords ?? 0 }),
     PastedTables,
     PastedLists,
     BlockEntry,

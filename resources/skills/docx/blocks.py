@@ -225,7 +225,8 @@ def write_list(body, items, style, form):
 
 
 def quote(body, block):
-    body.add(paragraph(body.text(block["text"]), "Quote"))
+    is_short = len(inline.plain(block["text"]).split()) < body.page.quote_words
+    body.add(paragraph(body.text(block["text"]), "Quote", space=spacing(line=body.page.line) if is_short else ""))
 
 
 def page_break(body, block):

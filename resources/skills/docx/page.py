@@ -25,6 +25,7 @@ class Page:
     paper: str = "letter"
     landscape: bool = False
     single_spaced: tuple = SINGLE_SPACED
+    quote_words: int = 0  # shorter quotations are spaced like the text
     court: dict = None  # the court's record; None for a paper that no court sees
     width: int = None  # in twips, where a letterhead has a paper of its own
 
@@ -77,6 +78,7 @@ def read_page(spec):
         margins=margins,
         paper=paper,
         single_spaced=tuple(record.get("single_spaced", SINGLE_SPACED)),
+        quote_words=record.get("quote_words", 0),
         court=record,
     )
 

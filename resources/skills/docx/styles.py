@@ -75,8 +75,9 @@ def common_styles(page):
         return spacing(0, 0, page.spacing(kind))
 
     notes = size(page.size if page.court else 10)
+    entry = spacing(0, 6, page.spacing("heading"))
     contents = [
-        style(f"TOC{level}", f"toc {level}", "Normal", spacing(0, 6, 1) + indent(0.3 * level, -0.3, 0.5))
+        style(f"TOC{level}", f"toc {level}", "Normal", entry + indent(0.3 * level, -0.3, 0.5))
         for level in range(1, 5)
     ]
     return [
@@ -91,7 +92,7 @@ def common_styles(page):
         style(
             "FootnoteReference", "footnote reference", None, "", '<w:vertAlign w:val="superscript"/>', kind="character"
         ),
-        style("TableofAuthorities", "table of authorities", "Normal", spacing(0, 6, 1) + indent(0.3, -0.3, 0.5)),
+        style("TableofAuthorities", "table of authorities", "Normal", entry + indent(0.3, -0.3, 0.5)),
         *contents,
     ]
 

@@ -2,7 +2,7 @@
 import { checkedByHand } from "./missing-rules";
 import { pageMargins } from "./paper-and-margins";
 import { type CourtFormatRecord, ruleName, wordStatementForm } from "./record";
-import { type SpacingKind, singleSpacedKinds } from "./spacing-exemptions";
+import { type SpacingKind, singleSpacedKinds, singleSpacingExemptions } from "./spacing-exemptions";
 
 /** A file's form: the builders read these names. */
 export type BuilderCourtRecord = {
@@ -13,6 +13,8 @@ export type BuilderCourtRecord = {
   line_spacing: number;
   margins: BuilderMargins | null;
   single_spaced: SpacingKind[];
+  /** Quotations of fewer words are spaced like the text. */
+  quote_words?: number;
   word_statement: {
     form: "signature-block";
     rule: string;
@@ -37,6 +39,7 @@ export function builderRecordRelPath(courtId: string): string {
 /** Takes the record with the render chosen for this paper. */
 export function toBuilderRecord(record: CourtFormatRecord): BuilderCourtRecord {
   const { id, court, render, source, resolvedAt } = record;
+  const quoteWords = singleSpacingExemptions(record).find(({ kind }) => kind === "quote")?.minWords;
   return {
     id,
     court,
@@ -45,6 +48,7 @@ export function toBuilderRecord(record: CourtFormatRecord): BuilderCourtRecord {
     line_spacing: render.lineSpacing,
     margins: builderMargins(record),
     single_spaced: singleSpacedKinds(record),
+    ...(quoteWords && { quote_words: quoteWords }),
     word_statement: wordStatement(record),
     rule: ruleName(record, court),
     to_check: checkedByHand(record),

@@ -166,6 +166,9 @@ function textOfRun(xml: string, run: XmlElement): string {
 /** The paragraph styles that the document builders give to parts of a paper that may be single-spaced. */
 const KIND_BY_STYLE = new Map<string | undefined, SpacingKind>([
   ...[1, 2, 3, 4, 5, 6].map((level) => [`Heading${level}`, "heading"] as const),
+  // Tables repeat what stands as a heading, and are no text.
+  ...[1, 2, 3, 4, 5, 6].map((level) => [`TOC${level}`, "heading"] as const),
+  ["TableofAuthorities", "heading"],
   ["Quote", "quote"],
   ["FootnoteText", "footnote"],
   ["TolvoCaption", "caption"],
