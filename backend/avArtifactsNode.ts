@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
 import { findRecord, forbid } from "./access";
-import { contentTimeOf } from "./lib/documents";
+import { contentTimeOf } from "./lib/documentVersions";
 import { invalid, notFound } from "./lib/errors";
 import { askModel } from "./lib/gateway";
 import { withExtension } from "./lib/paths";

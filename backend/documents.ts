@@ -16,20 +16,17 @@ import {
   requireUser,
 } from "./access";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
+import { leaveTombstone, removeTombstone } from "./lib/deletedDrafts";
 import {
-  contentTimeOf,
   type DocumentRow,
   documentsBelow,
   findGenerated,
   isSitePage,
-  leaveTombstone,
   registerDocument,
-  removeDocument,
-  removeTombstone,
-  startIngest,
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documents";
+import { contentTimeOf } from "./lib/documentVersions";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
@@ -40,7 +37,9 @@ import { consumeTicket, findTicket } from "./lib/objectStorage";
 import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
+import { startIngest } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
+import { removeDocument } from "./lib/removeDocument";
 import { audit } from "./lib/writeAudit";
 import { fileType, reviewFlags } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";

@@ -6,7 +6,7 @@ import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
 import { recordWork } from "./lib/costs";
-import { latestVersion, watchWork } from "./lib/documents";
+import { latestVersion } from "./lib/documentVersions";
 import { deleteFiles } from "./lib/erase";
 import { noteSameContent, noteSameName } from "./lib/noteDuplicates";
 import { readObject } from "./lib/objectStorage";
@@ -22,6 +22,7 @@ import {
   recognisePages,
   splitPages,
 } from "./lib/reading/readingService";
+import { watchWork } from "./lib/reading/startReading";
 import { addManifest } from "./lib/reading/storeManifest";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";

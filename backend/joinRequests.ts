@@ -4,9 +4,10 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser, workingOrg } from "./access";
 import { notFound, refuse } from "./lib/errors";
-import { joinFirm, requireVerifiedEmail } from "./lib/joinFirm";
+import { joinFirm } from "./lib/joinFirm";
 import { adminsOf, isMember, personName } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
+import { requireVerifiedEmail } from "./lib/verifiedEmail";
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
 

@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
-import { latestVersion } from "./lib/documents";
+import { latestVersion } from "./lib/documentVersions";
 import { isDraft } from "./lib/drafts/draftState";
 import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from "./lib/drafts/draftSteps";
 import { saveStructure } from "./lib/drafts/editorStructures";

@@ -2,10 +2,10 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord } from "./access";
-import { startIngest } from "./lib/documents";
 import { deleteFiles } from "./lib/erase";
 import { MIB } from "./lib/objectStorage";
 import { unlockPdf } from "./lib/reading/readingService";
+import { startIngest } from "./lib/reading/startReading";
 
 const MAX_TRIES = 10;
 const PAUSE_MS = 3600_000;

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
-import { startIngest } from "./lib/documents";
+import { startIngest } from "./lib/reading/startReading";
 import { audit } from "./lib/writeAudit";
 
 const place = v.union(v.object({ matterId: v.id("projects") }), v.object({ partyId: v.id("parties") }));

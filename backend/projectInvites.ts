@@ -4,8 +4,8 @@ import { mutation, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
-import { requireVerifiedEmail } from "./lib/joinFirm";
 import { isMember, nameOfUser } from "./lib/people";
+import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { oneOf } from "./schema/fields";
 
 export const listByMatter = query({

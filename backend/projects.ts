@@ -17,6 +17,7 @@ import {
 } from "./access";
 import { changeClient } from "./lib/changeClient";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
+import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
@@ -24,14 +25,9 @@ import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findImported } from "./lib/importSources";
 import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitationOnCalendar";
-import {
-  mattersAsGuest,
-  openMatter,
-  recordConflictCheck,
-  toMatterListRow,
-  toMatterRecord,
-  toShelfRow,
-} from "./lib/matters";
+import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matters";
+import { mattersAsGuest } from "./lib/mattersAsGuest";
+import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { recordMatterState } from "./lib/today/counts";

@@ -5,8 +5,9 @@ import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
-import { joinFirm, requireVerifiedEmail } from "./lib/joinFirm";
+import { joinFirm } from "./lib/joinFirm";
 import { isMember, nameOfUser } from "./lib/people";
+import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * DAY_MS;

@@ -3,9 +3,9 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, mutation } from "../_generated/server";
 import { requireRecord } from "../access";
-import { watchWork } from "../lib/documents";
 import { deleteFiles } from "../lib/erase";
 import { convertFile, copyKey } from "../lib/reading/readingService";
+import { watchWork } from "../lib/reading/startReading";
 import { oneOf } from "../schema/fields";
 
 const CONVERTIBLE = ["docx", "doc", "xlsx", "pptx", "eml", "msg"];

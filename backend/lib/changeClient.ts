@@ -3,8 +3,8 @@ import type { MutationCtx } from "../_generated/server";
 import { requireUser } from "../access";
 import { reopenClient } from "./clientMark";
 import { clientConflicts } from "./conflicts/conflictHits";
+import { recordConflictCheck } from "./conflicts/recordCheck";
 import { refuse } from "./errors";
-import { recordConflictCheck } from "./matters";
 import { linksOfMatter } from "./partyRecords";
 import { forgetReviews } from "./relatedMatters";
 

@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess } from "../access";
-import { mattersAsGuest } from "./matters";
+import { mattersAsGuest } from "./mattersAsGuest";
 import { nameOfUser } from "./people";
 
 type Entry = Doc<"auditEntries">;

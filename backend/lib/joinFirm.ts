@@ -1,16 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { refuse } from "./errors";
 import { findMembership } from "./people";
-
-/** Invitations go by the address: whoever only claims to have it must not take up somebody else's. */
-export function requireVerifiedEmail(user: Doc<"users">): void {
-  if (user.isEmailVerified) return;
-  refuse(
-    "FORBIDDEN",
-    `Confirm first that ${user.email} is yours, by the letter from your sign-up. Then sign in again.`,
-  );
-}
 
 /** Makes the person an active member, also when they were one before. */
 export async function joinFirm(

@@ -7,7 +7,7 @@ import { paperSchema } from "../../../shared/editor/schema";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { findUser } from "../caller";
-import { latestVersion } from "../documents";
+import { latestVersion } from "../documentVersions";
 import { invalid, refuse } from "../errors";
 import { nameOfUser } from "../people";
 

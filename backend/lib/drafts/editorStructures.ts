@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { latestVersion } from "../documents";
+import { latestVersion } from "../documentVersions";
 
 type Structure = Pick<Doc<"editorStructures">, "spec" | "court">;
 

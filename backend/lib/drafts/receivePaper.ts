@@ -8,15 +8,9 @@ import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
-import {
-  addVersion,
-  contentTimeOf,
-  type DocumentRow,
-  findGenerated,
-  latestVersion,
-  registerDocument,
-  removeTombstone,
-} from "../documents";
+import { removeTombstone } from "../deletedDrafts";
+import { type DocumentRow, findGenerated, registerDocument } from "../documents";
+import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";

@@ -1,6 +1,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { addVersion, type DocumentRow, latestVersion } from "../documents";
+import type { DocumentRow } from "../documents";
+import { addVersion, latestVersion } from "../documentVersions";
 import { personName } from "../people";
 import { audit } from "../writeAudit";
 import { paperOf } from "./draftSteps";

@@ -5,7 +5,7 @@ import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../../_generated/server";
 import { requireRecord, requireUser } from "../../access";
-import { addVersion, latestVersion } from "../documents";
+import { addVersion, latestVersion } from "../documentVersions";
 import { deleteFiles } from "../erase";
 import { invalid, notFound } from "../errors";
 import { newKey } from "../objectStorage";

@@ -2,7 +2,8 @@
 import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { contentTimeOf, type DocumentRow, findGenerated, latestVersion, registerDocument } from "../documents";
+import { type DocumentRow, findGenerated, registerDocument } from "../documents";
+import { contentTimeOf, latestVersion } from "../documentVersions";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
 import { paperOf } from "./draftSteps";

@@ -1,7 +1,7 @@
 import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { currentUser, findOrg, matterScope, readableMatters } from "../../access";
-import { mattersAsGuest } from "../matters";
+import { mattersAsGuest } from "../mattersAsGuest";
 import { isOpen, OPEN } from "./matters";
 
 type OfMatter = { matterId?: Id<"projects"> };

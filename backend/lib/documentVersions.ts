@@ -1,0 +1,63 @@
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { startIngest } from "./reading/startReading";
+
+type DocumentRow = Doc<"documents">;
+export type VersionFacts = Pick<Doc<"documentVersions">, "source" | "byAgent"> & { note?: string };
+
+export type NewContent = Pick<DocumentRow, "storageKey" | "sizeBytes"> & { contentHash?: string };
+
+/** Makes a further version of the document the current one. What was made from the old content is made again. */
+export async function addVersion(
+  ctx: MutationCtx,
+  document: DocumentRow,
+  content: NewContent,
+  version: VersionFacts & { actorUserId: Id<"users">; revisedBy: string; syncVersion?: number },
+): Promise<Id<"documentVersions">> {
+  const { revisedBy, ...facts } = version;
+  const latest = await latestVersion(ctx, document._id);
+  const versionNumber = (latest?.versionNumber ?? 0) + 1;
+  const versionId = await ctx.db.insert("documentVersions", {
+    documentId: document._id,
+    versionNumber,
+    ...facts,
+    ...content,
+  });
+  // Members' computers know the versions by their times. Only a row's own time is never that of another paper, too.
+  const { _creationTime: madeAt = Date.now() } = (await ctx.db.get(versionId)) ?? {};
+  const now = Math.max(madeAt, contentTimeOf(document) + 1);
+  await ctx.db.patch(document._id, {
+    contentHash: undefined,
+    ...content,
+    status: "pending",
+    statusDetail: undefined,
+    errorMessage: undefined,
+    updatedAt: now,
+    contentUpdatedAt: now,
+    versionMeta: { versionNumber, revisedBy, revisedAt: now, note: facts.note },
+    pdfRenditionStatus: undefined,
+    pdfRenditionKey: undefined,
+    imageRenditionKey: undefined,
+  });
+  const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);
+  if (renditions.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: renditions });
+  const verdicts = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
+  for (const verdict of await verdicts.collect()) await ctx.db.delete(verdict._id);
+  const reports = ctx.db.query("citationReports").withIndex("by_document", (q) => q.eq("documentId", document._id));
+  for (const report of await reports.collect()) await ctx.db.patch(report._id, { recheckingSince: Date.now() });
+  await startIngest(ctx, document._id);
+  return versionId;
+}
+
+/** When the document got its present content. */
+export const contentTimeOf = ({ contentUpdatedAt, _creationTime }: DocumentRow): number =>
+  contentUpdatedAt ?? _creationTime;
+
+export function latestVersion(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"documentVersions"> | null> {
+  return ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", documentId))
+    .order("desc")
+    .first();
+}

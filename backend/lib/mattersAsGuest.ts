@@ -1,0 +1,30 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+import { findSeat } from "../access";
+import { isOpen } from "./today/matters";
+
+/**
+ * Matters that were shared with the person, besides those known. They stand wherever the person works: a guest has no
+ * place in the firm that shares them. What another firm of theirs shares stands there.
+ */
+export async function mattersAsGuest(
+  ctx: QueryCtx,
+  user: Doc<"users">,
+  organizationId: Id<"organizations">,
+  known: readonly Doc<"projects">[],
+): Promise<Doc<"projects">[]> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", user._id))
+    .collect();
+  const knownIds = new Set(known.map(({ _id }) => _id));
+  const shown = await Promise.all(
+    places.map(async ({ matterId }) => {
+      const matter = knownIds.has(matterId) ? null : await ctx.db.get(matterId);
+      if (!matter || !isOpen(matter.status)) return [];
+      const isElsewhere = matter.organizationId !== organizationId;
+      return isElsewhere && (await findSeat(ctx, user, matter.organizationId)) ? [] : [matter];
+    }),
+  );
+  return shown.flat();
+}

@@ -1,0 +1,35 @@
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { findSeat } from "../access";
+import { reopenClient } from "./clientMark";
+import { recordMatterState } from "./today/counts";
+import { audit } from "./writeAudit";
+
+type NewMatter = Omit<
+  Doc<"projects">,
+  "_id" | "_creationTime" | "status" | "createdByUserId" | "updatedAt" | "clientPartyId"
+> & { clientPartyId: Id<"parties"> };
+
+/** Opens a matter: its client stands on it, and who opens it leads it. */
+export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: NewMatter): Promise<Id<"projects">> {
+  const matterId = await ctx.db.insert("projects", {
+    ...fields,
+    status: "active",
+    createdByUserId: user._id,
+    updatedAt: Date.now(),
+  });
+  await recordMatterState(ctx, { _id: matterId, ...fields }, undefined, "active");
+  await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
+  await reopenClient(ctx, fields.clientPartyId);
+  // Support staff who set a matter up for the firm don't become its lawyers.
+  if (!(await findSeat(ctx, user, fields.organizationId))?.support) {
+    await ctx.db.insert("matterTeam", { matterId, userId: user._id, role: "lead_attorney" });
+  }
+  await audit(ctx, {
+    action: "matter.create",
+    matterId,
+    partyId: fields.clientPartyId,
+    metadata: { name: fields.name },
+  });
+  return matterId;
+}

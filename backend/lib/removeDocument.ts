@@ -1,0 +1,26 @@
+import type { MutationCtx } from "../_generated/server";
+import { leaveTombstone } from "./deletedDrafts";
+import type { DocumentRow } from "./documents";
+import { eraseDocument } from "./erase";
+import { setAside } from "./noteDuplicates";
+import { audit } from "./writeAudit";
+
+/** Takes a document out of the matter or library for good. */
+export async function removeDocument(ctx: MutationCtx, document: DocumentRow): Promise<void> {
+  const { _id: documentId, matterId, filename, fileType, sizeBytes } = document;
+  if (matterId && document.sourcePath) await leaveTombstone(ctx, matterId, document.sourcePath);
+  const results = ctx.db.query("investigationResults").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  for (const result of await results.collect()) await ctx.db.patch(result._id, { removedFromFiles: true });
+  const drafts = ctx.db.query("workProduct").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  for (const draft of await drafts.collect()) await ctx.db.delete(draft._id);
+  if (!document.archivedAt) await setAside(ctx, document, true);
+  await eraseDocument(ctx, document);
+  await audit(ctx, {
+    action: "doc.delete",
+    organizationId: document.organizationId,
+    matterId,
+    partyId: document.clientPartyId,
+    documentId,
+    metadata: { filename, fileType, sizeBytes },
+  });
+}
