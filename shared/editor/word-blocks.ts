@@ -19,7 +19,7 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
   }
   return blocks;
 
-  function addParagraph({ style, heading, textAlign, mark, breaksBefore, content }: Paragraph): void {
+  function addParagraph({ style, heading, textAlign, mark, breaksBefore, isInset, content }: Paragraph): void {
     if (breaksBefore) blocks.push({ type: "pageBreak" });
     const attrs = textAlign ? { textAlign } : undefined;
     const parts: EditorNode[][] = [[]];
@@ -38,7 +38,7 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
       const text: EditorNode = { type: "paragraph", ...(attrs && { attrs }), content: withMark(own, part) };
       if (heading) blocks.push({ ...text, type: "heading", attrs: { ...attrs, level: heading } });
       else if (own && isListed(own, isList(blocks.at(-1)), runsThrough ? counted + 1 : undefined)) addItem(own, part);
-      else if (/^(?:Quote|IntenseQuote|BlockText)$/.test(style) && !textAlign) {
+      else if ((isInset || /^(?:Quote|IntenseQuote|BlockText)$/.test(style)) && !textAlign && part.length > 0) {
         blocks.push({ type: "blockquote", content: [text] });
       } else blocks.push(text);
     });

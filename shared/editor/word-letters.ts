@@ -1,6 +1,7 @@
 /** The address, subject and closing of a letter: a Word file has a paragraph for each of their lines. */
 import { attributeOf, childOf, type XmlElement } from "../xml";
 import type { Piece } from "./word-blocks";
+import { roomAt } from "./word-styles";
 import type { Paragraph, Source } from "./word-text";
 
 /** The style that our own builder gives them. */
@@ -24,7 +25,7 @@ export function letterLines({ xml, styles }: Source, ofOthers: boolean) {
     const isOurs = style === LETTER_LINE;
     const properties = childOf(element, "w:pPr");
     const isClose = (side: "before" | "after") => {
-      const own = attributeOf(xml, childOf(properties, "w:spacing"), `w:${side}`);
+      const own = roomAt(xml, properties, side);
       const styleId = attributeOf(xml, childOf(properties, "w:pStyle"), "w:val") ?? "";
       // Only who says that there is no room below a line means it: most files say nothing.
       const usual = isOurs || side === "before" ? "0" : "";

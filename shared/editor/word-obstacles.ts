@@ -38,9 +38,14 @@ export function obstacles(xml: string, body: XmlElement): string[] {
   if (descendantsOf(body, "w:cols").some((columns) => Number(attributeOf(xml, columns, "w:num") ?? 1) > 1)) {
     reasons.push("Its text stands in columns.");
   }
-  const raised = descendantsOf(body, "w:vertAlign").filter((each) => attributeOf(xml, each, "w:val") !== "baseline");
-  if (raised.length > 0) reasons.push("It has raised or lowered letters.");
+  if (descendantsOf(body, "w:r").some((run) => isRaised(xml, run))) reasons.push("It has raised or lowered letters.");
   return reasons;
+}
+
+/** Word raises the letters of "9th" by itself: they say the same on the line. A note's mark has no letters of its own. */
+function isRaised(xml: string, run: XmlElement): boolean {
+  const align = attributeOf(xml, childOf(childOf(run, "w:rPr"), "w:vertAlign"), "w:val") ?? "baseline";
+  return align !== "baseline" && !/^(?:st|nd|rd|th)?$/i.test(plainText(contentOf(xml, run)).trim());
 }
 
 export const plainText = (xml: string) =>

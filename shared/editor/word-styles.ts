@@ -6,11 +6,28 @@ export type WordStyles = {
   headingLevel: (styleId: string) => number | undefined;
   /** The first value that the style, or one it is based on, gives for an element of its paragraph or text. */
   valueOf: (styleId: string, group: "w:pPr" | "w:rPr", ...path: string[]) => string | undefined;
-  /** The room that a paragraph of the style has above or below, in twentieths of a point. */
-  roomOf: (styleId: string, side: "before" | "after") => string | undefined;
+  /** The room that a paragraph of the style has at one of its sides, in twentieths of a point. */
+  roomOf: (styleId: string, side: Side) => string | undefined;
   /** What ordinary text is set in. */
   face: () => { font?: string; sizePt?: number };
 };
+
+export type Side = "before" | "after" | "left" | "right";
+
+/** Files say "start" and "end", too: for a text that runs from left to right it is the same. */
+const NAMES: Record<Side, [element: string, ...attributes: string[]]> = {
+  before: ["w:spacing", "w:before"],
+  after: ["w:spacing", "w:after"],
+  left: ["w:ind", "w:left", "w:start"],
+  right: ["w:ind", "w:right", "w:end"],
+};
+
+/** What the properties of a paragraph or style say themselves. */
+export function roomAt(xml: string, properties: XmlElement | undefined, side: Side): string | undefined {
+  const [name, ...attributes] = NAMES[side];
+  const element = childOf(properties, name);
+  return attributes.map((attribute) => attributeOf(xml, element, attribute)).find((value) => value !== undefined);
+}
 
 /** A style that is based on itself would never end. */
 const MAX_DEPTH = 20;
@@ -47,7 +64,7 @@ export function readStyles(xml: string): WordStyles {
     },
     roomOf(styleId, side) {
       const given = [...ancestry(styleId || usual), childOf(defaults, "w:pPrDefault")].map((from) =>
-        attributeOf(xml, childOf(childOf(from, "w:pPr"), "w:spacing"), `w:${side}`),
+        roomAt(xml, childOf(from, "w:pPr"), side),
       );
       return given.find((value) => value !== undefined);
     },

@@ -2,7 +2,7 @@
 import { attributeOf, childOf, contentOf, decodeXmlText, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
 import type { Mark, Numbering } from "./word-numbering";
-import type { WordStyles } from "./word-styles";
+import { roomAt, type WordStyles } from "./word-styles";
 
 export type Source = {
   xml: string;
@@ -22,6 +22,8 @@ export type Paragraph = {
   breaksBefore: boolean;
   /** It stands on the page on which the next one begins. */
   isKept: boolean;
+  /** It is drawn in from both sides, as long quotations are. */
+  isInset: boolean;
   /** A page break parts the content. */
   content: EditorNode[];
 };
@@ -57,9 +59,15 @@ export function readParagraph(source: Source, element: XmlElement): Paragraph {
     ...(mark && { mark }),
     breaksBefore: isOn(xml, childOf(properties, "w:pageBreakBefore")),
     isKept: isOn(xml, childOf(properties, "w:keepNext")),
+    isInset: (["left", "right"] as const).every(
+      (side) => Number(roomAt(xml, properties, side) ?? styles.roomOf(style, side) ?? 0) >= INSET_TWIPS,
+    ),
     content: partsOf(element).flatMap((child) => (child.name === "w:r" ? readRun(source, child, isCapital) : [])),
   };
 }
+
+/** A quarter of an inch: less is a matter of looks. */
+const INSET_TWIPS = 360;
 
 const isYes = (value: string | undefined) => value !== undefined && !/^(?:0|false|none|off)$/.test(value);
 const isOn = (xml: string, element: XmlElement | undefined) =>

@@ -50,6 +50,24 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
   expect(answer.ok && paperToDoc(answer.paper)?.childCount).toBe(9);
 });
 
+test("what is drawn in from both sides is a quotation, by its style or by hand", () => {
+  const styles = `<w:styles ${NS}><w:style w:type="paragraph" w:styleId="Block"><w:pPr><w:ind w:start="1440" w:end="1440"/></w:pPr></w:style></w:styles>`;
+  const answer = read(
+    [
+      p("The court held:"),
+      p("By hand.", '<w:ind w:left="720" w:right="720"/>'),
+      p("By its style.", '<w:pStyle w:val="Block"/>'),
+      p("Only at the left.", '<w:ind w:left="720"/>'),
+    ].join(""),
+    { "word/styles.xml": styles },
+  );
+  expect(answer.ok && answer.paper.sections).toEqual([
+    { heading: "", content: ["The court held:"], quote: "By hand." },
+    { heading: "", content: [], quote: "By its style." },
+    { heading: "", content: ["Only at the left."] },
+  ]);
+});
+
 const numbered = (...levels: [format: string, text: string][]) => {
   const xml = levels.map(
     ([format, text], at) =>
@@ -139,6 +157,8 @@ test.each([
   expect(answer.ok ? answer.paper : "").toBe("");
 });
 
+const RAISED = '<w:vertAlign w:val="superscript"/>';
+
 test("pages keep their size and direction, and sections begin on pages of their own", () => {
   const section = '<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/></w:sectPr>';
   const answer = read(`${p("A", section)}${p("B")}${section}`);
@@ -152,6 +172,8 @@ test.each([
   ["tracked changes", `<w:p><w:ins><w:r><w:t>x</w:t></w:r></w:ins></w:p>`, /tracked changes/],
   ["a picture", "<w:p><w:r><w:drawing/></w:r></w:p>", /pictures/],
   ["a caption", p("IN THE CIRCUIT COURT") + p("CASE NO. 1"), /court paper/],
+  ["an exponent", p("2", "", RAISED), /raised/],
+  ["the letters that Word raises in 9th", p("th", "", RAISED), /^$/],
   ["nothing", "", /^$/],
 ])("%s", (_name, body, reason) => {
   const answer = read(body);
