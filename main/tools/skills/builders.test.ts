@@ -140,10 +140,10 @@ test("the number of words that a paper states takes in its footnotes, as its che
 test.each(PRESET_COURT_IDS)("a brief with tables and short quotations keeps the rules of %s", async (id) => {
   const record = presetCourtFormat(id);
   if (!record) throw new Error("There is no such court.");
-  writeFileSync(join(root, `.tolvo/court-formats/${id}.json`), JSON.stringify(toBuilderRecord(record)));
+  writeFileSync(join(root, ".tolvo/court-formats/xx-brief.json"), JSON.stringify(toBuilderRecord(record)));
   const cite = "*Lujan v. Defenders of Wildlife*, 504 U.S. 555 (1992)";
   const spec = {
-    court_format: id,
+    court_format: "xx-brief",
     blocks: [
       { type: "heading", text: "Brief", level: 1 },
       { type: "table_of_contents" },
