@@ -102,7 +102,8 @@ function leadOf(ctx: QueryCtx, { relationshipAttorneyId: id }: Doc<"parties">, {
 async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Known) {
   const matters = known.matters.get(party._id) ?? [];
   const lead = await leadOf(ctx, party, known);
-  const isLead = party.relationshipAttorneyId === known.userId;
+  // Whoever brings a client in finds them among their own, until somebody else looks after them.
+  const lookedAfterBy = party.relationshipAttorneyId ?? party.clientOfFirm?.byUserId;
   return {
     _id: party._id,
     name: party.name,
@@ -115,7 +116,7 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
     lead: lead ? { name: lead, initials: initials(lead) } : undefined,
     lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
     favorite: known.favorites.has(party._id),
-    mine: isLead || matters.some((matter) => known.own.has(matter._id)),
+    mine: lookedAfterBy === known.userId || matters.some((matter) => known.own.has(matter._id)),
     since: shortDay(party.clientOfFirm?.since ?? party._creationTime),
   };
 }

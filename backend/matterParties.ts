@@ -3,17 +3,15 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import type { PartyRole } from "./lib/conflicts/clashingRoles";
-import { nameForCheck, roleConflicts } from "./lib/conflicts/conflictHits";
+import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
-import { invalid, refuse } from "./lib/errors";
+import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
-
-const MIN_REASON_LENGTH = 3;
 
 /** The matter's people, the client of record first. Guests see who they are, and no notes. */
 export const list = query({
@@ -80,7 +78,7 @@ export const add = mutation({
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
-    await refuseRoleConflict(ctx, party._id, role, matterId, roleConflictReason);
+    await refuseRoleConflict(ctx, party, role, matterId, roleConflictReason);
     const { designation, matterNotes } = changes(trimmed(args));
     await ctx.db.insert("matterParties", { matterId, partyId: party._id, role, designation, matterNotes });
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
@@ -98,6 +96,7 @@ export const update = mutation({
   },
   handler: async (ctx, { id, matterNotes, role, via, roleConflictReason }) => {
     const link = await requireRecord(ctx, "firm", id);
+    const party = await ctx.db.get(link.partyId);
     const changesRole = role !== undefined && role !== link.role;
     if (changesRole) {
       await refuseClientOfRecord(ctx, link);
@@ -105,10 +104,10 @@ export const update = mutation({
       if (others.some((other) => other.partyId === link.partyId && other.role === role)) {
         return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
       }
-      await refuseRoleConflict(ctx, link.partyId, role, link.matterId, roleConflictReason);
+      if (party) await refuseRoleConflict(ctx, party, role, link.matterId, roleConflictReason);
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
-    const partyName = (await ctx.db.get(link.partyId))?.name;
+    const partyName = party?.name;
     const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };
     await audit(ctx, { action: "matter_party.update", matterId: link.matterId, partyId: link.partyId, metadata });
   },
@@ -152,37 +151,3 @@ async function refuseClientOfRecord(
     invalid("This is the matter's client. Change the client in the matter's settings.");
   }
 }
-
-async function refuseRoleConflict(
-  ctx: MutationCtx,
-  partyId: Id<"parties">,
-  role: PartyRole,
-  matterId: Id<"projects">,
-  reason = "",
-): Promise<void> {
-  if (reason.trim().length >= MIN_REASON_LENGTH) return;
-  const party = await ctx.db.get(partyId);
-  const found = party ? await roleConflicts(ctx, party, role, matterId) : [];
-  const [first] = found;
-  if (!party || !first) return;
-  const conflicts = await Promise.all(
-    found.map(async (clash) => ({
-      matterId: clash.matter?._id ?? "",
-      matterName: [
-        ...(clash.party._id === partyId ? [] : [clash.party.name]),
-        clash.matter ? await nameForCheck(ctx, clash.matter) : "no matter yet",
-      ].join(" in "),
-      role: clash.role,
-    })),
-  );
-  const isItself = found.some((clash) => clash.party._id === partyId);
-  const who = isItself ? party.name : `${party.name} may be ${first.party.name}, who`;
-  const place = !isOurs(first.role)
-    ? "is on the other side of another matter of this firm"
-    : first.matter
-      ? "stands on this firm's side of another matter"
-      : "is a client of this firm";
-  refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
-}
-
-const isOurs = (role: PartyRole) => role === "client" || role === "co_counsel";

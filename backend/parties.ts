@@ -6,6 +6,7 @@ import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireReco
 import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { isCompanyName } from "./lib/conflicts/matchNames";
+import { refuseOpponentsName } from "./lib/conflicts/refuseRoleConflict";
 import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
 import { eraseParty } from "./lib/eraseParty";
@@ -187,7 +188,10 @@ export const update = mutation({
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
     if (given.dateOfBirth && !isDay(given.dateOfBirth)) invalid("The date of birth is not a date.");
-    await checkRelationshipAttorney(ctx, party.organizationId, given.relationshipAttorneyId);
+    // A form sends all its fields: the attorney who has left the firm since must not hold up the others.
+    if (given.relationshipAttorneyId !== party.relationshipAttorneyId) {
+      await checkRelationshipAttorney(ctx, party.organizationId, given.relationshipAttorneyId);
+    }
     const kind = given.entityType ?? party.entityType ?? "individual";
     if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
     await ctx.db.patch(partyId, {
@@ -206,16 +210,17 @@ function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): 
 }
 
 export const addAlias = mutation({
-  args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects") },
-  handler: async (ctx, { partyId, alias, matterId }) => {
+  args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects"), roleConflictReason: maybeText },
+  handler: async (ctx, { partyId, alias, matterId, roleConflictReason }) => {
     const matter = await requireRecord(ctx, "firm", matterId);
     const party = await findKeptParty(ctx, partyId);
     const name = alias.trim();
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
     await requireRecord(ctx, "member", party._id);
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
+    await refuseOpponentsName(ctx, party, name, roleConflictReason);
     await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
-    const metadata = { partyName: party.name, alias: name };
+    const metadata = { partyName: party.name, alias: name, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "party.alias_added", matterId, partyId: party._id, metadata });
   },
 });

@@ -285,6 +285,43 @@ test("who goes by another name of somebody on the firm's other side needs a reas
   expect(await codeOf(lead.mutation(api.matterParties.add, place))).toBe("done");
 });
 
+test("another name for a client is not taken over from somebody whom the firm is against", async () => {
+  const { as, organizationId, matterId, partyId } = await openFirm();
+  const lead = as("lead");
+  const kern = await lead.mutation(api.parties.create, { organizationId, name: "Kern Delta Land Company" });
+  const alias = { partyId, matterId, alias: "Kern Delta Land" };
+  await lead.mutation(api.matterParties.add, { matterId, partyId: kern, role: "witness" });
+  expect(await codeOf(lead.mutation(api.parties.addAlias, { ...alias, alias: "Harlow Lines" }))).toBe("done");
+  await lead.mutation(api.matterParties.add, { matterId, partyId: kern, role: "opposing_party" });
+  expect(await codeOf(lead.mutation(api.parties.addAlias, alias))).toBe("ROLE_CONFLICT");
+  await lead.mutation(api.parties.addAlias, { ...alias, roleConflictReason: "They bought the name." });
+  expect((await lead.query(api.parties.get, { partyId }))?.aliases).toContain("Kern Delta Land");
+});
+
+test("a client stays with whoever brought them in, and can be changed after their attorney has left", async () => {
+  const { backend, as, organizationId } = await openFirm();
+  const [lead, other] = [as("lead"), as("outsider")];
+  const typed = { organizationId, name: "Amara Nwosu", entityType: "individual", clientStatus: "prospect" } as const;
+  const made = await lead.mutation(api.clients.createWithOptionalMatter, typed);
+  if (!("partyId" in made)) throw new Error("Nobody has this name yet.");
+  const { partyId } = made;
+  const isMine = async (who: typeof lead) =>
+    (await who.query(api.clients.list, { organizationId })).find(({ _id }) => _id === partyId)?.mine;
+  expect([await isMine(lead), await isMine(other)]).toEqual([true, false]);
+  const relationshipAttorneyId = (await other.query(api.users.me, {}))?._id;
+  await lead.mutation(api.parties.update, { partyId, relationshipAttorneyId });
+  expect([await isMine(lead), await isMine(other)]).toEqual([false, true]);
+
+  await backend.run(async (ctx) => {
+    const seats = await ctx.db.query("organizationMembers").collect();
+    for (const { _id, userId } of seats) {
+      if (userId === relationshipAttorneyId) await ctx.db.patch(_id, { status: "suspended" });
+    }
+  });
+  const settings = { partyId, relationshipAttorneyId, clientStatus: "active" } as const;
+  expect(await codeOf(lead.mutation(api.parties.update, settings))).toBe("done");
+});
+
 test("somebody deleted from the directory is still found where the firm is against them", async () => {
   const { backend, as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

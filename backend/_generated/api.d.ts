@@ -112,6 +112,7 @@ import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
 import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
 import type * as lib_conflicts_recordCheck from "../lib/conflicts/recordCheck.js";
+import type * as lib_conflicts_refuseRoleConflict from "../lib/conflicts/refuseRoleConflict.js";
 import type * as lib_costs from "../lib/costs.js";
 import type * as lib_deletedDrafts from "../lib/deletedDrafts.js";
 import type * as lib_deletedMatters from "../lib/deletedMatters.js";
@@ -376,6 +377,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
   "lib/conflicts/nameWords": typeof lib_conflicts_nameWords;
   "lib/conflicts/recordCheck": typeof lib_conflicts_recordCheck;
+  "lib/conflicts/refuseRoleConflict": typeof lib_conflicts_refuseRoleConflict;
   "lib/costs": typeof lib_costs;
   "lib/deletedDrafts": typeof lib_deletedDrafts;
   "lib/deletedMatters": typeof lib_deletedMatters;

@@ -110,7 +110,7 @@ export function MattersLedger(props: {
               {updatedAt === undefined ? "—" : relativeTime(updatedAt)}
             </span>
             {look === "managed" && <span className="relative z-1 flex min-w-0 justify-end gap-1">{row.trailing}</span>}
-            {isPlain && (
+            {isPlain && matterId && (
               <ChevronRight
                 aria-hidden="true"
                 className="icon icon-sm justify-self-end text-muted opacity-0 transition-opacity duration-(--fast) group-hover/row:opacity-100"

@@ -114,7 +114,7 @@ export async function roleConflicts(
   const clashing = CLASHING[role];
   if (clashing.length === 0) return [];
   const places = (await standings(ctx, party._id)).map(({ link, matter }) => ({ party, role: link.role, matter }));
-  const found = [...places, ...(await alikeElsewhere(ctx, party))];
+  const found = [...places, ...(await alikeElsewhere(ctx, party, allNamesOf(party)))];
   const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
   const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
   if (role !== "witness" && role !== "expert") return clashes;
@@ -123,10 +123,16 @@ export async function roleConflicts(
   return clashes.filter((clash) => !own.has(clash.party._id));
 }
 
-async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">): Promise<RoleClash[]> {
+/** Whom the firm is against under a name that is to be the client's as well. */
+export async function opponentsNamed(ctx: QueryCtx, client: Doc<"parties">, name: string): Promise<RoleClash[]> {
+  const alike = await alikeElsewhere(ctx, client, [name]);
+  return alike.filter(({ party, role }) => party._id !== client._id && OTHER_SIDE.includes(role));
+}
+
+async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: readonly string[]): Promise<RoleClash[]> {
   const { organizationId } = party;
   if ((await ctx.db.get(organizationId))?.edition !== "firm") return [];
-  const hits = (await conflictHits(ctx, organizationId, allNamesOf(party))).filter(
+  const hits = (await conflictHits(ctx, organizationId, names)).filter(
     // Where the party itself stands is known; that it is a client without a matter only the hits say.
     (hit) => hit.matchedPartyId !== party._id || !hit.matchedMatterId,
   );

@@ -90,7 +90,8 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     const isSomebodyElse = changed.name !== undefined && changed.name.trim() !== name;
     if (changed.name !== undefined) setCandidates(undefined);
     if (isSomebodyElse) taken.current = undefined;
-    if (isSomebodyElse || (changed.role !== undefined && changed.role !== form.role)) dropConflict();
+    const isElsewhere = (["role", "isAlias"] as const).some((key) => key in changed && changed[key] !== form[key]);
+    if (isSomebodyElse || isElsewhere) dropConflict();
   };
 
   const name = form.name.trim();
@@ -115,6 +116,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     }
     setIsBusy(false);
   };
+  const roleConflictReason = (conflict && reason.trim()) || undefined;
   const contact = () => {
     const number = normalizePhone(form.phone);
     return { email: form.email.trim() || undefined, phone: number ? { kind: form.phoneKind, number } : undefined };
@@ -126,7 +128,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
       role: form.role,
       designation: form.designation.trim() || undefined,
       matterNotes: form.notes.trim() || undefined,
-      roleConflictReason: (conflict && reason.trim()) || undefined,
+      roleConflictReason,
       ...(taken.current === partyId && { contact: contact() }),
     });
   const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
@@ -173,7 +175,9 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     },
     submitNew: () => {
       if (!canCreate) return;
-      if (isAlias) return void send(() => addAlias({ partyId: client._id, alias: name, matterId }));
+      if (isAlias) {
+        return void send(() => addAlias({ partyId: client._id, alias: name, matterId, roleConflictReason }));
+      }
       const known = taken.current;
       if (known) return void send(() => place(known));
       const near = made.current?.name === name ? [] : nearMatches(name, directory);

@@ -10,6 +10,7 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  Notice,
   PersonPicker,
   type PickerGroup,
   PlainButton,
@@ -18,7 +19,7 @@ import {
 } from "../../kit";
 import { isNamed, type PartyRecord, useDirectory } from "../directory";
 import { PartyFace } from "../party-face";
-import { isOrganization, partyRoleLabel } from "../party-roles";
+import { isOrganization, partyRoleLabel, sideOf } from "../party-roles";
 
 const LISTED_AT_ONCE = 8;
 
@@ -89,6 +90,11 @@ export function MergeClientModal(props: {
               Change
             </PlainButton>
           </PartyLine>
+          {self && areOnBothSides([sidesOf(self, moving), sidesOf(kept, ofKept)]) && (
+            <Notice tone="warn" title="The firm is for one of these two and against the other">
+              If they are the same, that is a conflict of interest. Have it cleared before anybody works on.
+            </Notice>
+          )}
           <Group>What moves</Group>
           <ul className="rounded-card border border-line">
             {moving ? (
@@ -115,6 +121,20 @@ export function MergeClientModal(props: {
     </BaseModal>
   );
 }
+
+type Side = ReturnType<typeof sideOf>;
+
+/** A client is on our side without a matter, too. */
+const sidesOf = ({ clientOfFirm, clientStatus }: PartyRecord, matters: readonly { role: string }[] = []): Side[] => [
+  ...(clientOfFirm || clientStatus ? (["ours"] as const) : []),
+  ...matters.map(({ role }) => sideOf(role)),
+];
+
+/** What is known of one record already is no news of the merge. */
+const areOnBothSides = (records: readonly Side[][]): boolean => {
+  const hasBoth = (sides: readonly Side[]) => sides.includes("ours") && sides.includes("opposing");
+  return hasBoth(records.flat()) && !records.some(hasBoth);
+};
 
 function findTargets(directory: readonly PartyRecord[], selfId: string, typed: string): PickerGroup {
   const text = typed.trim().toLowerCase();
