@@ -44,7 +44,7 @@ export function AddressFields(props: {
           autoComplete={complete}
           value={parts[part]}
           onChange={(event) => change(part, event.target.value)}
-          className={`h-9 ${INPUT} ${className}`}
+          className={`h-9 scroll-mb-16 ${INPUT} ${className}`}
         />
       ))}
     </div>

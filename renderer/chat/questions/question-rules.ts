@@ -44,11 +44,12 @@ export const showsAddressFields = ({ options }: AskUserQuestion, { picked }: Ans
     (label) => /\b(?:set|enter|provide|type|update|new|override)\b/i.test(label) || !/recommended/i.test(label),
   );
 
-/** What was typed stands for itself; only an address adds to the option it belongs to. */
-export function answerText({ kind }: AskUserQuestion, { picked, typed }: AnswerDraft): string {
-  const labels = picked.join(", ");
-  const text = typed.trim();
-  return kind === "address" && labels && text ? `${labels} — ${text}` : text || labels;
+/** What was typed stands for itself; only an address adds to the option it belongs to, as long as it is shown with it. */
+export function answerText(question: AskUserQuestion, draft: AnswerDraft): string {
+  const labels = draft.picked.join(", ");
+  const text = draft.typed.trim();
+  if (question.kind !== "address" || !labels || !text) return text || labels;
+  return showsAddressFields(question, draft) ? `${labels} — ${text}` : labels;
 }
 
 /** Rows that other writers have stored may hold the answers by question instead of in a list. */

@@ -77,7 +77,10 @@ describe("a question card", () => {
     type("ST", "ny");
     type("ZIP", "12207");
     press("Submit answers");
-    expect(respond).toHaveBeenCalledWith("r", { "Serve where?": "Elsewhere — 1 Main St\nAlbany, NY 12207" });
+    expect(respond).toHaveBeenLastCalledWith("r", { "Serve where?": "Elsewhere — 1 Main St\nAlbany, NY 12207" });
+    press("On file (Recommended)"); // The lines typed before are no longer seen, and no part of the answer.
+    press("Submit answers");
+    expect(respond).toHaveBeenLastCalledWith("r", { "Serve where?": "On file (Recommended)" });
   });
 
   test("takes spoken answers, and lets go of the voice with its question", () => {
