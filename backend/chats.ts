@@ -10,8 +10,8 @@ import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
 import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
-import { keepWaiting, refuseAnswered, storeQuestion } from "./lib/chats/questions";
-import { freeForTurn, lockMatter, refuseWhileDriven, takePlace } from "./lib/chats/turnStart";
+import { takePlace } from "./lib/chats/oneWorkPlace";
+import { storeQuestion } from "./lib/chats/questions";
 import {
   closeIfSilent,
   closeReply,
@@ -20,7 +20,9 @@ import {
   openReply,
   streamingReplies,
   touchChat,
-} from "./lib/chats/turns";
+} from "./lib/chats/replies";
+import { freeForTurn, lockMatter, refuseWhileDriven } from "./lib/chats/turnStart";
+import { keepWaiting, refuseAnswered } from "./lib/chats/waitingQuestions";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { toggleFavorite as toggleStar } from "./lib/favorites";
 import { audit } from "./lib/writeAudit";

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { type MutationCtx, mutation } from "./_generated/server";
 import { requireUser } from "./access";
-import { isAtWork } from "./lib/chats/turnStart";
+import { isAtWork } from "./lib/chats/oneWorkPlace";
 import { adminsOf, findUserState, patchUserState } from "./lib/people";
 import { workPlace } from "./schema/fields";
 

@@ -3,9 +3,9 @@ import type { DataModel, Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { newFilesRead } from "./filesRead";
-import { keepWaiting, queuedMessages, takenIn } from "./questions";
+import { closeReply, openReply, streamingReplies } from "./replies";
 import { isLive } from "./silentReplies";
-import { closeReply, openReply, streamingReplies } from "./turns";
+import { keepWaiting, queuedMessages, takenIn } from "./waitingQuestions";
 
 type Message = Doc<"chatMessages">;
 /** What the interrupted reply holds by now, and the note that the turn goes on with. */

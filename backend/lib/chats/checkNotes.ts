@@ -3,7 +3,7 @@ import { counted } from "../../../shared/counted";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { orderAfter } from "./placesToReview";
-import { nextOrder, touchChat } from "./turns";
+import { nextOrder, touchChat } from "./replies";
 
 type Message = Doc<"chatMessages">;
 
