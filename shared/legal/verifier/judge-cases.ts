@@ -56,6 +56,11 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
   const matched = matchRows(texts, rows);
   const results = await Promise.all(
     pending.map(async ({ citation, caseInDraft, id }, i) => {
+      const behindNote = matched[i]?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
+      if (behindNote) {
+        health.noteAnswered("courtlistener");
+        return { id, verdict: { ...citation, ...behindNote }, misnamed: [] };
+      }
       const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
       else health.noteFailed("courtlistener", "http_error", judged.failedWith);
@@ -69,6 +74,24 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
     results.filter(({ misnamed }) => misnamed.length === 0),
   );
   return results.flatMap(({ verdict, misnamed }) => splitByName(verdict, misnamed));
+}
+
+/** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */
+async function findBehindNote(raw: string, { transport }: Run): Promise<CaseVerdict | undefined> {
+  const volume = /^\d{4}(?= )/.exec(raw)?.[0];
+  if (!volume) return undefined;
+  const others = [1, 2].map((digits) => raw.slice(digits)).filter((other) => !other.startsWith("0"));
+  const rows = await transport.lookupCaseCitations(others);
+  if ("error" in rows) return undefined;
+  const matched = matchRows(others, rows);
+  const at = matched.findIndex((row) => row?.status === 200);
+  const found = others[at];
+  if (!found) return undefined;
+  const note = volume.slice(0, at + 1);
+  const caseName = matched[at]?.caseName;
+  const name = caseName ? `, ${caseName}` : "";
+  const detail = `There is no volume ${volume}, but there is ${found}${name}. If "${note}" is the number of a footnote, the citation is right: set the number apart.`;
+  return { verdict: "ambiguous", source: "courtlistener", detail };
 }
 
 /** One verdict for the places where the case has its own name, and one for each other name that the draft gives it. */

@@ -116,7 +116,9 @@ const NICKNAME =
 /** "29 U.S.C. § 201 (“Fair Labor Standards Act”)" gives the law a name, and quotes nothing. */
 function isName(quoted: string): boolean {
   if (NICKNAME.test(quoted)) return true;
-  return quoted.split(/\s+/).every((word) => /^(?:\W*[A-Z\d]|(?:of|the|and|for|in|to|on|with|a|an)$)/.test(word));
+  return quoted
+    .split(/\s+/)
+    .every((word) => /^(?:\W*[A-Z\d]|(?:of|the|and|for|in|to|on|with|a|an|vs?\.?|re)$)/.test(word));
 }
 
 const RECORD_LEAD_CHARS = 200;

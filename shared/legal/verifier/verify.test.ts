@@ -226,6 +226,14 @@ test("an invented case is not confirmed by a real page, nor by the cache, and a 
   expect((await check("The Golden Fleece, 340 U.S. 349"))[0]?.[0]).toBe("ambiguous");
 });
 
+test("a footnote's number before a volume makes no case an invented one", async () => {
+  const verdicts = await verifyCitationsInText("1504 U.S. 555 (1992). 2999 U.S. 555 (1992).", {
+    transport: transportTo(gateway.url, "test"),
+  });
+  expect(verdicts.map(({ verdict }) => verdict)).toEqual(["ambiguous", "not_found"]);
+  expect(verdicts[0]?.detail).toMatch(/there is 504 U\.S\. 555, Lujan .* If "1" is the number of a footnote/);
+});
+
 test("a wrong year or court is told, and so is that a case's own words were not compared", async () => {
   const detailOf = async (text: string) => {
     const [verdict] = await verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") });
