@@ -34,6 +34,9 @@ test.each<[text: string, name: string | undefined]>([
   ["Authorities:\n@483 U.S. 203", undefined],
   ["TABLE OF AUTHORITIES\nCases\nDoe v. Roe,\n   @483 U.S. 203", "certain: Doe v. Roe"],
   ["Poe v. Doe, 1 F.3d 2 (1997) ......... 4, 7\nAcme Co. v. Zezi, @483 U.S. 203", "certain: Acme Co. v. Zezi"],
+  ["TABLE OF AUTHORITIES Cases Doe v. Roe, @483 U.S. 203", "certain: Doe v. Roe"],
+  ["of the law. STATEMENT OF THE CASE Doe v. Roe, @483 U.S. 203", "certain: Doe v. Roe"],
+  ["LAW OFFICES OF DOE V. ROE, @483 U.S. 203", "certain: LAW OFFICES OF DOE V. ROE"],
   ["| Poe v. Doe | 4 |\n| Acme Co. v. Zezi, @483 U.S. 203", "certain: Acme Co. v. Zezi"],
   ["the holding of Acme Towing and\nRepair Co. v. Zezi, @483 U.S. 203", "certain: Acme Towing and Repair Co. v. Zezi"],
 ])("%s", (marked, name) => {

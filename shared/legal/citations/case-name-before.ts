@@ -237,6 +237,9 @@ function startOfParty(words: readonly Word[], versus: number): number {
   return withoutLead(words, first, versus - 1);
 }
 
+const HEADING_WORD =
+  /^(?:TABLE|CONTENTS|AUTHORITIES|Authorities|CASES|Cases|PAGES?|Page(?:s|\(s\))?|INTRODUCTION|ARGUMENT|CONCLUSION|DISCUSSION|BACKGROUND|FACTS?|CASE|ANALYSIS|STANDARD|REVIEW|SUMMARY|JURISDICTION|STATEMENT|ISSUES?|MEMORANDUM|LAW)$/;
+
 /** Past signals and small words, up to the last word that has to stay. */
 function withoutLead(words: readonly Word[], first: number, last: number): number {
   let at = first;
@@ -246,6 +249,14 @@ function withoutLead(words: readonly Word[], first: number, last: number): numbe
   // "Gibbons and United States v. Darby"
   for (let place = at + 1; place < last; place++) {
     if (text(place) === "and" && /^(?:United|State|People|Commonwealth)$/.test(text(place + 1))) at = place + 1;
+  }
+  // The text of a PDF may be one line, its headings among the words: "TABLE OF AUTHORITIES Cases Poe v. Doe".
+  for (
+    let place = at;
+    place < last && (HEADING_WORD.test(text(place)) || SMALL.test(text(place).toLowerCase()));
+    place++
+  ) {
+    if (HEADING_WORD.test(text(place)) && /\p{Ll}/u.test(text(place + 1))) at = place + 1;
   }
   while (at < last) {
     const word = plainWord(words[at]?.text ?? "");
