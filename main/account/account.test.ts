@@ -133,14 +133,18 @@ test("where nothing can seal, the pair never reaches the disk", async () => {
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test("a disk that takes nothing costs the next start its sign-in, not this one", async () => {
+test.each([
+  ["auth-token-write", {}],
+  ["token-store-seal", playHardware()],
+])("a disk that takes nothing costs the next start its sign-in, not this one (%s)", async (report, device) => {
   const file = join(folder, "no-folder");
   writeFileSync(file, "");
-  const account = await start({ folder: join(file, "below") });
+  const account = await start({ folder: join(file, "below"), ...device });
   await signInWith(account, pair("a", expired));
   expect(await account.refreshOnce()).toMatchObject({ outcome: "ok" });
   expect(await account.getFreshAccessToken()).toBe(valid("a+"));
-  expect(reports).toContain("auth-token-write");
+  expect(account.describeSession().state).toBe("unlocked");
+  expect(reports).toContain(report);
 });
 
 test("a damaged token file is dropped and an older version's is taken over", async () => {

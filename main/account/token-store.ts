@@ -101,7 +101,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     if (!isProtectionActive()) {
       inMemory = pair;
     } else if (decision.migrate && pair) {
-      await seal(pair);
+      if (!(await seal(pair))) return;
       eraseTokenFiles();
       console.log("[auth] migrated the 0600 token file into the secure store");
     } else if (decision.expired) {
@@ -126,14 +126,23 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
     dependencies.onChange();
   };
 
-  const seal = async (tokens: StoredTokens) => {
+  /** False when the pair lives only as long as the application. */
+  const seal = async (tokens: StoredTokens): Promise<boolean> => {
     unlocked = tokens;
-    if (!sealed) return;
-    await sealed.put(TOKEN_ID, Buffer.from(JSON.stringify(tokens)));
+    if (!sealed) return false;
+    let isSealed = true;
+    try {
+      await sealed.put(TOKEN_ID, Buffer.from(JSON.stringify(tokens)));
+    } catch (error) {
+      // A full disk costs the next start its sign-in, but not this one. The pair that lies there is spent.
+      isSealed = false;
+      reportError("token-store-seal", error, undefined, { message: true });
+      if (unlocked === tokens) await dropSealedPair();
+    }
     if (unlocked !== tokens) {
       // Signed out while the store was writing: what it wrote must not bring the sign-in back.
       if (!unlocked) await dropSealedPair();
-      return;
+      return false;
     }
     try {
       files.writePrivate(files.hint, JSON.stringify({ email: tokens.user.email }));
@@ -141,6 +150,7 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
       reportError("token-store-hint", error, undefined, { message: true });
     }
     if (state !== "unlocked") setState("unlocked");
+    return isSealed;
   };
 
   const clearAuthState = async () => {

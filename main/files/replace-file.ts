@@ -2,14 +2,17 @@ import { randomBytes } from "node:crypto";
 import { rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
-/** Writes beside the file and then takes its place, so that a failure leaves the earlier file as it was. */
+/**
+ * Writes beside the file and then takes its place, so that a failure leaves the earlier file as it was. What must outlive
+ * a power cut has to be down on the disk by then: else the new name may be left with nothing in it.
+ */
 export async function replaceFile(
   path: string,
   content: Uint8Array | ((beside: string) => Promise<unknown>),
 ): Promise<void> {
   const beside = join(dirname(path), `.${basename(path).slice(0, 60)}.${randomBytes(4).toString("hex")}.part`);
   try {
-    await (typeof content === "function" ? content(beside) : writeFile(beside, content, { flag: "wx" }));
+    await (typeof content === "function" ? content(beside) : writeFile(beside, content, { flag: "wx", flush: true }));
     await rename(beside, path);
   } catch (error) {
     await rm(beside, { force: true }).catch(() => undefined);

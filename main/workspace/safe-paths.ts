@@ -115,8 +115,10 @@ export async function writeFileInRoot(
     return path;
   }
   await replaceFile(path, async (beside) => {
-    await writeThrough(beside, constants.O_EXCL, data, relPath, lookAt(path)?.mode);
-    if (modified !== undefined) await utimes(beside, modified / 1000, modified / 1000);
+    // A dated file is a copy of what the firm has.
+    const isOnlyOne = modified === undefined;
+    await writeThrough(beside, constants.O_EXCL, data, relPath, { permissions: lookAt(path)?.mode, flush: isOnlyOne });
+    if (!isOnlyOne) await utimes(beside, modified / 1000, modified / 1000);
     hostWritePathInRoot(root, relPath);
   });
   return path;
@@ -127,7 +129,7 @@ async function writeThrough(
   mode: number,
   data: string | Uint8Array,
   relPath: string,
-  permissions = 0o666,
+  { permissions = 0o666, flush = false }: { permissions?: number | undefined; flush?: boolean } = {},
 ): Promise<void> {
   const flags = constants.O_WRONLY | constants.O_CREAT | (constants.O_NOFOLLOW ?? 0) | mode;
   const file = await open(path, flags, permissions & 0o777).catch((error) => {
@@ -136,6 +138,7 @@ async function writeThrough(
   });
   try {
     await file.writeFile(data);
+    if (flush) await file.sync();
   } finally {
     await file.close();
   }

@@ -14,7 +14,7 @@ import { resolvePersonalFile } from "./desk-paths";
 import { htmlToPdf, pdfNameOf } from "./html-to-pdf";
 
 export function registerDeskHandlers(): void {
-  const { roots, desk, firmCopies, listDeskGenerated } = workspaces();
+  const { roots, desk, firmCopies, people, listDeskGenerated } = workspaces();
   const { workspace } = channels;
   const fileOf = (organizationId: string, path: string) =>
     resolvePersonalFile(roots.personalWorkspaceRoot(organizationId), path);
@@ -55,6 +55,8 @@ export function registerDeskHandlers(): void {
   });
   handle(workspace.movePersonalToMatter, async (organizationId, matterId, paths, renamed = {}, saved = {}) => {
     if (!Array.isArray(paths)) throw new Error("Invalid list of paths");
+    // Whoever signs in here next would take the folder for nobody's.
+    await people.noteOpened(matterId);
     const moved = await moveToMatter(paths, {
       desk: roots.personalWorkspaceRoot(organizationId),
       matter: roots.ensureWorkspace(matterId).root,

@@ -42,6 +42,8 @@ export async function writeArchive(
   });
   await replaceFile(target, async (beside) => {
     const archive = await open(beside, "wx");
-    await writeZipFile(archive, sources).finally(() => archive.close());
+    await writeZipFile(archive, sources)
+      .then(() => archive.sync())
+      .finally(() => archive.close());
   });
 }
