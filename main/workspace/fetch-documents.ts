@@ -6,7 +6,8 @@ import type { ReportCaught, ReportError } from "../../shared/reports";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./catalog";
-import { type Hydrate, type HydrateText, type LocalResult, writeFileInRoot } from "./safe-paths";
+import type { Hydrate, HydrateText, LocalResult } from "./ensure-local";
+import { writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
 
 const CATALOG_TTL_MS = 60_000;

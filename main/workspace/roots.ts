@@ -3,7 +3,8 @@ import { existsSync, mkdirSync, renameSync, type Stats, statSync } from "node:fs
 import { dirname, join } from "node:path";
 import { errorCode, type ReportCaught } from "../../shared/reports";
 import { GENERATED_DIR, SOURCES_DIR } from "../../shared/workspace-paths";
-import { hostWritePathInRoot, listFilesRel, resolveInRoot } from "./safe-paths";
+import { listFilesRel } from "./list-files";
+import { hostWritePathInRoot, resolveInRoot } from "./safe-paths";
 
 export type WorkspaceFolders = { root: string; sources: string; generated: string };
 /** Relative path of each generated file, with a signature that changes when the file does. */

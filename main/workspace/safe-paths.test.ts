@@ -3,14 +3,9 @@ import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import {
-  ensureLocal,
-  listFilesRel,
-  listSourceRelsWithMirror,
-  moveIntoRoot,
-  resolveInRoot,
-  writeFileInRoot,
-} from "./safe-paths";
+import { ensureLocal } from "./ensure-local";
+import { listFilesRel, listSourceRelsWithMirror } from "./list-files";
+import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "./safe-paths";
 
 let root: string;
 let outside: string;

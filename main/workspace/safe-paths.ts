@@ -2,29 +2,13 @@
  * Turns (workspace root, relative path) into a file-system path that cannot leave the root,
  * not even through symbolic links, and writes files only at their real place inside it.
  */
-import { constants, lstatSync, readdirSync, readlinkSync, type Stats } from "node:fs";
-import { access, link, mkdir, open, opendir, readFile, rename, rm, unlink, utimes } from "node:fs/promises";
+import { constants, lstatSync, readlinkSync, type Stats } from "node:fs";
+import { access, link, mkdir, open, rename, rm, unlink, utimes } from "node:fs/promises";
 import { dirname, isAbsolute, join, parse, relative, resolve, sep } from "node:path";
 import { errorCode } from "../../shared/reports";
-import { textMirrorPath } from "../../shared/text-mirror";
-import { CORPUS_ROOTS, isCorpusRelPath, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { replaceFile } from "../files/replace-file";
 
 const MAX_SYMLINK_HOPS = 40;
-const ENTRIES_AT_ONCE = 100;
-
-export type HydrateOptions = {
-  allowOversize?: boolean;
-  /** Fetches nothing: the answer says whether there is such a document. */
-  onlyLook?: boolean;
-};
-export type LocalResult = { ok: true } | { ok: false; reason: string };
-/** Fetches a document of the matter to its place in the workspace. */
-export type Hydrate = (relPath: string, options?: HydrateOptions) => Promise<LocalResult>;
-/** Fetches a document's extracted text; true when it lies in the text mirror afterwards. */
-export type HydrateText = (relPath: string) => Promise<boolean>;
-/** Told of a listing that failed for another reason than absence. */
-export type ReportListing = (reason: string) => void;
 
 export class SymlinkLoopError extends Error {
   override name = "SymlinkLoopError";
@@ -173,101 +157,6 @@ export async function moveIntoRoot(
 export const removeFolderInRoot = (root: string, relPath: string): Promise<void> =>
   rm(hostWritePathInRoot(root, relPath), { recursive: true, force: true });
 
-/** Makes sure that a file is on this disk, fetching a document of the matter when it is not. */
-export async function ensureLocal(
-  root: string,
-  relPath: string,
-  hydrate?: Hydrate,
-  options?: HydrateOptions,
-): Promise<LocalResult> {
-  const path = resolveInRoot(root, relPath);
-  if (await exists(path)) return { ok: true };
-  if (!isCorpusRelPath(relPath)) {
-    return {
-      ok: false,
-      reason: "not a corpus source path (expected one of sources/, Client Files/, Related Matters/)",
-    };
-  }
-  if (!hydrate) return { ok: false, reason: "file is not materialized locally" };
-  const fetched = await hydrate(relPath, options);
-  if (!fetched.ok || (await exists(path))) return fetched;
-  return { ok: false, reason: "hydration reported success but the file is absent" };
-}
-
-export async function ensureTextMirror(root: string, relPath: string, hydrateText?: HydrateText): Promise<boolean> {
-  const path = resolveInRoot(root, textMirrorPath(relPath));
-  if (await exists(path)) return !isOutdated(root, relPath, path);
-  if (!hydrateText || !isCorpusRelPath(relPath)) return false;
-  return (await hydrateText(relPath)) && (await exists(path));
-}
-
-/** A paper that was just saved in Word says more than the text that the firm had of it before. */
-function isOutdated(root: string, relPath: string, mirror: string): boolean {
-  if (isCorpusRelPath(relPath)) return false;
-  const saved = lookAt(resolveInRoot(root, relPath))?.mtimeMs ?? 0;
-  return saved > (lookAt(mirror)?.mtimeMs ?? 0);
-}
-
-/**
- * The regular files below a folder, relative to it. No link is followed, the folder itself included, and a folder that
- * can't be read hides none of the others.
- */
-export function listFilesRel(folder: string, report: ReportListing, prefix = ""): string[] {
-  try {
-    if (!lookAt(folder)?.isSymbolicLink()) {
-      return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-        const path = prefix + entry.name;
-        if (entry.isDirectory()) return listFilesRel(join(folder, entry.name), report, `${path}/`);
-        return entry.isFile() ? [path] : [];
-      });
-    }
-    report("symlink");
-  } catch (error) {
-    const reason = errorCode(error);
-    if (reason !== "ENOENT") report(reason);
-  }
-  return [];
-}
-
-/** As `listFilesRel`, for folders that may hold very many files: others get their turn meanwhile. */
-export async function* walkFiles(folder: string, report: ReportListing, prefix = ""): AsyncGenerator<string> {
-  try {
-    if (lookAt(folder)?.isSymbolicLink()) return report("symlink");
-    for await (const entry of await opendir(folder, { bufferSize: ENTRIES_AT_ONCE })) {
-      const path = prefix + entry.name;
-      if (entry.isDirectory()) yield* walkFiles(join(folder, entry.name), report, `${path}/`);
-      else if (entry.isFile()) yield path;
-    }
-  } catch (error) {
-    const reason = errorCode(error);
-    if (reason !== "ENOENT") report(reason);
-  }
-}
-
-/** The matter's source files by name, also those of which only the text is on this disk. */
-export function listSourceRelsWithMirror(root: string, report: ReportListing): string[] {
-  const found = new Set<string>();
-  for (const corpus of CORPUS_ROOTS) {
-    for (const path of listFilesRel(join(root, corpus), report)) found.add(path);
-    for (const path of listFilesRel(join(root, TOLVO_TEXT_DIR, corpus), report)) {
-      if (path.endsWith(".txt")) found.add(path.slice(0, -".txt".length));
-    }
-  }
-  return [...found];
-}
-
-/** The mirrored text of a source file, named as `listSourceRelsWithMirror` names it. */
-export async function readSourceMirrorText(root: string, corpusRelPath: string): Promise<string | null> {
-  for (const corpus of CORPUS_ROOTS) {
-    try {
-      return await readFile(resolveInRoot(root, textMirrorPath(`${corpus}/${corpusRelPath}`)), "utf8");
-    } catch (error) {
-      if (!isAbsence(error)) throw error;
-    }
-  }
-  return null;
-}
-
 /** The real path, links followed, also when its end does not exist yet. */
 export function resolveRealPath(path: string): string {
   const absolute = resolve(path);
@@ -308,7 +197,7 @@ export const isLink = (path: string): boolean => lookAt(path)?.isSymbolicLink() 
 /** Neither a link nor a named pipe, from which nobody should read. */
 export const isPlainFile = (path: string): boolean => lookAt(path)?.isFile() === true;
 
-function lookAt(path: string) {
+export function lookAt(path: string) {
   try {
     return lstatSync(path, { throwIfNoEntry: false });
   } catch (error) {
@@ -320,9 +209,10 @@ function lookAt(path: string) {
 const leadsOut = (way: string) => way === ".." || way.startsWith(`..${sep}`) || isAbsolute(way);
 
 const pieces = (path: string) => path.split(sep === "\\" ? /[\\/]+/ : /\/+/).filter(Boolean);
-const isAbsence = (error: unknown) => ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");
+export const isAbsence = (error: unknown) =>
+  ["ENOENT", "ENOTDIR"].includes((error as NodeJS.ErrnoException).code ?? "");
 const escapes = (relPath: string) => new Error(`Path escapes matter workspace: ${relPath}`);
-const exists = (path: string) =>
+export const exists = (path: string) =>
   access(path).then(
     () => true,
     () => false,

@@ -1,9 +1,8 @@
 /** The matters that share their documents with this one, with the places where their files lie in the workspace. */
-
 import { api } from "../../../backend/_generated/api";
 import type { ReportError } from "../../../shared/reports";
 import type { RelatedMattersDeps } from "../../tools/records/related-matters";
-import type { HydrateText } from "../../workspace/safe-paths";
+import type { HydrateText } from "../../workspace/ensure-local";
 import type { CallBackend } from "./as-user";
 
 /** Each related matter's folder by its id, and each of its documents' paths by theirs. */

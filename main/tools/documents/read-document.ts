@@ -7,13 +7,8 @@ import { decodeWindowsText } from "../../../shared/windows-text";
 import { isCorpusRelPath } from "../../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
 import { buildTool } from "../../agent/tool";
-import {
-  ensureLocal,
-  ensureTextMirror,
-  type Hydrate,
-  type HydrateText,
-  resolveInRoot,
-} from "../../workspace/safe-paths";
+import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from "../../workspace/ensure-local";
+import { resolveInRoot } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox } from "../jail/types";
 import { EXTRACT_PY } from "./extract-script";

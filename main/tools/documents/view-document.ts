@@ -3,7 +3,8 @@ import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { buildTool } from "../../agent/tool";
-import { ensureLocal, type Hydrate, type LocalResult, resolveInRoot } from "../../workspace/safe-paths";
+import { ensureLocal, type Hydrate, type LocalResult } from "../../workspace/ensure-local";
+import { resolveInRoot } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "../jail/types";
 import {

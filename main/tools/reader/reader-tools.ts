@@ -1,7 +1,7 @@
 import type { ReportCaught } from "../../../shared/reports";
 import { ToolRegistry } from "../../agent/tool-registry";
+import type { Hydrate, HydrateText } from "../../workspace/ensure-local";
 import type { MatterTexts } from "../../workspace/mirror/missing-texts";
-import type { Hydrate, HydrateText } from "../../workspace/safe-paths";
 import { createReadDocumentTool } from "../documents/read-document";
 import { runInSandbox } from "../jail/run";
 import type { RunInSandbox } from "../jail/types";

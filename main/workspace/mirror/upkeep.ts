@@ -10,7 +10,8 @@ import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
-import { resolveInRoot, walkFiles } from "../safe-paths";
+import { walkFiles } from "../list-files";
+import { resolveInRoot } from "../safe-paths";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 
 const DOWNLOADS_AT_ONCE = 3;
