@@ -1,14 +1,15 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import { Pencil } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { tellFailure } from "../../kit";
 import type { ChatId } from "../turn/turn-writers";
+import { useRenameChat } from "../turn/use-rename-chat";
 
 /** The chat's name, which becomes a field when pressed. */
 export function ChatTitle({ chatId, isFixed = false }: { chatId: ChatId; isFixed?: boolean }) {
   const chat = useQuery(backend.chats.getChat, { chatId });
-  const rename = useMutation(backend.chats.renameChat);
+  const rename = useRenameChat();
   const [typed, setTyped] = useState<string>();
   const button = useRef<HTMLButtonElement>(null);
   const isTyping = typed !== undefined;

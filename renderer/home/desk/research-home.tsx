@@ -5,6 +5,7 @@ import { Ellipsis, MessageSquare } from "lucide-react";
 import { memo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import {
   BandCard,
   Bones,
@@ -192,7 +193,7 @@ function withLabels(chats: readonly DeskChat[], now: number): Line[] {
 const keyOf = (line: Line | undefined): string => (typeof line === "object" ? line._id : (line ?? ""));
 
 function useChatActions() {
-  const rename = useMutation(backend.chats.renameChat);
+  const rename = useRenameChat();
   const setArchived = useMutation(backend.chats.setChatArchived);
   const remove = useMutation(backend.chats.deleteChat);
   const [problem, setProblem] = useState<string>();

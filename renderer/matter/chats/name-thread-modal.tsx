@@ -1,7 +1,6 @@
-import { useMutation } from "convex/react";
 import { useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../../chat/turn/turn-writers";
+import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import {
   BaseModal,
   ModalCancelButton,
@@ -14,7 +13,7 @@ import {
 
 /** Asks for a name right after a chat was begun. */
 export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: () => void }) {
-  const rename = useMutation(backend.chats.renameChat);
+  const rename = useRenameChat();
   const { isExiting, beginExit } = useModalExit(onClose);
   const [name, setName] = useState("");
   const [isBusy, setIsBusy] = useState(false);

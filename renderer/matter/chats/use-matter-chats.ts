@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import type { MatterId } from "../../chat/turn/use-matter-send";
+import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import { swapView, tellFailure } from "../../kit";
 import { mayAsk } from "../../platform/matter-rights";
 import type { ChatRow } from "./chat-rules";
@@ -18,7 +19,7 @@ export function useMatterChats(matterId: MatterId) {
   const access = useQuery(backend.projects.myAccess, { matterId });
   const create = useMutation(backend.chats.createChat);
   const toggle = useMutation(backend.chats.toggleFavorite);
-  const rename = useMutation(backend.chats.renameChat);
+  const rename = useRenameChat();
   const archive = useMutation(backend.chats.setChatArchived);
   const remove = useMutation(backend.chats.deleteChat);
 
