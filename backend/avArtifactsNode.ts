@@ -54,10 +54,17 @@ export const read = internalQuery({
   },
 });
 
-async function requireTranscript(ctx: ActionCtx, documentId: Id<"documents">): Promise<Recording> {
+/** A paper that has been made already is there for whoever may read. */
+async function requireTranscript(
+  ctx: ActionCtx,
+  documentId: Id<"documents">,
+  kind?: "transcriptDocId" | "transcriptPdfDocId",
+): Promise<Recording> {
   const recording = await ctx.runQuery(internal.avArtifactsNode.read, { documentId });
   if (!recording) return notFound("This recording is no longer there, or not open to you.");
-  if (!recording.canWrite) return forbid("write");
+  const made = kind && recording.document[kind];
+  const isMade = made !== undefined && !recording.outdated.includes(made);
+  if (!recording.canWrite && !isMade) return forbid("write");
   return recording.text.trim() ? recording : invalid("This recording has no transcript yet.");
 }
 
@@ -72,7 +79,11 @@ export const getTranscriptPages = action({
 export const generateTranscriptDocx = action({
   args,
   handler: async (ctx, { documentId }): Promise<Id<"documents">> => {
-    const { document, matterId, text, speakers, outdated } = await requireTranscript(ctx, documentId);
+    const { document, matterId, text, speakers, outdated } = await requireTranscript(
+      ctx,
+      documentId,
+      "transcriptDocId",
+    );
     const { transcriptDocId: replaces } = document;
     if (replaces && !outdated.includes(replaces)) return replaces;
     const paragraphs: Paragraph[] = [
@@ -92,7 +103,11 @@ export const generateTranscriptDocx = action({
 export const generateTranscriptPdf = action({
   args,
   handler: async (ctx, { documentId }): Promise<Id<"documents">> => {
-    const { document, matterId, text, speakers, outdated } = await requireTranscript(ctx, documentId);
+    const { document, matterId, text, speakers, outdated } = await requireTranscript(
+      ctx,
+      documentId,
+      "transcriptPdfDocId",
+    );
     const { transcriptPdfDocId: replaces } = document;
     if (replaces && !outdated.includes(replaces)) return replaces;
     const pages = layOutTranscript(text, speakers).map((page) => ({ lines: page.lines.map((line) => line.text) }));

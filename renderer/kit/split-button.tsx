@@ -9,8 +9,8 @@ export function SplitButton(props: {
   children: ReactNode;
   /** The name of the menu, which is also the tooltip of its half. */
   menuLabel: string;
-  /** `RowMenuItem`s; each calls `close` when it is chosen. */
-  menu: (close: () => void) => ReactNode;
+  /** `RowMenuItem`s; each calls `close` when it is chosen. Without any, the button has one half. */
+  menu?: ((close: () => void) => ReactNode) | undefined;
   disabled?: boolean;
   /** Says more of the action than its words do. */
   label?: string | undefined;
@@ -30,19 +30,21 @@ export function SplitButton(props: {
       >
         {props.children}
       </button>
-      <button
-        type="button"
-        aria-label={props.menuLabel}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        data-tip={props.menuLabel}
-        disabled={props.disabled}
-        onClick={() => setIsOpen(!isOpen)}
-        className={`${half} border-l border-line px-1.5`}
-      >
-        <ChevronDown aria-hidden="true" className="icon size-3.5!" />
-      </button>
-      {isOpen && (
+      {props.menu && (
+        <button
+          type="button"
+          aria-label={props.menuLabel}
+          aria-haspopup="menu"
+          aria-expanded={isOpen}
+          data-tip={props.menuLabel}
+          disabled={props.disabled}
+          onClick={() => setIsOpen(!isOpen)}
+          className={`${half} border-l border-line px-1.5`}
+        >
+          <ChevronDown aria-hidden="true" className="icon size-3.5!" />
+        </button>
+      )}
+      {isOpen && props.menu && (
         <MenuSurface aria-label={props.menuLabel} align="right" onClose={close}>
           {props.menu(close)}
         </MenuSurface>

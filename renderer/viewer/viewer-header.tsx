@@ -2,6 +2,7 @@ import { shownFilename } from "../../shared/file-names";
 import type { LiveDraft } from "../editor";
 import { Stamp, ViewerTitleBar } from "../kit";
 import type { OpenDocument } from "../platform/open-document";
+import { useMayWrite } from "../platform/use-may-write";
 import { DocActionsButton } from "./doc-actions";
 import { type DocumentRecord, isDraft } from "./document-record";
 import { TranscriptActionsButton } from "./recording/transcript-actions";
@@ -17,12 +18,13 @@ type ViewerHeaderProps = {
 };
 
 export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderProps) {
+  const { mayWrite, isOfFirm } = useMayWrite(doc?.matterId);
   if (!doc) return <ViewerTitleBar title={doc === null ? "Document" : "Loading…"} onClose={onClose} />;
   const { _id: documentId, filename, webCapture } = doc;
   const isRecording = doc.fileType === "audio" || doc.fileType === "video";
   const facts = (
     <>
-      {doc.source === "generated" && <DocQualityChip documentId={documentId} filename={filename} />}
+      {doc.source === "generated" && <DocQualityChip documentId={documentId} {...(mayWrite && { filename })} />}
       {webCapture && <WebStamp capture={webCapture} />}
       {doc.injectionFlag && (
         <span data-tip={INJECTION_TIP}>
@@ -35,8 +37,8 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
     <>
       {draft.controls}
       {isDraft(doc) && <VersionHistoryButton documentId={documentId} filename={filename} />}
-      {webCapture && <CaptureCertificateButton documentId={documentId} onOpenDoc={onOpenDoc} />}
-      {isRecording && doc.status === "ready" && <TranscriptActionsButton doc={doc} />}
+      {webCapture && isOfFirm && <CaptureCertificateButton documentId={documentId} onOpenDoc={onOpenDoc} />}
+      {isRecording && doc.status === "ready" && <TranscriptActionsButton doc={doc} mayWrite={mayWrite} />}
       <DocActionsButton documentId={documentId} filename={filename} size="sm" />
     </>
   );

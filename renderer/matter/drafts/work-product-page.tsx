@@ -15,9 +15,9 @@ import {
   useFileDrop,
 } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync/papers-not-sent";
-import { useMayWrite } from "../use-may-write";
 import { DraftList } from "./draft-list";
 import { filterLists, groupsIn, TYPE_LABEL, type TypeFilter } from "./draft-rules";
 import { type DraftColumn, FIRST_DIR } from "./sort-drafts";

@@ -8,9 +8,9 @@ import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, St
 import { useCorpusLite } from "../../platform/lite-docs";
 import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
+import { useMayWrite } from "../../platform/use-may-write";
 import { isBuildFile } from "../drafts/draft-rules";
 import { lastChanged } from "../drafts/sort-drafts";
-import { useMayWrite } from "../use-may-write";
 
 type DoorProps = Pick<SectionPageProps, "matterId" | "onOpenDocument">;
 type Paper = { _id: DocumentId; filename: string; fileType: string; name: string; time: number };

@@ -18,8 +18,8 @@ import {
 } from "../../kit";
 import { tellClosed } from "../../platform/closed-task";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
-import { useMayWrite } from "../use-may-write";
 
 type MatterTask = FunctionReturnType<typeof backend.tasks.listByMatter>[number];
 type Closed = "done" | "dismissed";

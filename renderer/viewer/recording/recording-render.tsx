@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { useRef } from "react";
 import { api } from "../../../backend/_generated/api";
+import { useMayWrite } from "../../platform/use-may-write";
 import { BodySkeleton, WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
 import { useTranscriptText } from "../text/use-document-text";
@@ -19,6 +20,7 @@ export function TranscriptRender({ doc, ...quoted }: Quoted & { doc: DocumentRec
   const media = useRef<HTMLMediaElement>(null);
   const text = useTranscriptText(documentId, status);
   const speakers = useQuery(api.avSpeakers.forDocument, { documentId });
+  const { mayWrite } = useMayWrite(doc.matterId);
   const confirmedAt = speakers?.status === "confirmed" ? speakers.confirmedAt : undefined;
   const view = useTranscriptPages(documentId, Boolean(text), confirmedAt);
   const onSeek = (seconds: number) => seek(media.current, seconds);
@@ -34,7 +36,9 @@ export function TranscriptRender({ doc, ...quoted }: Quoted & { doc: DocumentRec
       {text && (
         <WhitePage>
           <div className="space-y-4 p-5">
-            {!text.startsWith(NO_SOUND) && <SpeakersCard documentId={documentId} record={speakers} />}
+            {!text.startsWith(NO_SOUND) && (
+              <SpeakersCard documentId={documentId} record={speakers} mayWrite={mayWrite} />
+            )}
             <p className="text-small text-muted">
               Machine transcript — click any line to jump the recording to that moment. Pages and line numbers match the
               line-numbered PDF, so cite as page:line. Verify against the recording before quoting in a filing.

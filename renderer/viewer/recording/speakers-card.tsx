@@ -23,9 +23,11 @@ type Action = "propose" | "confirm" | "dismiss";
 export function SpeakersCard({
   documentId,
   record,
+  mayWrite,
 }: {
   documentId: DocumentId;
   record: SpeakersRecord | null | undefined;
+  mayWrite: boolean;
 }) {
   const { busy, message, run, actions } = useSpeakerActions(documentId);
   const [isEditing, setIsEditing] = useState(false);
@@ -35,25 +37,28 @@ export function SpeakersCard({
       {message}
     </p>
   );
-  if (record === null) {
+  // Whoever may only read waits for what the others confirm.
+  if (record === null || (!mayWrite && record.status !== "confirmed")) {
     return (
       <div className={ROW}>
         <div className="min-w-0 flex-1">
           Speakers are not separated in this transcript.
           {problem}
         </div>
-        <PrimaryButton
-          size="sm"
-          data-tip="Propose who is speaking from the conversation — you confirm before anything changes"
-          disabled={busy !== undefined}
-          onClick={() => void run("propose", actions.propose)}
-        >
-          {busy === "propose" && <Spinner size="xs" tone="onDark" />}
-          <SteadyLabel
-            show={busy === "propose" ? "Reading the conversation…" : "Identify Speakers"}
-            labels={["Identify Speakers", "Reading the conversation…"]}
-          />
-        </PrimaryButton>
+        {mayWrite && (
+          <PrimaryButton
+            size="sm"
+            data-tip="Propose who is speaking from the conversation — you confirm before anything changes"
+            disabled={busy !== undefined}
+            onClick={() => void run("propose", actions.propose)}
+          >
+            {busy === "propose" && <Spinner size="xs" tone="onDark" />}
+            <SteadyLabel
+              show={busy === "propose" ? "Reading the conversation…" : "Identify Speakers"}
+              labels={["Identify Speakers", "Reading the conversation…"]}
+            />
+          </PrimaryButton>
+        )}
       </div>
     );
   }
@@ -64,9 +69,11 @@ export function SpeakersCard({
           <strong className="font-semibold">Speakers:</strong> {record.speakers.map(speakerLabel).join(", ")}
           <p className="text-small text-muted">Assigned from the conversation, confirmed</p>
         </div>
-        <PrimaryButton size="sm" onClick={() => setIsEditing(true)}>
-          Edit Speakers
-        </PrimaryButton>
+        {mayWrite && (
+          <PrimaryButton size="sm" onClick={() => setIsEditing(true)}>
+            Edit Speakers
+          </PrimaryButton>
+        )}
       </div>
     );
   }

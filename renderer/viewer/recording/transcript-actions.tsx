@@ -15,11 +15,15 @@ type Action = "pdf" | "transcript" | "log";
 
 const AREAS: Record<Action, string> = { pdf: "transcript-pdf", transcript: "transcript", log: "evidence-log" };
 
-/** The transcript as a paper that can be cited, and the log that goes with the recording as evidence. */
-export function TranscriptActionsButton({ doc }: { doc: Recording }) {
+/**
+ * The transcript as a paper that can be cited, and the log that goes with the recording as evidence. Whoever may only
+ * read gets what has been made.
+ */
+export function TranscriptActionsButton({ doc, mayWrite }: { doc: Recording; mayWrite: boolean }) {
   const hasTranscript = useHasTranscript(doc);
   const { busy, error, run } = useTranscriptPapers(doc);
-  if (!hasTranscript) return null;
+  if (!hasTranscript || !(mayWrite || doc.transcriptPdfDocId)) return null;
+  const hasWord = mayWrite || doc.transcriptDocId !== undefined;
   const busyLabels: Record<Action, string> = {
     pdf: doc.transcriptPdfDocId ? "Downloading…" : "Preparing PDF…",
     transcript: doc.transcriptDocId ? "Downloading…" : "Formatting transcript…",
@@ -33,18 +37,25 @@ export function TranscriptActionsButton({ doc }: { doc: Recording }) {
         onClick={() => void run("pdf")}
         label={busy ? label : "Download transcript PDF"}
         menuLabel="More transcript actions"
-        menu={(close) => {
-          const choose = (action: Action) => () => {
-            close();
-            void run(action);
-          };
-          return (
-            <>
-              <RowMenuItem label="Transcript as Word (.docx)" icon={<DownloadGlyph />} onClick={choose("transcript")} />
-              {!doc.evidenceLogDocId && <RowMenuItem label="Create evidence log" onClick={choose("log")} />}
-            </>
-          );
-        }}
+        menu={
+          hasWord
+            ? (close) => {
+                const choose = (action: Action) => () => {
+                  close();
+                  void run(action);
+                };
+                const word = "Transcript as Word (.docx)";
+                return (
+                  <>
+                    <RowMenuItem label={word} icon={<DownloadGlyph />} onClick={choose("transcript")} />
+                    {mayWrite && !doc.evidenceLogDocId && (
+                      <RowMenuItem label="Create evidence log" onClick={choose("log")} />
+                    )}
+                  </>
+                );
+              }
+            : undefined
+        }
       >
         {busy ? <Spinner size="xs" /> : <DownloadGlyph />}
         <span className="@max-xl/viewer:sr-only">
