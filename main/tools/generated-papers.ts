@@ -5,7 +5,7 @@ import { normalizeRelSegments } from "../../shared/protected-paths";
 import type { ReportCaught } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
 import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
-import { listFilesRel } from "../workspace/list-files";
+import { listFilesRel } from "../workspace/files-on-disk";
 import { resolveInRoot } from "../workspace/safe-paths";
 
 export type Input = Record<string, unknown>;

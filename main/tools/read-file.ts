@@ -7,7 +7,7 @@ import { textMirrorPath } from "../../shared/text-mirror";
 import { TOLVO_SKILLS_DIR } from "../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
-import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from "../workspace/ensure-local";
+import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from "../workspace/fetch-when-absent";
 import { resolveInRoot } from "../workspace/safe-paths";
 import { type LinePlace, type LineWindow, readLineWindow } from "./line-window";
 

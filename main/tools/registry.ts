@@ -4,7 +4,7 @@ import type { Tool } from "../agent/tool";
 import { ToolRegistry } from "../agent/tool-registry";
 import { type CitationToolDeps, createVerifyCitationsTool } from "../legal/citation-check/verify-tool";
 import { type CourtFormatDeps, createCourtFormatTool } from "../legal/court/court-format-tool";
-import type { HydrateText } from "../workspace/ensure-local";
+import type { HydrateText } from "../workspace/fetch-when-absent";
 import type { MatterTexts } from "../workspace/mirror/missing-texts";
 import { type AskUserDeps, createAskUserTool } from "./ask-user";
 import { createMaterializeDocumentsTool } from "./documents/materialize-documents";

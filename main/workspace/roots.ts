@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, renameSync, type Stats, statSync } from "node:fs
 import { dirname, join } from "node:path";
 import { errorCode, type ReportCaught } from "../../shared/reports";
 import { GENERATED_DIR, SOURCES_DIR } from "../../shared/workspace-paths";
-import { listFilesRel } from "./list-files";
+import { listFilesRel } from "./files-on-disk";
 import { hostWritePathInRoot, resolveInRoot } from "./safe-paths";
 
 export type WorkspaceFolders = { root: string; sources: string; generated: string };

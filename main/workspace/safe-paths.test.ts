@@ -3,8 +3,8 @@ import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { ensureLocal } from "./ensure-local";
-import { listFilesRel, listSourceRelsWithMirror } from "./list-files";
+import { ensureLocal } from "./fetch-when-absent";
+import { listFilesRel, listSourceRelsWithMirror } from "./files-on-disk";
 import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "./safe-paths";
 
 let root: string;

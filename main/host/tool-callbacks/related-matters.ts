@@ -2,7 +2,7 @@
 import { api } from "../../../backend/_generated/api";
 import type { ReportError } from "../../../shared/reports";
 import type { RelatedMattersDeps } from "../../tools/records/related-matters";
-import type { HydrateText } from "../../workspace/ensure-local";
+import type { HydrateText } from "../../workspace/fetch-when-absent";
 import type { CallBackend } from "./as-user";
 
 /** Each related matter's folder by its id, and each of its documents' paths by theirs. */

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { messageOf, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
-import { ensureLocal, type Hydrate } from "../../workspace/ensure-local";
+import { ensureLocal, type Hydrate } from "../../workspace/fetch-when-absent";
 
 const MAX_PATHS_PER_CALL = 100;
 const PARALLEL = 3;

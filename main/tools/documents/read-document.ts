@@ -7,7 +7,7 @@ import { decodeWindowsText } from "../../../shared/windows-text";
 import { isCorpusRelPath } from "../../../shared/workspace-paths";
 import { TOOL_RESULT_MAX_CHARS } from "../../agent/result-budget";
 import { buildTool } from "../../agent/tool";
-import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from "../../workspace/ensure-local";
+import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from "../../workspace/fetch-when-absent";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox } from "../jail/types";

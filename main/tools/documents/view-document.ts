@@ -3,7 +3,7 @@ import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import type { ToolImage } from "../../agent/conversation";
 import { buildTool } from "../../agent/tool";
-import { ensureLocal, type Hydrate, type LocalResult } from "../../workspace/ensure-local";
+import { ensureLocal, type Hydrate, type LocalResult } from "../../workspace/fetch-when-absent";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox, SandboxResult } from "../jail/types";

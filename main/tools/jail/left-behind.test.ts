@@ -7,7 +7,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, realpathSync, utimesS
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import { hashFile } from "../../workspace/file-hash";
-import { listFilesRel } from "../../workspace/list-files";
+import { listFilesRel } from "../../workspace/files-on-disk";
 import { buildMatterToolRegistry } from "../registry";
 import { makeWorkspace, runTool, toolContext } from "../testing";
 

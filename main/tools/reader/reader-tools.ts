@@ -1,6 +1,6 @@
 import type { ReportCaught } from "../../../shared/reports";
 import { ToolRegistry } from "../../agent/tool-registry";
-import type { Hydrate, HydrateText } from "../../workspace/ensure-local";
+import type { Hydrate, HydrateText } from "../../workspace/fetch-when-absent";
 import type { MatterTexts } from "../../workspace/mirror/missing-texts";
 import { createReadDocumentTool } from "../documents/read-document";
 import { runInSandbox } from "../jail/run";

@@ -2,7 +2,7 @@ import { extname } from "node:path";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
-import { ensureLocal, type Hydrate } from "../../workspace/ensure-local";
+import { ensureLocal, type Hydrate } from "../../workspace/fetch-when-absent";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { closeRenderScratch, openRenderScratch, stageError } from "../documents/render-scratch";
 import type { RunInSandbox } from "../jail/types";

@@ -6,7 +6,7 @@ import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";
-import { walkFiles } from "../list-files";
+import { walkFiles } from "../files-on-disk";
 import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";

@@ -9,7 +9,7 @@ import { dirname, join } from "node:path";
 import type { MirrorStats } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
-import { walkFiles } from "../list-files";
+import { walkFiles } from "../files-on-disk";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 import { createAccessLedger } from "./last-fetched";
 

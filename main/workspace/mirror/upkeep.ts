@@ -10,7 +10,7 @@ import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
-import { walkFiles } from "../list-files";
+import { walkFiles } from "../files-on-disk";
 import { resolveInRoot } from "../safe-paths";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 

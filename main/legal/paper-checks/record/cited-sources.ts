@@ -3,7 +3,7 @@ import { baseName } from "../../../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
-import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/list-files";
+import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/files-on-disk";
 import { daysIn } from "./absence-claims";
 
 export type MatterSources = {

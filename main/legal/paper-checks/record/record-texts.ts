@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { errorCode } from "../../../../shared/reports";
 import { isCorpusRelPath, RELATED_WORK_PRODUCT_DIR, TOLVO_TEXT_DIR } from "../../../../shared/workspace-paths";
 import { reportCaught } from "../../../shell/report";
-import { listFilesRel } from "../../../workspace/list-files";
+import { listFilesRel } from "../../../workspace/files-on-disk";
 
 /** A check that would have to read more than this gives up, and says so. */
 const MAX_CORPUS_BYTES = 128 * 1024 * 1024;

@@ -1,3 +1,4 @@
+/** Gets a document of the matter, or its text, to this disk before somebody reads it. */
 import { textMirrorPath } from "../../shared/text-mirror";
 import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { exists, lookAt, resolveInRoot } from "./safe-paths";

@@ -1,3 +1,4 @@
+/** Which files of a workspace are on this disk. */
 import { readdirSync } from "node:fs";
 import { opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
