@@ -73,6 +73,8 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   const pruneTimers = new Map<string, ReturnType<typeof setTimeout>>();
   const listeners = new Set<() => void>();
   const snapshots = new Map<string, UploadRow[]>();
+  /** Of all matters. Kept, because every piece of every file makes the window ask for it. */
+  let activeCount: number | undefined;
   const closeGuardSources: (() => number)[] = [];
   const connections = createConnections(UPLOAD_CONNECTIONS);
   let idCount = 0;
@@ -83,15 +85,17 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   const tellListeners = () => {
     for (const listener of listeners) listener();
   };
-  const notify = () => {
+  const notify = (isCountSame = false) => {
     snapshots.clear();
+    if (!isCountSame) activeCount = undefined;
     tellListeners();
   };
   const patch = (id: string, change: Partial<UploadRow>) => {
     const row = rows.get(id);
     if (!row) return;
-    rows.set(id, { ...row, ...change });
-    notify();
+    const next = { ...row, ...change };
+    rows.set(id, next);
+    notify(isActive(next) === isActive(row));
   };
   const addToRun = (matterId: MatterId, change: Partial<UploadRun>) => {
     const run = runs.get(matterId) ?? EMPTY_RUN;
@@ -282,7 +286,10 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
       subscribe?.(tellListeners);
     },
     /** What would be lost if the window closed now. */
-    getCloseGuardCount: (): number => closeGuardSources.reduce((sum, source) => sum + source(), getActiveUploadCount()),
+    getCloseGuardCount(): number {
+      activeCount ??= getActiveUploadCount();
+      return closeGuardSources.reduce((sum, source) => sum + source(), activeCount);
+    },
   };
 }
 
