@@ -3,7 +3,7 @@ import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { setTimeout } from "node:timers/promises";
 import { api } from "../backend/_generated/api.js";
 import { openApplication } from "./lib/application.mjs";
@@ -13,6 +13,7 @@ const FILES = Number(process.env.BENCH_FILES ?? 1000);
 const BYTES = Number(process.env.BENCH_BYTES ?? 2_000_000);
 const CONNECTIONS = 3;
 const ROUNDS = 3;
+const IS_UPLOADING = "/Uploading \\d+ of/.test(document.body.textContent)";
 
 const scratch = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 const { page, backend, matterId, stop } = await openApplication({ TOLVO_SCRIPTED: "1" });
@@ -56,9 +57,11 @@ async function uploadWithWindow() {
   await allRead();
   const time = await timed(async () => {
     await page.getByRole("button", { name: "Process" }).click();
-    await page.getByText(/^Uploading \d+ of/).waitFor();
-    await page.getByText(/^Uploading \d+ of/).waitFor({ state: "hidden", timeout: 3_600_000 });
+    await untilPage(IS_UPLOADING);
+    await untilPage(`!${IS_UPLOADING}`);
   });
+  const count = await countFiles(basename(folder));
+  if (count !== FILES) throw new Error(`Only ${count} of ${FILES} files were there when the window called them done.`);
   rmSync(folder, { recursive: true });
   return time;
 }
@@ -87,6 +90,33 @@ async function uploadWithCurl() {
   );
   rmSync(folder, { recursive: true });
   return time;
+}
+
+/**
+ * A locator would notice the end up to half a second late.
+ * @param {string} condition
+ */
+async function untilPage(condition) {
+  await page.evaluate(`new Promise((done) => {
+    const look = () => (${condition} ? done() : setTimeout(look, 20));
+    look();
+  })`);
+}
+
+/** @param {string} folder */
+async function countFiles(folder) {
+  let count = 0;
+  let isDone = false;
+  /** @type {string | null} */
+  let cursor = null;
+  while (!isDone) {
+    /** @type {{ numItems: number, cursor: string | null }} */
+    const paginationOpts = { numItems: 1000, cursor };
+    const found = await backend.query(api.documents.listLite, { matterId, paginationOpts });
+    count += found.page.filter(({ relativePath }) => relativePath?.startsWith(`${folder}/`)).length;
+    ({ isDone, continueCursor: cursor } = found);
+  }
+  return count;
 }
 
 /** The documents of the round before are read first, so that this disturbs neither side. */
