@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { markAsClient, reopenClient } from "./lib/clientMark";
-import { allNamesOf, type ConflictHit, conflictHits } from "./lib/conflicts/conflictHits";
+import { allNamesOf, type ConflictHit, captionConflicts, conflictHits } from "./lib/conflicts/conflictHits";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
@@ -107,6 +107,7 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
   return {
     _id: party._id,
     name: party.name,
+    aliases: party.aliases ?? [],
     isOrg: (party.entityType ?? "individual") !== "individual",
     primaryContact: party.primaryContact,
     email: party.email,
@@ -161,8 +162,10 @@ export const createWithOptionalMatter = mutation({
     const resolution = conflictResolution?.trim().slice(0, 2000);
     const known = useExistingPartyId && (await requireLivingParty(ctx, useExistingPartyId, organizationId));
     // Who is known under one name may stand on the other side under another.
-    const names = [...new Set([fields.name, ...(known ? allNamesOf(known) : [])])];
-    const hits = await conflictHits(ctx, organizationId, names);
+    const own = [...new Set([fields.name, ...(known ? allNamesOf(known) : [])])];
+    const caption = await captionConflicts(ctx, organizationId, known ?? fields, (opensMatter && matterName) || "");
+    const names = [...own, ...caption.names];
+    const hits = [...(await conflictHits(ctx, organizationId, own)), ...caption.hits];
     // That it is the same client settles nothing about others of that name, nor about where the firm is against them.
     const isOpen = hits.some((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
     if (isOpen && !resolution) return { conflicts: hits };

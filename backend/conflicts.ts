@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg, findRecord } from "./access";
 import { clientConflicts, conflictHits, foldHits } from "./lib/conflicts/conflictHits";
-import { texts } from "./schema/fields";
+import { maybeText, texts } from "./schema/fields";
 import { conflictStatus } from "./schema/matters";
 
 const names = { organizationId: v.string(), names: texts };
@@ -17,11 +17,11 @@ export const preview = query({
 
 /** What `projects.create` would hold a new matter back for; null where nothing is checked, as in a legal department. */
 export const previewMatter = query({
-  args: { clientPartyId: v.string(), opposingPartyNames: texts },
-  handler: async (ctx, { clientPartyId, opposingPartyNames }) => {
+  args: { clientPartyId: v.string(), opposingPartyNames: texts, matterName: maybeText },
+  handler: async (ctx, { clientPartyId, opposingPartyNames, matterName }) => {
     const client = await findRecord(ctx, "member", "parties", clientPartyId);
     if (!client || (await ctx.db.get(client.organizationId))?.edition !== "firm") return null;
-    return (await clientConflicts(ctx, client, opposingPartyNames)).hits;
+    return (await clientConflicts(ctx, client, opposingPartyNames, matterName)).hits;
   },
 });
 

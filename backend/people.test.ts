@@ -42,6 +42,33 @@ test("whoever is named on the other side of a new matter is found by the next ch
   expect(await lead.query(api.matterParties.list, third)).toHaveLength(3);
 });
 
+test("a matter's own name tells that it is against a client of the firm", async () => {
+  const { as, organizationId } = await openFirm();
+  const lead = as("lead");
+  const okafor = await lead.mutation(api.parties.create, { organizationId, name: "Okafor, Ngozi" });
+  const check = async (name: string, opposingPartyNames: string[] = []) => {
+    const matter = { organizationId, clientPartyId: okafor, name, opposingPartyNames, conflictsAsResult: true };
+    const answer = await lead.mutation(api.projects.create, matter);
+    return "conflicts" in answer ? answer.conflicts.map((hit) => [hit.matchedRole, hit.isOpponent]) : "opened";
+  };
+  expect(await check("Okafor v. Harlow Freight Lines, LLC (appeal)")).toEqual([["client", true]]);
+  expect(await check("Harlow Freight Lines vs. Okafor et al.")).toEqual([["client", true]]);
+  // One name of a longer one, and a case between others, say too little.
+  for (const name of ["Okafor v. Harlow", "Harlow Freight Lines v. Kern"]) expect(await check(name)).toBe("opened");
+
+  const typed = {
+    organizationId,
+    name: "Amara Nwosu",
+    entityType: "individual",
+    clientStatus: "active",
+    openMatter: true,
+    matterName: "Nwosu v. Harlow Freight Lines",
+  } as const;
+  expect(await lead.mutation(api.clients.createWithOptionalMatter, typed)).toMatchObject({
+    conflicts: [{ isOpponent: true }],
+  });
+});
+
 test("a client without a matter is found, so that nobody becomes a client twice", async () => {
   const { as, organizationId } = await openFirm();
   const prospect = {

@@ -151,7 +151,7 @@ export const create = mutation({
 
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
     const checks = organization.edition === "firm";
-    const { names, hits } = checks ? await clientConflicts(ctx, client, opposing) : { names: [], hits: [] };
+    const { names, hits } = checks ? await clientConflicts(ctx, client, opposing, name) : { names: [], hits: [] };
     if (hits.length > 0 && !resolution) {
       if (conflictsAsResult) return { conflicts: hits };
       return refuse("CONFLICT_REVIEW_REQUIRED", "Please review possible conflicts before this matter is opened.", {

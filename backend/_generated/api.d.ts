@@ -113,6 +113,7 @@ import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
 import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
+import type * as lib_conflicts_opponentInCaption from "../lib/conflicts/opponentInCaption.js";
 import type * as lib_conflicts_recordCheck from "../lib/conflicts/recordCheck.js";
 import type * as lib_conflicts_refuseRoleConflict from "../lib/conflicts/refuseRoleConflict.js";
 import type * as lib_costs from "../lib/costs.js";
@@ -380,6 +381,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
   "lib/conflicts/nameWords": typeof lib_conflicts_nameWords;
+  "lib/conflicts/opponentInCaption": typeof lib_conflicts_opponentInCaption;
   "lib/conflicts/recordCheck": typeof lib_conflicts_recordCheck;
   "lib/conflicts/refuseRoleConflict": typeof lib_conflicts_refuseRoleConflict;
   "lib/costs": typeof lib_costs;

@@ -49,6 +49,8 @@ export const conflictHit = v.object({
   matchedRole: partyRole,
   /** Absent for a client of the firm who stands on no matter. */
   matchedMatterId: v.optional(matterId),
+  /** Looked for because the matter's own name has them on the other side. */
+  isOpponent: v.optional(v.literal(true)),
 });
 export const conflictStatus = oneOf("pending", "escalated", "cleared", "waived", "declined");
 

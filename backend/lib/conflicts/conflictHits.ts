@@ -2,7 +2,8 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
 import { CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
-import { createConflictMatcher } from "./matchNames";
+import { createConflictMatcher, isSurelySame } from "./matchNames";
+import { opponentInCaption } from "./opponentInCaption";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
@@ -69,6 +70,7 @@ export async function clientConflicts(
   ctx: QueryCtx,
   client: Doc<"parties">,
   opposing: readonly string[] = [],
+  matterName = "",
 ): Promise<{ names: string[]; hits: ConflictHit[] }> {
   const own = allNamesOf(client).filter((name) => !opposing.includes(name));
   const names = [...own, ...opposing];
@@ -76,7 +78,25 @@ export async function clientConflicts(
     ({ matchedPartyId, matchedQueryName, matchedRole }) =>
       matchedPartyId !== client._id || !own.includes(matchedQueryName) || OTHER_SIDE.includes(matchedRole),
   );
-  return { names, hits };
+  const caption = await captionConflicts(ctx, client.organizationId, client, matterName);
+  return { names: [...new Set([...names, ...caption.names])], hits: [...hits, ...caption.hits] };
+}
+
+/**
+ * The firm's own client may be the other side in a matter that nobody wrote any opponent down for, as with cases from a
+ * disk. Other people of the same family name are no reason to ask.
+ */
+export async function captionConflicts(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  client: Pick<Doc<"parties">, "name" | "aliases" | "legalName">,
+  matterName: string,
+): Promise<{ names: string[]; hits: ConflictHit[] }> {
+  const opponent = opponentInCaption(matterName, client);
+  if (!opponent) return { names: [], hits: [] };
+  const found = await conflictHits(ctx, organizationId, [opponent]);
+  const ours = found.filter((hit) => CLASHING.opposing_party.includes(hit.matchedRole) && isSurelySame(hit));
+  return { names: [opponent], hits: ours.map((hit) => ({ ...hit, isOpponent: true })) };
 }
 
 /** The hits as a person reviews them: one for each party and asked name. */

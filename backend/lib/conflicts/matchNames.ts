@@ -13,6 +13,9 @@ type Party = { name: string; aliases?: readonly string[]; legalName?: string };
 /** How sure it is that two names mean the same. */
 const SCORE = { same: 1, spelling: 0.95, part: 0.85, relative: 0.8, maybe: 0.75 } as const;
 
+/** Not merely somebody with the same family name, or of the same house. */
+export const isSurelySame = ({ score }: { score: number }): boolean => score >= SCORE.spelling;
+
 /** Returns a function that looks for one name in party after party. */
 export function createConflictMatcher(asked: string): (party: Party) => NameHit | undefined {
   const names = readNames(asked);

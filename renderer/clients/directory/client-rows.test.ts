@@ -5,6 +5,7 @@ import { type ClientRow, relTime, shownClients, toGroups } from "./client-rows";
 const client = (name: string, more: Partial<ClientRow> = {}): ClientRow => ({
   _id: name as Id<"parties">,
   name,
+  aliases: [],
   isOrg: true,
   status: "active",
   matters: 1,

@@ -46,6 +46,36 @@ test("a folder of a closed client brings them back, unless the firm has somebody
   ]);
 });
 
+test("a client's folder may leave out the kind of company, or go by another name of theirs", () => {
+  const client = (_id: string, name: string, ...aliases: string[]) => ({ _id: _id as Id<"parties">, name, aliases });
+  const clients = [
+    client("farms", "Calloway Farms, Inc."),
+    client("harbor", "Harbor LLC"),
+    client("inc", "Harbor Inc."),
+  ];
+  const bakery = client("bakery", "Hartwell Bakehouse LLC", "Hartwell Bakery");
+  const choiceFor = (name: string) => {
+    const folder = {
+      name,
+      absPath: "/a",
+      fileCount: 1,
+      totalBytes: 1,
+      truncated: false,
+      directFileCount: 1,
+      subdirs: [],
+    };
+    return proposeRows({ folders: [folder], looseFiles: 0, capped: false }, "flat", [...clients, bakery])[0]
+      ?.clientChoice;
+  };
+  expect(["Calloway Farms", "Hartwell Bakery", "Harbor Inc", "Harbor", "Calloway Farms LLC"].map(choiceFor)).toEqual([
+    "existing:farms",
+    "existing:bakery",
+    "existing:inc",
+    "new:harbor",
+    "new:calloway farms llc",
+  ]);
+});
+
 test("the number of a client's folder is no part of their name", () => {
   const folder = { absPath: "/a", fileCount: 1, totalBytes: 1, truncated: false };
   const scan = {

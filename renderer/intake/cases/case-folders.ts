@@ -87,5 +87,12 @@ export function clientKeyOf(name: string): string {
   return key || plain.trim();
 }
 
+/** "calloway farms" for "calloway farms inc": folders seldom say what kind of company it is. */
+export function withoutForm(clientKey: string): string {
+  const words = clientKey.split(" ");
+  while (words.length > 1 && COMPANY_SUFFIX.test(words.at(-1) ?? "")) words.pop();
+  return words.join(" ");
+}
+
 export const sameMatterName = (a: string, b: string): boolean => norm(a) === norm(b);
 const norm = (name: string) => name.normalize("NFC").trim().toLowerCase().replace(/\s+/g, " ");

@@ -1,7 +1,7 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";
-import { foldHits, placesOf, RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";
+import { foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "../../people/conflicts/name-conflict-rules";
 import { chosenCandidate } from "./folder-to-matter";
 import { type ImportRow, stateOf } from "./proposed-cases";
 import { type TeamStep, teamStepText } from "./team-steps";
@@ -170,6 +170,7 @@ function ConflictPanel(props: {
           <li key={place} className="wrap-anywhere">
             <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
             {placesOf(matters)}
+            {sidesClash(hit) && <span className="block text-ui text-danger">{sidesClash(hit)}</span>}
             <span className="block text-small text-muted">
               matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
             </span>

@@ -2,6 +2,7 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
 import { counted } from "../../../shared/counted";
+import { groupBy } from "../../../shared/group-by";
 import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
 import {
   clientKeyOf,
@@ -10,6 +11,7 @@ import {
   nestedMatterName,
   parseCaseFolder,
   withoutCopyMark,
+  withoutForm,
   withoutNumbers,
 } from "./case-folders";
 import type { IngestOutcome } from "./copy-case-files";
@@ -61,6 +63,7 @@ export const stateOf = ({ runState = "waiting", teamSteps = [] }: ImportRow): No
 export type Client = {
   _id: Id<"parties">;
   name: string;
+  aliases?: readonly string[];
   /** Comes back with a new matter. */
   isClosed?: boolean;
 };
@@ -85,11 +88,7 @@ export function proposeRows(
   /** The one client of a legal department. */
   company?: Id<"parties">,
 ): ImportRow[] {
-  const known = new Map<string, Id<"parties">>();
-  for (const { _id, name, isClosed } of clients) {
-    // Where two are called the same, the one that the firm works for now is meant.
-    if (!isClosed || !known.has(clientKeyOf(name))) known.set(clientKeyOf(name), _id);
-  }
+  const known = knownClients(clients);
   const found = layout === "flat" ? scan.folders.map((folder) => caseIn(folder)) : scan.folders.flatMap(casesOfClient);
   const named = new Set([...known.keys(), ...found.map(({ client }) => clientKeyOf(client))]);
   /** "Birch Supply OLD" is no client beside Birch Supply; alone it may be somebody's name. */
@@ -122,6 +121,23 @@ export function proposeRows(
       targetChoice: { mode: "create" },
     };
   });
+}
+
+/** The clients on file by the keys that folders may have for them. */
+function knownClients(clients: readonly Client[]): Map<string, Id<"parties">> {
+  const known = new Map<string, Id<"parties">>();
+  for (const { _id, name, isClosed } of clients) {
+    // Where two are called the same, the one that the firm works for now is meant.
+    if (!isClosed || !known.has(clientKeyOf(name))) known.set(clientKeyOf(name), _id);
+  }
+  const others = clients.flatMap(({ _id, name, aliases = [] }) =>
+    [...new Set([withoutForm(clientKeyOf(name)), ...aliases.map(clientKeyOf)])].map((key) => ({ key, _id })),
+  );
+  // What two clients may be called is neither's name.
+  for (const [key, [only, ...more]] of groupBy(others, ({ key }) => key)) {
+    if (only && more.length === 0 && !known.has(key)) known.set(key, only._id);
+  }
+  return known;
 }
 
 /** Without a name of its own, a case is called after its client. */

@@ -5,6 +5,7 @@ import {
   isRoleConflict,
   placesOf,
   RESOLUTION_MAX,
+  sidesClash,
 } from "../../people/conflicts/name-conflict-rules";
 import type { NewClient } from "./use-new-client";
 
@@ -41,7 +42,7 @@ export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonl
 };
 
 function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; matters: number }) {
-  const isConflict = isRoleConflict(hit);
+  const isConflict = hit.isOpponent || isRoleConflict(hit);
   const isChosen = flow.sameClient === hit.matchedPartyId;
   return (
     <li
@@ -60,14 +61,15 @@ function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; mat
       </p>
       {isConflict && (
         <p className="text-ui text-danger">
-          The firm is against this person on another matter. Making them a client is a role conflict, not just a name
-          match.
+          {hit.isOpponent
+            ? sidesClash(hit)
+            : "The firm is against this person on another matter. Making them a client is a role conflict, not just a name match."}
         </p>
       )}
       <p className="text-small wrap-anywhere text-muted">
         matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
       </p>
-      {hit.matchedRole === "client" && (
+      {hit.matchedRole === "client" && !hit.isOpponent && (
         <SecondaryButton
           size="sm"
           className="mt-1 h-auto! min-h-7 max-w-full py-1 text-left whitespace-normal!"

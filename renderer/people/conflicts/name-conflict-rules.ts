@@ -45,7 +45,7 @@ export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE
 
 /** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
 export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): string | undefined {
-  const isOpposing = opposing.some((name) => plain(name) === plain(hit.matchedQueryName));
+  const isOpposing = hit.isOpponent || opposing.some((name) => plain(name) === plain(hit.matchedQueryName));
   if (isOpposing) return FRIENDLY.includes(hit.matchedRole) ? AGAINST_OPPOSING : undefined;
   return isRoleConflict(hit) ? AGAINST_CLIENT : undefined;
 }

@@ -38,6 +38,7 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
       const hits = await server.query(backend.conflicts.previewMatter, {
         clientPartyId: client._id,
         opposingPartyNames,
+        matterName: name,
       });
       const summary = hits ? conflictSummary(hits) : { conflicts: 0, spoken: "" };
       const conflictResolution = resolutionOf(summary);
