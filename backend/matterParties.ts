@@ -3,7 +3,7 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import type { PartyRole } from "./lib/conflicts/clashingRoles";
-import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
+import { refuseBothSides, refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
@@ -78,6 +78,7 @@ export const add = mutation({
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
+    refuseBothSides(party, role, links, roleConflictReason);
     await refuseRoleConflict(ctx, party, role, matterId, roleConflictReason);
     const { designation, matterNotes } = changes(trimmed(args));
     await ctx.db.insert("matterParties", { matterId, partyId: party._id, role, designation, matterNotes });
@@ -100,11 +101,14 @@ export const update = mutation({
     const changesRole = role !== undefined && role !== link.role;
     if (changesRole) {
       await refuseClientOfRecord(ctx, link);
-      const others = await linksOfMatter(ctx, link.matterId);
+      const others = (await linksOfMatter(ctx, link.matterId)).filter((other) => other._id !== id);
       if (others.some((other) => other.partyId === link.partyId && other.role === role)) {
         return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
       }
-      if (party) await refuseRoleConflict(ctx, party, role, link.matterId, roleConflictReason);
+      if (party) {
+        refuseBothSides(party, role, others, roleConflictReason);
+        await refuseRoleConflict(ctx, party, role, link.matterId, roleConflictReason);
+      }
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     const partyName = party?.name;

@@ -397,6 +397,10 @@ test("a merge loses no note about a matter, and makes nobody their own opponent"
   await add(opponent, "opposing_party");
   expect(await codeOf(lead.mutation(api.parties.merge, { keepId, mergeId: opponent }))).toBe("INVALID");
 
+  // Who is with the firm on a matter is against it there for a reason only.
+  const both = { matterId, partyId: keepId, role: "opposing_party" } as const;
+  expect(await codeOf(lead.mutation(api.matterParties.add, both))).toBe("ROLE_CONFLICT");
+
   // Nobody stands twice on a matter in one role by a change of it either.
   const second = (await people()).find(({ partyId, role }) => partyId === keepId && role === "co_counsel");
   if (!second) throw new Error();

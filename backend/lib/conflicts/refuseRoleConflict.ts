@@ -2,7 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
-import type { PartyRole } from "./clashingRoles";
+import { areOpposed, type PartyRole } from "./clashingRoles";
 import { nameForCheck, opponentsNamed, type RoleClash, roleConflicts } from "./conflictHits";
 
 const MIN_REASON_LENGTH = 3;
@@ -15,6 +15,19 @@ export async function refuseRoleConflict(
   reason = "",
 ): Promise<void> {
   if (!isReason(reason)) await refuseClashes(ctx, party, await roleConflicts(ctx, party, role, matterId));
+}
+
+/** Nobody sues themselves, unless in another capacity. `others` are the matter's other people. */
+export function refuseBothSides(
+  party: Doc<"parties">,
+  role: PartyRole,
+  others: readonly Pick<Doc<"matterParties">, "partyId" | "role">[],
+  reason = "",
+): void {
+  const isOpposed = others.some((link) => link.partyId === party._id && areOpposed(link.role, role));
+  if (!isOpposed || isReason(reason)) return;
+  const message = `${party.name} is on the other side of this very matter already. Say why that is right here.`;
+  refuse("ROLE_CONFLICT", message, { conflicts: [] });
 }
 
 /** Another name for a client may be the name of somebody whom the firm is against. */

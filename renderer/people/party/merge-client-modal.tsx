@@ -92,7 +92,9 @@ export function MergeClientModal(props: {
           </PartyLine>
           {self && areOnBothSides([sidesOf(self, moving), sidesOf(kept, ofKept)]) && (
             <Notice tone="warn" title="The firm is for one of these two and against the other">
-              If they are the same, that is a conflict of interest. Have it cleared before anybody works on.
+              <span className="block">
+                If they are the same, that is a conflict of interest. Have it cleared before anybody works on.
+              </span>
             </Notice>
           )}
           <Group>What moves</Group>
