@@ -4,7 +4,7 @@ import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { foldSegment } from "../../../shared/disk-file-names";
 import { createLimiter } from "../../../shared/limiter";
-import type { ReportCaught } from "../../../shared/reports";
+import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
@@ -125,11 +125,16 @@ export function createMirrorUpkeep({
           const copy = join(root, file);
           const placed = known.get(foldSegment(pathOf(file)));
           if (placed ? isPresent(copy, placed) : keepsUnknown || isBeingWritten(copy)) continue;
-          if (folder.startsWith(TOLVO_TEXT_DIR)) await rm(copy, { force: true });
-          else if (!(await removeCopy(matterId, file, placed !== undefined))) continue;
-          // Of a document that is still there the text may be of the newer version already, and is looked at by itself.
-          else if (!placed) await rm(join(root, textMirrorPath(file)), { force: true });
-          removed++;
+          try {
+            if (folder.startsWith(TOLVO_TEXT_DIR)) await rm(copy, { force: true });
+            else if (!(await removeCopy(matterId, file, placed !== undefined))) continue;
+            // Of a document that is still there the text may be of the newer version already, and is looked at by itself.
+            else if (!placed) await rm(join(root, textMirrorPath(file)), { force: true });
+            removed++;
+          } catch (error) {
+            // One that is open in another program keeps none of the others.
+            report(errorCode(error));
+          }
         }
       };
       for (const corpus of CORPUS_ROOTS) {
