@@ -167,6 +167,30 @@ test("only what the checks have seen goes up, and a broken paper stays announced
   expect(store.platform.getFailures("m1")).toEqual([]);
 });
 
+test("a paper that is open in Excel goes up once it is closed there", async () => {
+  let isOpen = true;
+  const { readVersion } = surroundings.files;
+  const sync = createWorkProductSync({
+    ...surroundings,
+    files: {
+      ...surroundings.files,
+      exists: async () => true,
+      readVersion: async (...place) => {
+        if (isOpen) throw new Error("EBUSY: resource busy or locked");
+        return readVersion(...place);
+      },
+    },
+  });
+  await sync.upload(file("Memo.docx"));
+  await sync.follow([]);
+  expect(pauses).toEqual([500, 1000, 2000]);
+  expect(store.platform.getFailures("m1")).toMatchObject([{ message: expect.stringContaining("open") }]);
+  isOpen = false;
+  await sync.follow([]);
+  expect(saved).toHaveLength(1);
+  expect(store.platform.getFailures("m1")).toEqual([]);
+});
+
 test("what was saved is not sent again when only the answer was lost", async () => {
   const { client } = surroundings;
   let tickets = 0;

@@ -26,6 +26,7 @@ const FIRST_PAUSE_MS = 500;
 const UPLOADS_AT_ONCE = 4;
 const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
+const LOCKED_MESSAGE = "Another program has this file open. It goes up once it can be read.";
 const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
 
 export type SyncedFile = GeneratedFileEntry & {
@@ -84,6 +85,8 @@ export function createWorkProductSync({
   const moving = new Map<string, Promise<void>>();
   /** Papers that the firm is known to have since the matter was opened: its list may be older. */
   const renewed = new Set<string>();
+  /** Papers that can't be read while another program, such as Excel, has them open. */
+  const locked = new Map<string, SyncedFile>();
   /** Which of the firm's versions each paper was compared with last; absent until the matter has been compared. */
   let compared: Map<string, number> | undefined;
   const inTurn = createLimiter(UPLOADS_AT_ONCE);
@@ -164,6 +167,7 @@ export function createWorkProductSync({
       try {
         step = "read";
         const { sizeBytes, hash, cloudUpdatedAt, base } = await files.readVersion(matterId, relativePath);
+        locked.delete(relativePath);
         // Nobody has checked what lies there now: it is announced as well, and goes up if it passes.
         if (file.hash !== undefined && file.hash !== hash) {
           failures.clearSyncFailure(matterId, relativePath, file.hash);
@@ -212,14 +216,22 @@ export function createWorkProductSync({
       } catch (error) {
         if (step === "save" && refusalCode(error)) refused.add(sending);
         // Removed or renamed meanwhile: there is nothing left to save.
-        if (step === "read" && !(await files.exists(matterId, relativePath))) return "left";
+        if (step === "read" && !(await files.exists(matterId, relativePath))) {
+          locked.delete(relativePath);
+          return "left";
+        }
+        if (locked.has(relativePath)) {
+          locked.set(relativePath, file);
+          return "left";
+        }
         if (count < MAX_ATTEMPTS) {
           console.warn(`[sync] upload retry ${count}/${MAX_ATTEMPTS} for ${relativePath}:`, error);
           await pause(FIRST_PAUSE_MS * 2 ** (count - 1));
           continue;
         }
         console.error(`[sync] work-product upload FAILED for ${relativePath} after ${count} attempts:`, error);
-        const message = messageOf(error) || "upload failed";
+        if (step === "read") locked.set(relativePath, file);
+        const message = step === "read" ? LOCKED_MESSAGE : messageOf(error) || "upload failed";
         failures.markSyncFailed({ matterId, relativePath, fileName, message, failedAt: Date.now() }, file);
         // Names of files can name a client.
         const msg = errorDetail(error, [relativePath, fileName]);
@@ -342,7 +354,7 @@ export function createWorkProductSync({
     handleEvent,
     /** For as long as the matter is open, with what the firm has now. */
     async follow(live: readonly CloudVersion[]): Promise<void> {
-      await Promise.all(live.map(bringNewer));
+      await Promise.all([...live.map(bringNewer), ...[...locked.values()].map(upload)]);
     },
     /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
     async reconcile(cloud: CloudListing): Promise<void> {
