@@ -226,6 +226,14 @@ test.each<[text: string, subdivisions: string[]]>([
   expect(parseCitations(text).flatMap(({ pinpoints = [] }) => pinpoints)).toEqual(subdivisions),
 );
 
+test.each<[text: string, keys: string[]]>([
+  ["28 U.S.C. § 1331. See id. § 1332(a)(1); id. §§ 1367.", ["28:1331", "28:1332", "28:1367"]],
+  ["Fla. Stat. § 768.72(1); id. § 768.73", ["fl:768.72", "fl:768.73"]],
+  ["9 U.S.C. §§ 3, 4; id. § 5", ["9:3", "9:4", "9:5"]],
+  ["28 U.S.C. § 1331; the lease § 12. Id. § 13", ["28:1331"]],
+  ["ERISA § 502(a), 29 U.S.C. § 1132(a); id. § 503", ["29:1132"]],
+])("sections cited by “id.”: %s", (text, keys) => expect(found(text)).toEqual(keys));
+
 test("a citation is one record with every place where it stands in the text as it was passed", () => {
   const text = "See 42  U.S.C. §\n1983; again 42 USC 1983.";
   const [citation, ...others] = parseCitations(text);

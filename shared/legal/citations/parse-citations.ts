@@ -9,6 +9,7 @@ import {
 } from "./case-citations";
 import { citationIdentity, type ParsedCitation } from "./citation";
 import { findStatutes } from "./find-statutes";
+import { findIdSections } from "./id-sections";
 import { matchLocalRuleCitations } from "./local-rules";
 import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
@@ -34,7 +35,8 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
   const taken = createClaims(text.length);
   const collected = createCollection(plain);
 
-  for (const { start, end, key, ...statute } of findStatutes(text)) {
+  const statutes = Array.from(findStatutes(text));
+  for (const { start, end, key, ...statute } of [...statutes, ...findIdSections(text, statutes)]) {
     taken.claim({ start, end });
     if (key) collected.add({ start, end }, { key, pinpoint: subdivisionOf(text, { start, end }), ...statute });
   }

@@ -217,7 +217,9 @@ export function createAttribution(
     if (behind === "record" || behind === "unknown") return behind;
     const lead = readLead(start);
     if (behind && "owner" in behind && !behind.hasSignal) {
-      return { owner: behind.owner, isClear: behind.isClear && lead !== "elsewhere" };
+      // "§ 2 makes agreements “…” 9 U.S.C. § 4 (“…”)": the sentence speaks of another section than what follows it.
+      const isDisputed = lead === "elsewhere" || (lead?.isClear && lead.owner !== behind.owner);
+      return { owner: behind.owner, isClear: behind.isClear && !isDisputed };
     }
     if (lead && lead !== "elsewhere" && lead.isClear) return lead;
     if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };

@@ -33,6 +33,11 @@ test.each<[name: string, text: string, claims: Record<string, string[] | "unloca
     "See 29 U.S.C. § 201 (“the Fair Labor Standards Act”) and Fla. Stat. § 768.79 (“offer of judgment statute”).",
     { "29:201": [], "fl:768.79": [] },
   ],
+  [
+    "words that may be either section's",
+    `9 U.S.C. § 2 makes such agreements “${QUOTED}.” 9 U.S.C. § 4.`,
+    { "9:2": [], "9:4": [] },
+  ],
   ["a transcript", `Under Fla. Stat. § 327.35 the law provides: “${QUOTED}” [Tr. p. 12].`, { "fl:327.35": [] }],
   ["a quotation too short to compare", 'Fla. Stat. § 327.35 reads: "while impaired"', { "fl:327.35": [] }],
   [
