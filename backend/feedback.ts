@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { type MutationCtx, mutation } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";
-import { consumeTicket } from "./lib/objectStorage";
+import { consumeTicket } from "./lib/uploadTickets";
 import { maybeFlag, maybeText, oneOf, platform } from "./schema/fields";
 
 const MAX_DETAILS = 5000;

@@ -8,9 +8,9 @@ import { requireRecord, requireUser } from "./access";
 import { registerDocument } from "./lib/documents";
 import { addVersion } from "./lib/documentVersions";
 import { fileTypeOf } from "./lib/fileTypes";
-import { consumeTicket } from "./lib/objectStorage";
 import { freePath } from "./lib/paths";
 import { personName } from "./lib/people";
+import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 

@@ -13,8 +13,9 @@ import {
   uploadTicket,
 } from "./lib/fileAddresses";
 import { type FileType, fileTypeOf } from "./lib/fileTypes";
-import { deleteObject, findTicket, issueTicket, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
+import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { extensionOf, withExtension } from "./lib/paths";
+import { findTicket, issueTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
 
 const MAX_SINGLE_PUT_BYTES = 200 * MIB;

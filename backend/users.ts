@@ -6,11 +6,11 @@ import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { consumeTicket } from "./lib/objectStorage";
 import { addressText, findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
 import { slugOf } from "./lib/slugs";
+import { consumeTicket } from "./lib/uploadTickets";
 import { maybeText } from "./schema/fields";
 import { clientInfo, ownProfile } from "./schema/people";
 

@@ -6,7 +6,7 @@ import { mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { consumeTicket, findTicket } from "./lib/objectStorage";
+import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
 
 export const list = query({

@@ -199,6 +199,7 @@ import type * as lib_today_deadlines from "../lib/today/deadlines.js";
 import type * as lib_today_drafts from "../lib/today/drafts.js";
 import type * as lib_today_matters from "../lib/today/matters.js";
 import type * as lib_today_scope from "../lib/today/scope.js";
+import type * as lib_uploadTickets from "../lib/uploadTickets.js";
 import type * as lib_verifiedEmail from "../lib/verifiedEmail.js";
 import type * as lib_word_layoutLint from "../lib/word/layoutLint.js";
 import type * as lib_word_markdownPaper from "../lib/word/markdownPaper.js";
@@ -467,6 +468,7 @@ declare const fullApi: ApiFromModules<{
   "lib/today/drafts": typeof lib_today_drafts;
   "lib/today/matters": typeof lib_today_matters;
   "lib/today/scope": typeof lib_today_scope;
+  "lib/uploadTickets": typeof lib_uploadTickets;
   "lib/verifiedEmail": typeof lib_verifiedEmail;
   "lib/word/layoutLint": typeof lib_word_layoutLint;
   "lib/word/markdownPaper": typeof lib_word_markdownPaper;
