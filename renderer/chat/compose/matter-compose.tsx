@@ -82,7 +82,8 @@ export function MatterCompose(props: MatterComposeProps) {
   };
   const noteTyping = useTypingBeat(matterId, activeChatId);
   const imports = useImportBanner(matterId, chat);
-  const canSend = draft.text.trim() !== "" && !job.isSending;
+  const isSending = job.isSending || arrival.isUnderWay();
+  const canSend = draft.text.trim() !== "" && !isSending;
   const send = () => {
     if (canSend && !arrival.isUnderWay()) sendDraft(draft.text.trim());
   };
@@ -94,7 +95,7 @@ export function MatterCompose(props: MatterComposeProps) {
     text: draft.text,
     change: draft.change,
     field,
-    canSend: !job.isSending,
+    canSend: !isSending,
     send: sendDraft,
   });
   const { voice } = speech;
@@ -180,7 +181,7 @@ export function MatterCompose(props: MatterComposeProps) {
           {(!chat.streaming || canSend) && (
             <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
               <SendGlyph />
-              <AskLabel isSending={job.isSending} />
+              <AskLabel isSending={isSending} />
             </PrimaryButton>
           )}
         </div>

@@ -1,8 +1,10 @@
-import { useEffect } from "react";
+import { useEffect, useReducer } from "react";
 import { useLatest, useShown } from "../../kit";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
 import type { Draft } from "./use-draft";
 import type { LiveChat } from "./use-live-chat";
+
+const LOOK_MS = 500;
 
 /** Chats to which this window is sending a question, whether they are still on screen or not. */
 const sendingTo = new Set<string>();
@@ -30,11 +32,21 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
     latest.current.removeSent(chatId, text);
   }, [chat, chatId, isSending, latest]);
 
+  const isUnderWay = () =>
+    chatId !== undefined &&
+    (sendingTo.has(chatId) || (!(chat.tail && chat.viewerId) && readSending(chatId).text !== undefined));
+  // A composer that was left meanwhile may be the one that sends it, and says nothing here when it is done.
+  const isWaiting = isUnderWay();
+  const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
+  useEffect(() => {
+    if (!isWaiting) return;
+    const timer = setInterval(lookAgain, LOOK_MS);
+    return () => clearInterval(timer);
+  }, [isWaiting]);
+
   return {
     /** Also while nobody can tell yet whether it has arrived. */
-    isUnderWay: () =>
-      chatId !== undefined &&
-      (sendingTo.has(chatId) || (!(chat.tail && chat.viewerId) && readSending(chatId).text !== undefined)),
+    isUnderWay,
     begin(text: string) {
       if (!chatId) return;
       sendingTo.add(chatId);
