@@ -2,8 +2,8 @@
 import { type FoundStatute, findStatutes } from "./find-statutes";
 
 const ID_SECTION = /(?<![A-Za-z])[Ii]d\.,? ?(?:at )?§§? ?(\d(?:[\w.:–-]*\w)?)(?:\(\w{1,5}\))*/g;
-/** What stands before the section's own number: "28 U.S.C. § ". */
-const LEAD = /^(.*?(?:§ ?|[A-Za-z.)] ))\d[\w.:–-]*(?:\(\w{1,5}\))*$/;
+/** What stands before the section's own number, "28 U.S.C. § ", or around it, "§ " and ", Fla. Stat." */
+const AROUND = /^(.*?(?:§ ?|[A-Za-z.)] ))\d[\w.:–-]*(?:\(\w{1,5}\))*(,? (?:of the )?[A-Z].*)?$/;
 const LONGEST_GAP = 300;
 /** Something else may have been cited in between. */
 const OTHER_SOURCE =
@@ -25,8 +25,8 @@ export function findIdSections(text: string, laws: readonly FoundStatute[]): Fou
     if (!last || index - last.end > LONGEST_GAP || OTHER_SOURCE.test(text.slice(last.end, index))) continue;
     const before = text.slice(Math.max(0, last.start - ACT_CHARS), last.start);
     if (!last.raw && SECTION_OF_ACT.test(before)) continue;
-    const lead = LEAD.exec(last.raw ?? text.slice(last.start, last.end))?.[1];
-    const raw = lead && lead.replace(/§ ?§/, "§") + section;
+    const [, lead, tail = ""] = AROUND.exec(last.raw ?? text.slice(last.start, last.end)) ?? [];
+    const raw = lead && lead.replace(/§ ?§/, "§") + section + tail;
     const [cited] = raw ? findStatutes(raw) : [];
     if (!raw || !cited?.key) continue;
     last = { ...cited, raw, start: index, end: index + written.length };

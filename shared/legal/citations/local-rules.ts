@@ -19,8 +19,10 @@ const DESIGNATORS: Record<SetKind, string> = {
   criminal: "Local Criminal Rules?|Local Crim\\. ?R(?:ule)?s?\\.?|L\\. ?Cr(?:im)?\\. ?R\\.|LCrR|Crim\\. ?L\\. ?R\\.",
   general: "Local Rules?|Loc(?:al)?\\. ?R(?:ules?)?\\.?|L\\. ?R\\.|LR|Circuit Rules?|Cir\\. ?R\\.",
 };
+/** "M.D. Fla. R. 3.01(g)": only behind the name of a district, and only with a number that local rules have. */
+const PLAIN_RULE = "R(?:\\.|ule)(?= ?\\d+[.-]\\d)";
 const LOCAL_RULE = new RegExp(
-  `(?<![A-Za-z0-9.])(?:(${DESIGNATORS.civil})|(${DESIGNATORS.criminal})|(${DESIGNATORS.general})) ?(${RULE_NUMBER_SRC})`,
+  `(?<![A-Za-z0-9.])(?:(${DESIGNATORS.civil})|(${DESIGNATORS.criminal})|(${DESIGNATORS.general})|${PLAIN_RULE}) ?(${RULE_NUMBER_SRC})`,
   "g",
 );
 
@@ -36,9 +38,11 @@ export function matchLocalRuleCitations(plain: PlainText, courtId: string | unde
   for (const match of text.matchAll(LOCAL_RULE)) {
     const [whole, civil, criminal, general, number = ""] = match;
     const kind = civil ? "civil" : criminal ? "criminal" : "general";
+    const isPlain = !civil && !criminal && !general;
     const isCircuitRule = general?.startsWith("Cir") ?? false;
     const before = text.slice(Math.max(0, match.index - DISTRICT_WINDOW), match.index);
     const district = isCircuitRule ? null : DISTRICT_BEFORE.exec(before);
+    if (isPlain && (!district || /Bankr\. ?$/.test(before.slice(0, district.index + 1)))) continue;
     const court = district
       ? districtCodeOf(district[2], district[3] ?? "")
       : paperCourt && hasSuchRules(paperCourt, kind, isCircuitRule)

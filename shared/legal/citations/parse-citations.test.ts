@@ -226,9 +226,28 @@ test.each<[text: string, subdivisions: string[]]>([
   expect(parseCitations(text).flatMap(({ pinpoints = [] }) => pinpoints)).toEqual(subdivisions),
 );
 
+test("sections before the name of their code", () => {
+  const text =
+    "Sections 768.72(1) and 768.73, Florida Statutes; §§ 2, 95.11(3)(a) & 95.031–.04, Fla. Stat. (2023); Cal. Civ. Code § 12.5, Fla. Stat. § 95.12; 42 U.S.C. §§ 1983, 1985, and 57.105, Fla. Stat.";
+  const keys = [
+    "fl:768.72",
+    "fl:768.73",
+    "fl:95.11",
+    "fl:95.031",
+    "ca:civ-12.5",
+    "fl:95.12",
+    "42:1983",
+    "42:1985",
+    "fl:57.105",
+  ];
+  expect(found(text).sort()).toEqual(keys.sort());
+  expect(parseCitations(text).map(({ raw }) => raw)).toContain("§ 95.031, Fla. Stat.");
+});
+
 test.each<[text: string, keys: string[]]>([
   ["28 U.S.C. § 1331. See id. § 1332(a)(1); id. §§ 1367.", ["28:1331", "28:1332", "28:1367"]],
   ["Fla. Stat. § 768.72(1); id. § 768.73", ["fl:768.72", "fl:768.73"]],
+  ["section 768.72 of the Florida Statutes. Id. § 768.73.", ["fl:768.72", "fl:768.73"]],
   ["9 U.S.C. §§ 3, 4; id. § 5", ["9:3", "9:4", "9:5"]],
   ["28 U.S.C. § 1331; the lease § 12. Id. § 13", ["28:1331"]],
   ["ERISA § 502(a), 29 U.S.C. § 1132(a); id. § 503", ["29:1132"]],
@@ -258,6 +277,11 @@ test("a bare section is tax law only for those who say so", () => {
 
 test.each<[text: string, court: string | undefined, citations: string[]]>([
   ["S.D.N.Y. Local Rule 7.1", undefined, ["us:nysd-lcivr7.1"]],
+  [
+    "M.D. Fla. R. 3.01(g); Bankr. M.D. Fla. R. 7001-1; in the M.D. Fla. Rule 12 governs",
+    undefined,
+    ["us:flmd-lr3.01 (g)"],
+  ],
   [
     "Local Civil Rule 7.1(a); Local Criminal Rule 16.1; Cir. R. 28",
     "us-district-nysd",

@@ -13,7 +13,7 @@ export type ListReader = (text: string, first: Omit<SectionPlace, "start">) => S
 export function createListReader(section: string): ListReader {
   // The volume of the next citation is no section: "§§ 1983, 1985, 550 U.S. 544".
   const next = new RegExp(
-    `${SUBDIVISIONS}(?:,? (?:and|or|&) |, ?)(?:§ ?)?(${section})(?![\\w-])(?!${SUBDIVISIONS} ?[A-Z])`,
+    `${SUBDIVISIONS}(?:,? (?:and|or|&) |, ?)(?:§ ?)?(${section})(?![\\w-]|\\.\\d)(?!${SUBDIVISIONS} ?[A-Z])`,
     "y",
   );
   return (text, { end, section: first }) => {

@@ -10,11 +10,14 @@ const WHOLE = "(?![A-Za-z\\d])";
 const BEHIND = new RegExp(`(${BEFORE_SECTION})(${SECTION})${WHOLE}`, "y");
 const readList = createListReader(SECTION);
 
-/** "§ 768.72(1), " before "Fla. Stat." */
+const ITEM = `${SECTION}(?:\\([\\w.]{1,10}\\))*(?:[-–]\\.\\d{1,5})?`;
+/** "§ 768.72(1), " before "Fla. Stat.", and "sections 768.72 and 768.73 of the " before "Florida Statutes". */
 const BEFORE = new RegExp(
-  `(?:§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${SECTION})(?:\\([\\w.]{1,10}\\))*,? ?$`,
+  `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?${ITEM}){0,9})(,? ?(?:of the )?)$`,
 );
-const BEFORE_CHARS = 60;
+const BEFORE_CHARS = 160;
+const SIGN_BEHIND = /^ ?(?:Ann\. ?)?[§\d]/;
+const ITEMS = new RegExp(`(${SECTION})(?:\\([\\w.]{1,10}\\))*(?:[-–]\\.\\d{1,5})?`, "g");
 
 const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
 const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);
@@ -46,13 +49,9 @@ export function* findStateStatutes(text: string): Generator<StateStatute> {
 }
 
 function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow): StateStatute[] {
-  const before = BEFORE.exec(text.slice(Math.max(0, start - BEFORE_CHARS), start));
-  const isWhole = (section: string) => countParts(section) >= row.parts;
-  if (before?.[1] && isWhole(before[1])) {
-    return [cite(row, before[1], { start: start - before[0].length, end: nameEnd })];
-  }
-  if (row.isBehindOnly) return [];
-  const places = sectionsBehind(text, start, nameEnd).filter(({ section }) => isWhole(section));
+  const isWhole = ({ section }: { section: string }) => countParts(section) >= row.parts;
+  const before = sectionsBefore(text, start, nameEnd).filter(isWhole);
+  const places = before.length > 0 || row.isBehindOnly ? before : sectionsBehind(text, start, nameEnd).filter(isWhole);
   return places.map((place) => cite(row, startOfRange(place.section, row.parts), place));
 }
 
@@ -71,6 +70,26 @@ function inTitle(text: string, nameStart: number, nameEnd: number, row: StateCod
 }
 
 type Cited = Pick<StateStatute, "start" | "end" | "raw">;
+
+function sectionsBefore(text: string, nameStart: number, end: number): (Cited & { section: string })[] {
+  const [whole = "", signs = "", list = "", gap = ""] =
+    BEFORE.exec(text.slice(Math.max(0, nameStart - BEFORE_CHARS), nameStart)) ?? [];
+  const start = nameStart - whole.length;
+  // "Fla. Stat. § 95.11, Fla. Stat. § 95.12"
+  if (
+    SIGN_BEHIND.test(text.slice(end, end + 8)) &&
+    /(?:[A-Z][a-z]{0,5}\.|Code|Statutes?|Law) ?$/.test(text.slice(Math.max(0, start - 10), start))
+  )
+    return [];
+  const items = Array.from(list.matchAll(ITEMS), ({ index, 1: section = "" }) => ({ index, section }));
+  const [only] = items;
+  if (only && items.length === 1) return [{ start, end, section: only.section }];
+  return items.map(({ index, section }) => {
+    const at = start + signs.length + index;
+    const raw = leadOfOne(signs) + section + gap + text.slice(nameStart, end);
+    return { start: at, end: at + section.length, section, raw };
+  });
+}
 
 function sectionsBehind(text: string, start: number, end: number): (Cited & { section: string })[] {
   BEHIND.lastIndex = end;
