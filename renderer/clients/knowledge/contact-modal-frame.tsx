@@ -36,6 +36,15 @@ export function useRows<Row extends { preferred?: boolean }>(stored: readonly Ro
   };
 }
 
+/** What somebody else has put on the record while the dialog was open: a save of its rows must not take it off again. */
+export function useAddedMeanwhile<Entry>(stored: readonly Entry[], keyOf: (entry: Entry) => string) {
+  const [opened] = useState(() => new Set(stored.map(keyOf)));
+  return (rows: readonly Entry[]): Entry[] => {
+    const known = new Set([...opened, ...rows.map(keyOf)]);
+    return [...rows, ...stored.filter((entry) => !known.has(keyOf(entry)))];
+  };
+}
+
 export function useSave(onClose: () => void, run: () => Promise<unknown>, notSaved = NOT_SAVED) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const [isBusy, setIsBusy] = useState(false);

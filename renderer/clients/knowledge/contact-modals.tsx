@@ -13,7 +13,14 @@ import {
   PHONE_LABEL,
   type Phone,
 } from "./contact-kinds";
-import { ContactModal, type ContactModalProps, OneOfRows, useRows, useSave } from "./contact-modal-frame";
+import {
+  ContactModal,
+  type ContactModalProps,
+  OneOfRows,
+  useAddedMeanwhile,
+  useRows,
+  useSave,
+} from "./contact-modal-frame";
 
 export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
   const firstKind = isCompany ? "work" : "cell";
@@ -21,18 +28,21 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
     client.phones.map((phone) => ({ ...phone, number: formatPhone(phone.number) })),
     (isFirst): Phone => ({ kind: isFirst || isCompany ? firstKind : "other", number: "", preferred: isFirst }),
   );
+  const withOthers = useAddedMeanwhile<Phone>(client.phones, ({ number }) => number);
   const update = useMutation(backend.parties.update);
   const save = useSave(onClose, () =>
     update({
       partyId: client._id,
-      phones: list.rows
-        .map(({ id, ...phone }) => ({
-          ...phone,
-          number: normalizePhone(phone.number),
-          extension: phone.extension?.trim() || undefined,
-          notes: phone.notes?.trim() || undefined,
-        }))
-        .filter(({ number }) => number !== ""),
+      phones: withOthers(
+        list.rows
+          .map(({ id, ...phone }) => ({
+            ...phone,
+            number: normalizePhone(phone.number),
+            extension: phone.extension?.trim() || undefined,
+            notes: phone.notes?.trim() || undefined,
+          }))
+          .filter(({ number }) => number !== ""),
+      ),
     }),
   );
   const labels = isCompany ? COMPANY_PHONE_LABEL : PHONE_LABEL;
@@ -100,17 +110,20 @@ export function AddressesModal({ client, isCompany, onClose }: ContactModalProps
     client.addresses,
     (isFirst): Address => ({ kind: isFirst ? firstKind : "other", value: "", preferred: isFirst }),
   );
+  const withOthers = useAddedMeanwhile<Address>(client.addresses, ({ value }) => value);
   const update = useMutation(backend.parties.update);
   const save = useSave(onClose, () =>
     update({
       partyId: client._id,
-      addresses: list.rows
-        .map(({ id, ...address }) => ({
-          ...address,
-          value: address.value.trim(),
-          notes: address.notes?.trim() || undefined,
-        }))
-        .filter(({ value }) => value !== ""),
+      addresses: withOthers(
+        list.rows
+          .map(({ id, ...address }) => ({
+            ...address,
+            value: address.value.trim(),
+            notes: address.notes?.trim() || undefined,
+          }))
+          .filter(({ value }) => value !== ""),
+      ),
     }),
   );
   return (

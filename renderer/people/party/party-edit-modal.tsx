@@ -45,23 +45,28 @@ function useEditForm(partyId: Id<"parties">) {
   const party = useQuery(backend.parties.get, { partyId });
   const [form, setForm] = useState(EMPTY);
   const [showsDetails, setShowsDetails] = useState(false);
+  /** The record as the form took it over. */
+  const [taken, setTaken] = useState(EMPTY);
   const [seed, setSeed] = useState<{ partyId: string; key: string }>();
   const now = party ? formFromParty(party) : undefined;
   const key = now && formKey(now);
   if (now && key && (seed?.partyId !== partyId || seed.key !== key)) {
     const isFirst = seed?.partyId !== partyId;
     if (isFirst) setShowsDetails(hasDetails(now));
-    if (isFirst || formKey(form) === seed.key) setForm(now);
+    if (isFirst || formKey(form) === formKey(taken)) {
+      setForm(now);
+      setTaken(now);
+    }
     setSeed({ partyId, key });
   }
   const change = (changed: Partial<EditForm>) => setForm((before) => ({ ...before, ...changed }));
-  return { party, form, change, showsDetails, setShowsDetails };
+  return { party, form, taken, change, showsDetails, setShowsDetails };
 }
 
 /** The whole record of a party, as it holds on all its matters. */
 export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; onClose: () => void }) {
   const { isExiting, beginExit } = useModalExit(onClose);
-  const { party, form, change, showsDetails, setShowsDetails } = useEditForm(partyId);
+  const { party, form, taken, change, showsDetails, setShowsDetails } = useEditForm(partyId);
   const update = useMutation(backend.parties.update);
   const archive = useMutation(backend.parties.archive);
   const [isBusy, setIsBusy] = useState(false);
@@ -79,7 +84,7 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
     event.preventDefault();
     if (!canSave) return;
     const fallback = "Could not save this person — try again.";
-    void run("party-edit-save", fallback, () => update({ partyId, ...saveRequest(form) }));
+    void run("party-edit-save", fallback, () => update({ partyId, ...saveRequest(form, taken) }));
   };
   const closeParty = () =>
     void run("party-archive", "Could not close this person — try again.", () => archive({ partyId }));

@@ -13,21 +13,27 @@ const record = {
   addresses: [{ kind: "mailing", value: "PO Box 1\nKern" }],
 } as unknown as PartyRecord;
 
-test("a save of an untouched form changes nothing but the form of a number", () => {
-  const { name, aliases, email, addresses } = record;
-  const sent = saveRequest(formFromParty(record));
-  expect(sent).toMatchObject({ name, aliases, email, addresses, entityType: "individual" });
-  expect(sent.phones?.map(({ number, notes }) => [number, notes])).toEqual([
-    ["+1 (202) 555-0133", "front desk"],
-    ["+1 (202) 555-0144", undefined],
+test("only what was changed is sent: a colleague may have changed the rest", () => {
+  const form = formFromParty(record);
+  expect(saveRequest(form, form)).toEqual({});
+  const [desk, cell] = form.phones;
+  if (!desk || !cell) throw new Error();
+  const { phones, ...rest } = saveRequest({ ...form, phones: [desk, { ...cell, extension: " 4 " }] }, form);
+  expect([phones?.map(({ number, notes, extension }) => [number, notes, extension]), rest]).toEqual([
+    [
+      ["+1 (202) 555-0133", "front desk", undefined],
+      ["+1 (202) 555-0144", undefined, "4"],
+    ],
+    {},
   ]);
 });
 
 test("what was emptied is sent as empty, and rows without a number or an address are dropped", () => {
-  const form = formFromParty(record);
+  const taken = formFromParty({ ...record, notes: "Call first.", preferredContactMethod: "phone" });
+  const form = { ...taken, notes: "", preferredContactMethod: "" } as const;
   const phones = star([...form.phones, { kind: "other" as const, number: " ", extension: "12" }], 0);
   const addresses = [{ kind: "home" as const, value: "\n" }];
-  const sent = saveRequest({ ...form, email: " ", aliases: "\n Old Name \n", phones, addresses });
+  const sent = saveRequest({ ...form, email: " ", aliases: "\n Old Name \n", phones, addresses }, taken);
   expect(sent).toMatchObject({
     email: "",
     aliases: ["Old Name"],

@@ -42,8 +42,16 @@ export const hasDetails = (form: EditForm): boolean =>
 
 type UpdateArgs = Omit<FunctionArgs<typeof backend.parties.update>, "partyId">;
 
+/** What was changed: the rest may be newer on the record than in the form. */
+export function saveRequest(form: EditForm, taken: EditForm): UpdateArgs {
+  const before = toArgs(taken);
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(before[field as keyof UpdateArgs]);
+  return Object.fromEntries(Object.entries(toArgs(form)).filter(isChanged));
+}
+
 /** An empty text takes the field off the record. */
-export const saveRequest = (form: EditForm): UpdateArgs => ({
+const toArgs = (form: EditForm): UpdateArgs => ({
   name: form.name.trim(),
   aliases: form.aliases
     .split(/\r?\n/)
