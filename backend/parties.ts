@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { counted } from "../shared/counted";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -324,10 +325,20 @@ export const purge = mutation({
     if (!(await ctx.db.get(partyId))) return;
     const party = await requireRecord(ctx, "orgOwner", partyId);
     await keepCompany(ctx, party, "erased");
+    await keepForOthers(ctx, party);
     for (const matter of await mattersOfClient(ctx, partyId)) await deleteMatter(ctx, matter);
     await eraseParty(ctx, party);
   },
 });
+
+/** Erased, somebody would be missing on matters of other clients, and no conflict check would find them there. */
+async function keepForOthers(ctx: QueryCtx, party: Doc<"parties">): Promise<void> {
+  const places = (await standings(ctx, party._id)).filter(({ matter }) => matter.clientPartyId !== party._id);
+  const [first, ...more] = [...new Map(places.map(({ matter }) => [matter._id, matter])).values()];
+  if (!first) return;
+  const where = `${await nameForCheck(ctx, first)}${more.length > 0 ? ` and ${counted(more.length, "other matter")}` : ""}`;
+  invalid(`${party.name} still stands on ${where}. Take them off there first: conflict checks would miss them.`);
+}
 
 /** A legal department works for one company, the client on all its matters: they would all go with its record. */
 async function keepCompany(ctx: QueryCtx, party: Doc<"parties">, change: string): Promise<void> {

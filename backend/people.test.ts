@@ -361,6 +361,7 @@ test("somebody deleted from the directory is still found where the firm is again
 
   await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
   await backend.mutation(internal.retention.erase, {});
+  expect(await codeOf(as("owner").mutation(api.parties.purge, { partyId: velt }))).toBe("INVALID");
   expect(await rolesNow()).toEqual(["opposing_party"]);
   await backend.run((ctx) => ctx.db.patch(matterId, { status: "deleted" }));
   expect(await rolesNow()).toEqual([]);
