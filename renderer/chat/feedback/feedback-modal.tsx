@@ -17,6 +17,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
+import { useConnectionHealth } from "../../platform/session/connection-health";
 import { type FeedbackCategory, type FeedbackVariant, registerFeedbackForm } from "./feedback-store";
 
 const TITLES: Record<FeedbackVariant, string> = {
@@ -79,6 +80,9 @@ export function FeedbackModal(props: FeedbackModalProps) {
   const picture = useScreenshot(props);
   const send = useFeedbackSubmit(props);
   const [isBusy, setIsBusy] = useState(false);
+  const { online } = useConnectionHealth();
+  // Trouble with the connection is what people report. It is sent later, and nobody waits for that in front of a form.
+  const isLater = isBusy && !online;
   const [error, setError] = useState<string>();
   const isAboutMessage = messageId !== undefined && (variant === "up" || variant === "down");
 
@@ -115,14 +119,16 @@ export function FeedbackModal(props: FeedbackModalProps) {
       eyebrow="Tolvo"
       title={TITLES[variant]}
       isExiting={isExiting}
-      onRequestClose={() => !isBusy && beginExit()}
+      onRequestClose={() => (!isBusy || isLater) && beginExit()}
       onSubmit={(event) => {
         event.preventDefault();
         void submit();
       }}
       footer={
         <>
-          <ModalCancelButton onClick={beginExit} disabled={isBusy} />
+          <ModalCancelButton onClick={beginExit} disabled={isBusy && !isLater}>
+            {isLater ? "Close, and send later" : "Cancel"}
+          </ModalCancelButton>
           <ModalSubmitButton disabled={isBusy} isBusy={isBusy} busyLabel="Sending…">
             Submit
           </ModalSubmitButton>
