@@ -102,6 +102,7 @@ test("a document is fetched once to its own path, and a loose path is told the r
   expect(await hydrate("lease.PDF")).toEqual({
     ok: false,
     reason: 'the document is at "sources/Lease.pdf" — read that path instead',
+    liesAt: "sources/Lease.pdf",
   });
   expect(await hydrate("sources/video.mp4", { onlyLook: true })).toEqual({ ok: true });
   expect(await hydrate("sources/video.mp4")).toMatchObject({ reason: expect.stringContaining("file is 238 MB") });

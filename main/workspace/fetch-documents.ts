@@ -122,7 +122,11 @@ export function createMatterDocuments({
         const document = documentId && catalog.documents.get(documentId);
         if (!document) return explainMiss(matterId, catalog, path);
         const catalogPath = catalog.index.paths.get(document.id) ?? path;
-        const elsewhere = { ok: false, reason: `the document is at "${catalogPath}" — read that path instead` };
+        const elsewhere = {
+          ok: false,
+          reason: `the document is at "${catalogPath}" — read that path instead`,
+          ...(catalog.index.isOnlyOfName(path) && { liesAt: catalogPath }),
+        };
         if (onlyLook) return catalogPath === path ? { ok: true } : elsewhere;
         const size = document.sizeBytes ?? 0;
         if (size > OVERSIZE_BYTES && !allowOversize) {

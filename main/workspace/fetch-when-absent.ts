@@ -8,7 +8,14 @@ export type HydrateOptions = {
   /** Fetches nothing: the answer says whether there is such a document. */
   onlyLook?: boolean;
 };
-export type LocalResult = { ok: true } | { ok: false; reason: string };
+export type LocalResult =
+  | { ok: true }
+  | {
+      ok: false;
+      reason: string;
+      /** The path of the document that must have been meant: no other one has its name. */
+      liesAt?: string;
+    };
 /** Fetches a document of the matter to its place in the workspace. */
 export type Hydrate = (relPath: string, options?: HydrateOptions) => Promise<LocalResult>;
 /** Fetches a document's extracted text; true when it lies in the text mirror afterwards. */

@@ -42,6 +42,8 @@ export function createPathIndex() {
       return only(alike) ?? only(namesakes);
     },
 
+    isOnlyOfName: (path: string): boolean => idsByName.get(baseName(path))?.length === 1,
+
     /** Why a path names no document, with the closest ones that exist. */
     async explainMiss(path: string): Promise<{ ambiguous: boolean; reason: string }> {
       const name = baseName(path);

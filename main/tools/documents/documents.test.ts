@@ -141,6 +141,20 @@ test.each([
   else expect(result.note).toBeUndefined();
 });
 
+test("a name without its folder is enough where only one document has it", async () => {
+  const hydrate = async (path: string) => {
+    const reason = "elsewhere";
+    return { ok: false as const, reason, ...(path === "Complaint.pdf" && { liesAt: "sources/Complaint.pdf" }) };
+  };
+  const tool = createReadDocumentTool({ run: runInSandbox, hydrate });
+  const read = (path: string) => runTool(tool, { path }, toolContext(root));
+  expect(await read("Complaint.pdf")).toMatchObject({
+    path: "sources/Complaint.pdf",
+    text: expect.stringMatching(/./),
+  });
+  expect(await read("Letter.docx")).toMatchObject({ isUnread: true, note: expect.stringContaining("(elsewhere)") });
+});
+
 test("a lawyer's comments are read, and pages without text are named", async () => {
   const script = `import docx, fitz
 from docx.opc.part import PackURI, Part

@@ -78,12 +78,15 @@ export const createReadDocumentTool = ({ run, hydrate, hydrateText, editorText }
     timeout: EXTRACT_TIMEOUT_MS + 10_000,
     prompt: () => PROMPT,
     inputSchema: () => input,
-    async *call(request, { projectPath: root, abortSignal }) {
+    async *call(asked, { projectPath: root, abortSignal }) {
+      const nothing = (note: string) => ({ path: asked.path, text: "", truncated: false, isUnread: true, note });
+      const found = await findByName(root, asked.path, hydrate);
+      if (!found.ok) return nothing(notLocal(asked.path, found.reason));
+      const request = { ...asked, path: found.path };
       const { path, startPage, maxPages, startChar } = request;
       const file = resolveInRoot(root, path);
       const extension = extname(file).toLowerCase();
       const unpaged = (text: string) => pageSlice(text, startPage, maxPages, startChar, { unpaged: true });
-      const nothing = (note: string) => ({ path, text: "", truncated: false, note });
       yield { type: "read", stage: "extracting", path };
 
       const draft = extension === ".docx" ? await editorText?.(path) : undefined;
@@ -147,6 +150,18 @@ async function readMirror(root: string, path: string, hydrateText?: HydrateText)
   const mirror = resolveInRoot(root, textMirrorPath(path));
   const text = existsSync(mirror) ? await readFile(mirror, "utf8") : "";
   return withoutPageMarkers(text).length >= MEANINGFUL_CHARS ? text : undefined;
+}
+
+/** A name without its folder is enough where only one document of the matter has it. */
+async function findByName(
+  root: string,
+  path: string,
+  hydrate?: Hydrate,
+): Promise<{ ok: true; path: string } | { ok: false; reason: string }> {
+  if (!hydrate || /[\\/]/.test(path) || existsSync(resolveInRoot(root, path))) return { ok: true, path };
+  const looked = await hydrate(path, { onlyLook: true });
+  if (looked.ok) return { ok: true, path };
+  return looked.liesAt === undefined ? looked : { ok: true, path: looked.liesAt };
 }
 
 /** A wrong path must not pass for a document without a text. */

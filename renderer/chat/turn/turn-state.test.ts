@@ -50,6 +50,11 @@ describe("folding a turn", () => {
     ]);
   });
 
+  test("a document that could not be had does not count as read", () => {
+    const state = fold(start("a", "readDocument"), result("a", "readDocument", { text: "", isUnread: true }));
+    expect(state.blocks).toMatchObject([{ status: "error" }]);
+  });
+
   test("a refused step is blocked, a broken one failed, and what still runs at the end did not finish", () => {
     const error = (id: string, expected?: true): AgentUpdate => ({
       type: "tool-error",

@@ -86,7 +86,8 @@ function finishStep(state: TurnState, update: Update<"tool-result">): TurnState 
   const step = findStep(state.blocks, id);
   const blocks = changeStep(state.blocks, id, (running) => ({
     ...running,
-    status: "done",
+    // A document that could not be had is answered with the way on, not with a failure.
+    status: field(result, "isUnread") === true ? "error" : "done",
     ...answersOf(running, result),
     ...proposalOf(running, result),
   }));

@@ -37,6 +37,7 @@ export function summarizeIngest(
     total: live.length,
     inFlight,
     failed,
+    held,
     line: statusLine({ live, busy, failed, held, uploading }),
     stage: busy.map((row) => detailFor(progress, row)).find(Boolean),
     failedLine: failed.length > 0 ? nameFailed(failed) : undefined,
