@@ -90,7 +90,7 @@ const compare = (a: Name, b: Name): number => {
 function compareCompanies({ company: a }: Name, { company: b }: Name): number {
   if (!a || !b) return 0;
   if (a.joined === b.joined) return SCORE.spelling;
-  const [few, many] = a.words.length <= b.words.length ? [a, b] : [b, a];
+  const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
   const isSameLength = few.words.length === many.words.length;

@@ -129,9 +129,16 @@ const fold = (text: string): string =>
     .replace(/[’‘ʼ`´]/g, "'")
     // "AT&T" is one word, and so is "P & G".
     .replace(/(?<!\p{L})(?:(\p{L}{1,3})&(\p{L}{1,3})|(\p{L}) & (\p{L}))(?!\p{L})/gu, "$1$2$3$4")
+    .replace(ASIAN_FORM, " ")
+    .replace(ARTICLE, "")
     .replace(/\s+/g, " ")
     .trim()
+    .replace(/\bnational association$/, "na")
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
+/** "Limited company" and the like, which are written without a space. */
+const ASIAN_FORM = /(?:股份)?有限(?:责任|責任)?公司|株式会社|有限会社|合同会社/g;
+/** "The" is part of an Arabic word, and often left out. */
+const ARTICLE = /(?<!\p{L})ال(?=\p{L}{2})/gu;
 const LETTERS: Record<string, string> = Object.fromEntries(
   "ä:ae ö:oe ü:ue ß:ss æ:ae œ:oe ø:oe å:aa ł:l đ:d ð:d".split(" ").map((pair) => pair.split(":")),
 );
