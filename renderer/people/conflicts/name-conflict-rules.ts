@@ -37,8 +37,8 @@ const ADVERSE = ["opposing_party", "opposing_counsel"];
 const FRIENDLY = ["client", "co_counsel"];
 const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
-const AGAINST_OPPOSING =
-  "This person is the firm's client on another matter. Naming them the opposing party here is a role conflict, not just a name match.";
+const againstOpposing = ({ matchedMatterId }: ConflictHit) =>
+  `This person is ${matchedMatterId ? "the firm's client on another matter" : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
 
 /** The firm is against this person on another matter. */
 export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE.includes(matchedRole);
@@ -46,7 +46,7 @@ export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE
 /** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
 export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): string | undefined {
   const isOpposing = hit.isOpponent || opposing.some((name) => plain(name) === plain(hit.matchedQueryName));
-  if (isOpposing) return FRIENDLY.includes(hit.matchedRole) ? AGAINST_OPPOSING : undefined;
+  if (isOpposing) return FRIENDLY.includes(hit.matchedRole) ? againstOpposing(hit) : undefined;
   return isRoleConflict(hit) ? AGAINST_CLIENT : undefined;
 }
 
