@@ -5,8 +5,8 @@ const RAIL_MAX = 28;
 const RAIL_MIN_RUN = 3;
 /** A reader of PDFs may put a number on a line of its own, with what stood beside it in between. */
 const MAX_LINES_BETWEEN = { bare: 6, besideText: 1 };
-const NUMBER_AT_START = /^[ \t]*(\d{1,2})(?:[ \t]+|\r?$)/;
-const NUMBER_AT_END = /(?:^|[ \t])(\d{1,2})[ \t]*\r?$/;
+export const NUMBER_AT_START = /^[ \t]*(\d{1,2})(?:[ \t]+|\r?$)/;
+export const NUMBER_AT_END = /(?:^|[ \t])(\d{1,2})[ \t]*\r?$/;
 
 /** Blanks take the place of the numbers, so that every other letter stays where it was. */
 export function blankLineNumbers(text: string): string {
@@ -24,13 +24,17 @@ export const blankNoteNumbers = (text: string): string => text.replace(NOTE_NUMB
 
 const blank = (found: string) => " ".repeat(found.length);
 
-/** Numbers that count on line by line are no part of the text. */
-function removeRail(lines: string[], place: RegExp): void {
+/** Numbers that count on line by line are no part of the text. Returns the lines of each such run. */
+export function removeRail(lines: string[], place: RegExp, minRun = RAIL_MIN_RUN): number[][] {
+  const removed: number[][] = [];
   let run: number[] = [];
   let last = 0;
   let between = 0;
   const finish = () => {
-    if (run.length >= RAIL_MIN_RUN) for (const line of run) lines[line] = (lines[line] ?? "").replace(place, blank);
+    if (run.length >= minRun) {
+      for (const line of run) lines[line] = (lines[line] ?? "").replace(place, blank);
+      removed.push(run);
+    }
     run = [];
   };
   for (const [index, line] of lines.entries()) {
@@ -47,4 +51,5 @@ function removeRail(lines: string[], place: RegExp): void {
     between = 0;
   }
   finish();
+  return removed;
 }

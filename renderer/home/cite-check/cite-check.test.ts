@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { extractTextFromFile } from "./extract-text";
+import { extractTextFromFile, joinPages } from "./extract-text";
 import { outcomeOf, type ShownVerdict, worstFirst } from "./verdict-words";
 
 const file = (name: string, bytes: Uint8Array) => ({ name, arrayBuffer: async () => bytes.slice().buffer });
@@ -53,4 +53,9 @@ test.each([
 test("the worst stands first, and what is new counts as not verified", () => {
   const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
   expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);
+});
+
+test("a sentence goes on overleaf, without what is printed around the pages of a PDF", () => {
+  const pages = ["See Lujan, 504\nU.S. 555, and 28 U.S.C. §\n1", "1331. So it is.\n2", "It fails.\n3"];
+  expect(joinPages(pages)).toBe("See Lujan, 504\nU.S. 555, and 28 U.S.C. § 1331. So it is.\n\nIt fails.");
 });

@@ -1,5 +1,6 @@
 /** Takes the text out of a file on the user's computer; nothing of it leaves the window. */
 import { strFromU8, unzipSync } from "fflate";
+import { blankPagePrint } from "../../../shared/page-print";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { errName, reportCaught } from "../../kit";
 import { joinPdfTextItems } from "../../viewer/pdf/join-text";
@@ -77,9 +78,9 @@ export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
       const pages: string[] = [];
       for (let number = 1; number <= pdf.numPages; number++) {
         const { items } = await (await pdf.getPage(number)).getTextContent();
-        pages.push(joinPdfTextItems(items).text.replace(/\s+/g, " ").trim());
+        pages.push(joinPdfTextItems(items).text);
       }
-      const text = pages.filter(Boolean).join("\n\n");
+      const text = joinPages(pages);
       const least = LEAST_CHARS_A_PAGE * Math.max(pdf.numPages, 1);
       return text.length < least ? failed("scanned_pdf") : { ok: true, text };
     } finally {
@@ -89,6 +90,21 @@ export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
     reportCaught("conflict-extract", errName(error));
     return failed("unreadable");
   }
+}
+
+/** With the lines of the pages, which tell one paragraph's quotations from the next one's. */
+export function joinPages(pages: readonly string[]): string {
+  const parts = blankPagePrint(pages.join("\n\f\n")).split("\f");
+  return parts
+    .map((part) =>
+      part
+        .replace(/[^\S\n]+/g, " ")
+        .replace(/ ?\n ?/g, "\n")
+        .replace(/\n{3,}/g, "\n\n")
+        .trim(),
+    )
+    .filter(Boolean)
+    .join("\n\n");
 }
 
 const read = (text: string): ExtractResult => (text.trim() ? { ok: true, text } : failed("unreadable"));

@@ -195,7 +195,8 @@ export function quoteUnplaced(verdict: CitationVerdict, quotation: string): Cita
 }
 
 export function shownQuote(quotation: string): string {
-  return quotation.slice(0, QUOTE_CHARS) + (quotation.length > QUOTE_CHARS ? "…" : "");
+  const written = quotation.replace(/\s+/g, " ");
+  return written.slice(0, QUOTE_CHARS) + (written.length > QUOTE_CHARS ? "…" : "");
 }
 
 function coverageMiss(body: string, kind: CitationVerdict["kind"]): SourceVerdict {

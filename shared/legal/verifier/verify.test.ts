@@ -250,6 +250,16 @@ test("a wrong year or court is told, and so is that a case's own words were not 
   );
 });
 
+/** As it is copied out of the court's files: with a number beside each line, and a stamp on each page. */
+function asFiled(brief: string): string {
+  const lines = brief.split("\n").flatMap((paragraph) => paragraph.match(/.{1,85}(?: |$)/g) ?? [""]);
+  const numbered = lines.map((line, at) => `${(at % 28) + 1}  ${line}`);
+  const pages = Array.from({ length: Math.ceil(lines.length / 28) }, (_, at) => numbered.slice(at * 28, at * 28 + 28));
+  return pages
+    .map((page, at) => [...page, `- ${at + 1} -`].join("\n"))
+    .join("\nCase 3:20-cv-01234-ABC   Document 55   Filed 01/02/21   Page 6 of 20\n");
+}
+
 test("a sound brief full of quotations raises no question, and each invented one in it does", async () => {
   const brief = readFileSync(new URL("samples/brief.txt", import.meta.url), "utf8");
   const doubted = async (text: string) => {
@@ -257,6 +267,7 @@ test("a sound brief full of quotations raises no question, and each invented one
     return verdicts.filter(({ verdict }) => verdict !== "verified").map(({ raw, verdict }) => `${verdict} ${raw}`);
   };
   expect(await doubted(brief)).toEqual([]);
+  expect(await doubted(asFiled(brief))).toEqual([]);
   const invented = brief
     .replace("particular parts of materials in the record", "whatever a careful reader would look at")
     .replace("or otherwise to discriminate against any individual", "or to treat anybody with less respect")
