@@ -140,20 +140,26 @@ function repeatedSections(doc: Node): number[] {
   return repeated;
 }
 
+const flag = (name: string, tag: string) => ({
+  default: false,
+  keepOnSplit: false,
+  parseHTML: (element: unknown) => readAttribute(element, tag) !== null,
+  renderHTML: (attributes: Record<string, unknown>) => (attributes[name] ? { [tag]: "" } : {}),
+});
+
+/** A table that only sets words beside each other, as for two signatures. */
+export const UnlinedTable = Extension.create({
+  name: "unlinedTable",
+  addGlobalAttributes: () => [{ types: ["table"], attributes: { unlined: flag("unlined", "data-unlined") } }],
+});
+
 /** A line above a table that is filed as part of it: in bold, and never on another page. */
 export const TableCaption = Extension.create({
   name: "tableCaption",
   addGlobalAttributes: () => [
     {
       types: ["paragraph"],
-      attributes: {
-        tableCaption: {
-          default: false,
-          keepOnSplit: false,
-          parseHTML: (element: unknown) => readAttribute(element, "data-table-caption") !== null,
-          renderHTML: ({ tableCaption }) => (tableCaption ? { "data-table-caption": "" } : {}),
-        },
-      },
+      attributes: { tableCaption: flag("tableCaption", "data-table-caption") },
     },
   ],
 });

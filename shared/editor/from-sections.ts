@@ -76,7 +76,7 @@ const list = (type: string, items: string[], attrs?: Record<string, unknown> | 0
     (items.length > 0 ? items : [""]).map((item) => block("listItem", undefined, lines(item))),
   );
 
-function tableOf({ headers, rows, widths }: NonNullable<SpecSection["table"]>): EditorNode {
+function tableOf({ headers, rows, widths, unlined }: NonNullable<SpecSection["table"]>): EditorNode {
   const row = (texts: string[], type: string) =>
     block(
       "tableRow",
@@ -84,7 +84,8 @@ function tableOf({ headers, rows, widths }: NonNullable<SpecSection["table"]>): 
       texts.map((text) => block(type, undefined, lines(text))),
     );
   const content = [row(headers, "tableHeader"), ...rows.map((texts) => row(texts, "tableCell"))];
-  return block("table", widths && { docxWidths: widths }, content);
+  const attrs = { ...(widths && { docxWidths: widths }), ...(unlined && { unlined }) };
+  return block("table", attrs, content);
 }
 
 const MARK_NAMES: Record<InlineMark, string> = {

@@ -5,7 +5,7 @@
 import { type Extensions, getSchema } from "@tiptap/core";
 import { Table, TableCell, TableHeader, TableRow } from "@tiptap/extension-table";
 import { StarterKit } from "@tiptap/starter-kit";
-import { BlockSuggestion, CourtPage, SectionBoundary, TableCaption, TextAlign } from "./block-attributes";
+import { BlockSuggestion, CourtPage, SectionBoundary, TableCaption, TextAlign, UnlinedTable } from "./block-attributes";
 import {
   Authorities,
   CheckboxGroup,
@@ -38,6 +38,7 @@ export function documentExtensions(options: { citations?: boolean; extra?: Exten
     TextAlign,
     SectionBoundary,
     TableCaption,
+    UnlinedTable,
     PageBreak,
     CourtCaption,
     CourtSignature,

@@ -36,7 +36,8 @@ export type SpecSection = {
   numberedStart?: number;
   fields?: { columns?: number; items: FieldItem[] };
   checkboxes?: { label?: string; options: string[]; columns?: number };
-  table?: { headers: string[]; rows: string[][]; widths?: number[]; caption?: string };
+  /** `unlined`: only sets its words beside each other, as for two signatures; it has no head. */
+  table?: { headers: string[]; rows: string[][]; widths?: number[]; caption?: string; unlined?: boolean };
   quote?: string;
   signature?: SignatureRecord;
   certificateOfService?: CertificateRecord;
@@ -188,7 +189,13 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
       const [headers, ...others] = rows.map((row) => (row.content ?? []).map(innerText));
       const widths = attrs.docxWidths as number[] | null | undefined;
       if (headers) {
-        place(type).table = { headers, rows: others, ...(widths && { widths }), ...(caption && { caption }) };
+        place(type).table = {
+          headers,
+          rows: others,
+          ...(widths && { widths }),
+          ...(caption && { caption }),
+          ...(attrs.unlined === true && { unlined: true }),
+        };
       }
       break;
     }

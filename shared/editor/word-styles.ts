@@ -1,5 +1,5 @@
 /** What the styles of a Word file say about the paragraphs that are set in them. */
-import { attributeOf, childOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
+import { attributeOf, childOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 
 export type WordStyles = {
   /** 1 to 6, also for a style that is made from a heading's. */
@@ -8,9 +8,18 @@ export type WordStyles = {
   valueOf: (styleId: string, group: "w:pPr" | "w:rPr", ...path: string[]) => string | undefined;
   /** The room that a paragraph of the style has at one of its sides, in twentieths of a point. */
   roomOf: (styleId: string, side: Side) => string | undefined;
+  /** Whether a table in this style has any line. */
+  hasTableLines: (styleId: string) => boolean;
   /** What ordinary text is set in. */
   face: () => { font?: string; sizePt?: number };
 };
+
+/** Whether borders of a table, a cell or a table's style are drawn anywhere in it. */
+export const hasLines = (xml: string, element: XmlElement): boolean =>
+  ["w:tblBorders", "w:tcBorders"]
+    .flatMap((name) => descendantsOf(element, name))
+    .flatMap(({ children }) => children)
+    .some((line) => !/^(?:nil|none)?$/.test(attributeOf(xml, line, "w:val") ?? ""));
 
 export type Side = "before" | "after" | "left" | "right";
 
@@ -62,6 +71,7 @@ export function readStyles(xml: string): WordStyles {
       const size = Number(looks.map((look) => valOf(look, "w:sz")).find(Boolean));
       return { ...(font && { font: decodeXmlText(font) }), ...(size > 0 && { sizePt: size / 2 }) };
     },
+    hasTableLines: (styleId) => ancestry(styleId).some((style) => hasLines(xml, style)),
     roomOf(styleId, side) {
       const given = [...ancestry(styleId || usual), childOf(defaults, "w:pPrDefault")].map((from) =>
         roomAt(xml, childOf(from, "w:pPr"), side),

@@ -2,7 +2,7 @@
 import { attributeOf, childOf, contentOf, decodeXmlText, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
 import type { Mark, Numbering } from "./word-numbering";
-import { roomAt, type WordStyles } from "./word-styles";
+import { hasLines, roomAt, type WordStyles } from "./word-styles";
 
 export type Source = {
   xml: string;
@@ -128,6 +128,11 @@ function readRun(source: Source, run: XmlElement, isCapitalStyle: boolean): Edit
 export const UNKNOWN = "Some of its text or signs can't be carried into the editor.";
 
 export function readTable(source: Source, table: XmlElement): EditorNode {
+  const { xml, styles } = source;
+  const properties = childOf(table, "w:tblPr");
+  const style = attributeOf(xml, childOf(properties, "w:tblStyle"), "w:val") ?? "";
+  // The table's own word counts more than that of its style.
+  const isLined = hasLines(xml, table) || (!childOf(properties, "w:tblBorders") && styles.hasTableLines(style));
   const named = (element: XmlElement, name: string) => partsOf(element).filter((part) => part.name === name);
   const rows = named(table, "w:tr").map((row, index) => ({
     type: "tableRow",
@@ -136,12 +141,13 @@ export function readTable(source: Source, table: XmlElement): EditorNode {
       content: named(cell, "w:p").map((paragraph) => {
         const { mark, content } = readParagraph(source, paragraph);
         // The first row is the table's head, whose words are bold by themselves.
-        return { type: "paragraph", content: withMark(mark, index === 0 ? content.map(withoutBold) : content) };
+        const isHead = index === 0 && isLined;
+        return { type: "paragraph", content: withMark(mark, isHead ? content.map(withoutBold) : content) };
       }),
     })),
   }));
   if (new Set(rows.map(({ content }) => content.length)).size > 1) source.problems.add(MERGED);
-  return { type: "table", content: rows };
+  return { type: "table", ...(!isLined && { attrs: { unlined: true } }), content: rows };
 }
 
 export const withoutBold = ({ marks, ...node }: EditorNode): EditorNode => {

@@ -15,6 +15,8 @@ const numbering = `<w:numbering ${NS}><w:abstractNum w:abstractNumId="3"><w:lvl 
 const item = (text: string, level = 0, list = 1) =>
   p(text, `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>`);
 
+const LINED = '<w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:tblPr>';
+
 test("a Word draft is read with its headings, marks, lists and tables", () => {
   const row = (...cells: string[]) => `<w:tr>${cells.map((text) => `<w:tc>${p(text)}</w:tc>`).join("")}</w:tr>`;
   const answer = read(
@@ -27,7 +29,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
       item("inner", 1),
       item("two"),
       item("first", 0, 2),
-      `<w:tbl>${row("A", "B")}${row("1", "2")}</w:tbl>`,
+      `<w:tbl>${LINED}${row("A", "B")}${row("1", "2")}</w:tbl>`,
     ].join(""),
     { "word/numbering.xml": numbering },
   );
@@ -65,6 +67,21 @@ test("what is drawn in from both sides is a quotation, by its style or by hand",
     { heading: "", content: ["The court held:"], quote: "By hand." },
     { heading: "", content: [], quote: "By its style." },
     { heading: "", content: ["Only at the left."] },
+  ]);
+});
+
+test("a table without lines, as for two signatures, gets none", () => {
+  const styles = `<w:styles ${NS}><w:style w:type="table" w:styleId="Grid"><w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:tblPr></w:style><w:style w:type="table" w:styleId="Own"><w:basedOn w:val="Grid"/></w:style></w:styles>`;
+  const table = (properties: string) =>
+    `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr><w:tc>${p("By", "", "<w:b/>")}</w:tc></w:tr></w:tbl>${p("x")}`;
+  const bare = '<w:tblBorders><w:top w:val="nil"/></w:tblBorders>';
+  const inStyle = '<w:tblStyle w:val="Own"/>';
+  const answer = read([table(""), table(inStyle), table(inStyle + bare)].join(""), { "word/styles.xml": styles });
+  const unlined = { headers: ["**By**"], rows: [], unlined: true };
+  expect(answer.ok && answer.paper.sections.flatMap((section) => section.table ?? [])).toEqual([
+    unlined,
+    { headers: ["By"], rows: [] },
+    unlined,
   ]);
 });
 

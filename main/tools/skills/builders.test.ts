@@ -365,6 +365,20 @@ paper.save("letterhead.docx")`;
   }
 });
 
+test("a table that only sets two signatures beside each other is built without lines, and read so again", async () => {
+  const table = {
+    headers: ["**A, LLC**\nBy: ____", "**B, LLC**\nBy: ____"],
+    rows: [["Owner", "Manager"]],
+    unlined: true,
+  };
+  await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [{ type: "table", ...table }] }));
+  const read = wordToPaper(readFileSync(join(root, "Generated Documents/docx.docx")).slice().buffer);
+  expect(read.ok && read.paper.sections[0]?.table).toEqual({
+    ...table,
+    headers: table.headers.map((text) => text.replaceAll("_", "\\_")),
+  });
+});
+
 test("a page break copied along with a quotation spoils no file", async () => {
   const inHead = (spec: string) => spec.replace('"Date"', '"**Date**\\f\\n(2025) "');
   expect(await buildExample("docx", inHead)).toContain("Wrote");

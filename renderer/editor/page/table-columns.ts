@@ -95,7 +95,7 @@ function decorate(doc: Node, room: TableRoom): DecorationSet {
       const style = `width: ${((100 * (widths[column] ?? 0)) / room.total).toFixed(3)}%`;
       found.push(Decoration.node(start, start + cell.nodeSize, { style }));
     });
-    const isFigure = figureColumns(textsOf(table));
+    const isFigure = table.attrs.unlined ? [] : figureColumns(textsOf(table));
     table.forEach((row, rowOffset) => {
       row.forEach((cell, offset, column) => {
         const start = position + 2 + rowOffset + offset;

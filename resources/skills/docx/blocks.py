@@ -318,7 +318,9 @@ def add_form_lines(body, lines, gaps, above, stops=""):
 
 
 def data_table(body, block):
+    """`unlined`: it only sets words beside each other, as for two signatures, and has no head."""
     headers, rows = block["headers"], block["rows"]
+    unlined = block.get("unlined", False)
     uneven = next((number for number, cells in enumerate(rows, 1) if len(cells) != len(headers)), None)
     if uneven:
         raise ValueError(f"row {uneven} has {len(rows[uneven - 1])} cells, the header has {len(headers)}")
@@ -328,11 +330,14 @@ def data_table(body, block):
         """A column that is to be filled in by hand has none."""
         return all(FIGURE.match(text) for text in column) and any(re.search(r"\d", text) for text in column)
 
-    aligns = ["right" if is_figures(column) else None for column in zip(*rows)]
+    aligns = ["right" if is_figures(column) and not unlined else None for column in zip(*rows)]
 
     def cells(texts, shade="", bold=False, keep=False):
         def lines_of(text, align):
             lines = [inline.bold(line) if bold else line for line in text.split("\n")]
+            if unlined:
+                own = {"space": spacing(0, 0), "place": indent(), "keep": True}
+                return "".join(paragraph(body.text(line), "BodyText", **own) for line in lines)
             return "".join(paragraph(body.text(line), "TableText", align=align, keep=keep) for line in lines)
 
         return [
@@ -340,6 +345,9 @@ def data_table(body, block):
             for text, width, align in zip(texts, widths, aligns or [None] * len(texts))
         ]
 
+    if unlined:
+        body.add(table([row(cells(texts)) for texts in [headers, *rows]], widths), paragraph("", "TableText", space=TABLE_GAP))
+        return
     lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
     # Without a word in its head, the table is a list of pairs.
     # A court paper's table stands on one page, as the editor shows it, unless it would hardly fit.
