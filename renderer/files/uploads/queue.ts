@@ -4,16 +4,8 @@ import { contentTypeFor } from "../../../shared/content-types";
 import { createConnections } from "../../../shared/limiter";
 import { UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
-import {
-  isNativeRef,
-  PARTS,
-  type Put,
-  type Stored,
-  storeFile,
-  type UploadCallers,
-  type UploadFile,
-  xhrPut,
-} from "./transfer";
+import { FILE_GONE, isReadable, MAX_ATTEMPTS, messageOf, RETRY_DELAYS_MS } from "./failed-uploads";
+import { PARTS, type Put, type Stored, storeFile, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
 import { uploadRefusal } from "./upload-gate";
 
 type MatterId = Id<"projects">;
@@ -51,8 +43,6 @@ export type UploadNotice = { filename: string; error?: string; info?: string };
 export const EMPTY_RUN: UploadRun = { total: 0, done: 0, totalBytes: 0, doneBytes: 0 };
 /** So many files are handed over before their turn: a window that draws a long list can't keep the connections waiting. */
 const HANDED_AHEAD = 6;
-const MAX_ATTEMPTS = 4;
-const RETRY_DELAYS_MS = [2000, 4000, 8000];
 const DONE_PRUNE_MS = 60_000;
 const PROGRESS = { begun: 0.02, ticket: 0.1, transfer: 0.8 };
 
@@ -296,27 +286,3 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
 const contentTypeOf = (file: UploadFile) => contentTypeFor(file.name) ?? (file.type || "application/octet-stream");
 
 export type UploadQueue = ReturnType<typeof createUploadQueue>;
-
-const FILE_GONE = "This file was changed, moved or deleted while it was uploading — drop it again.";
-
-/** Files of the desktop process are looked at there. */
-async function isReadable(file: UploadFile): Promise<boolean> {
-  if (isNativeRef(file)) return true;
-  return file
-    .slice(0, 1)
-    .arrayBuffer()
-    .then(
-      () => true,
-      () => false,
-    );
-}
-
-/** What a failed row says. */
-export function messageOf(error: unknown): string {
-  if (error instanceof ConvexError) {
-    if (typeof error.data === "string") return error.data;
-    const message: unknown = error.data?.message;
-    return (typeof message === "string" && message) || error.message || "Upload rejected";
-  }
-  return (error instanceof Error && error.message) || "Upload failed";
-}
