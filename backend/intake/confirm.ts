@@ -3,7 +3,7 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
 import { markAsClient, reopenClient } from "../lib/clientMark";
-import { allNamesOf, conflictHits, foldHits } from "../lib/conflicts/conflictHits";
+import { allNamesOf, captionConflicts, conflictHits, foldHits } from "../lib/conflicts/conflictHits";
 import { recordConflictCheck } from "../lib/conflicts/recordCheck";
 import { cleanEmail } from "../lib/emailAddresses";
 import { invalid } from "../lib/errors";
@@ -70,7 +70,8 @@ export const confirm = mutation({
     const names = [
       ...new Set([client.name.trim(), ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())]),
     ];
-    const hits = await conflictHits(ctx, organizationId, names);
+    const caption = await captionConflicts(ctx, organizationId, known ?? client, matterName);
+    const hits = [...(await conflictHits(ctx, organizationId, names)), ...caption.hits];
     const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
     // Looked at is not settled: the record needs to say why.
     const seen = new Set<string>(resolution ? conflictAcknowledged : []);
@@ -122,7 +123,8 @@ export const confirm = mutation({
         authorUserId: user._id,
       });
     }
-    await recordConflictCheck(ctx, { organizationId, matterId, names, hits, resolution, userId: user._id });
+    const checked = [...new Set([...names, ...caption.names])];
+    await recordConflictCheck(ctx, { organizationId, matterId, names: checked, hits, resolution, userId: user._id });
     await audit(ctx, { action: "matter.create", matterId, partyId: clientPartyId, metadata: { name: matterName } });
     return { matterId };
   },
