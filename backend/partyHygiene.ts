@@ -6,7 +6,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { OTHER_SIDE } from "./lib/conflicts/clashingRoles";
-import { standings } from "./lib/conflicts/conflictHits";
+import { isMarkedClient, standings } from "./lib/conflicts/conflictHits";
 
 const MAX_ENTRIES = 200;
 type Report = Omit<Doc<"partyHygieneReports">, "_id" | "_creationTime">;
@@ -95,7 +95,9 @@ function findFaults(
     roleConflicts: each.flatMap(({ party, own }) => {
       const clientOn = own.filter(({ link }) => link.role === "client");
       const adverseOn = own.filter(({ link }) => OTHER_SIDE.includes(link.role));
-      if (clientOn.length === 0 || adverseOn.length === 0) return [];
+      // Whoever is the firm's client has no need of a matter to be one.
+      const isClient = clientOn.length > 0 || isMarkedClient(party);
+      if (!isClient || adverseOn.length === 0) return [];
       const adverse = adverseOn.map((place) => ({ ...toMatter(place), role: place.link.role }));
       return [{ partyId: party._id, name: party.name, clientOn: clientOn.map(toMatter), adverseOn: adverse }];
     }),

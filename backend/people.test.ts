@@ -219,9 +219,17 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   if (!("matterId" in made)) throw new Error("Nobody is in the way of this matter.");
   const place = { ...made, partyId, role: "opposing_counsel", roleConflictReason: "For this test." } as const;
   await owner.mutation(api.matterParties.add, place);
+  // Also one who has no matter yet.
+  const velt = { organizationId, name: "Velt Foods", entityType: "corporation", clientStatus: "prospect" } as const;
+  const prospect = await owner.mutation(api.clients.createWithOptionalMatter, velt);
+  if (!("partyId" in prospect)) throw new Error("Nobody has this name yet.");
+  await owner.mutation(api.matterParties.add, { ...place, partyId: prospect.partyId, role: "opposing_party" });
   await backend.mutation(internal.partyHygiene.compute, { organizationId });
   expect(await owner.query(api.partyHygiene.forOrg, { organizationId })).toMatchObject({
-    roleConflicts: [{ partyId, adverseOn: [{ role: "opposing_counsel" }] }],
+    roleConflicts: [
+      { partyId, adverseOn: [{ role: "opposing_counsel" }] },
+      { partyId: prospect.partyId, clientOn: [], adverseOn: [{ role: "opposing_party" }] },
+    ],
   });
 });
 

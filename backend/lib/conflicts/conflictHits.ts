@@ -46,8 +46,8 @@ export async function conflictHits(
       ({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }),
     );
     // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
-    const isMarked = !party.deletedAt && (party.clientOfFirm !== undefined || party.clientStatus !== undefined);
-    if (isMarked && places.every(({ matchedRole }) => matchedRole !== "client")) places.push({ matchedRole: "client" });
+    if (isMarkedClient(party) && places.every(({ matchedRole }) => matchedRole !== "client"))
+      places.push({ matchedRole: "client" });
     for (const match of matches) {
       for (const place of places) {
         hits.push({ matchedPartyId: party._id, matchedPartyName: party.name, ...match, ...place });
@@ -56,6 +56,10 @@ export async function conflictHits(
   }
   return hits;
 }
+
+/** A client, or a former one, also without a matter. */
+export const isMarkedClient = ({ deletedAt, clientOfFirm, clientStatus }: Doc<"parties">): boolean =>
+  !deletedAt && (clientOfFirm !== undefined || clientStatus !== undefined);
 
 /** Every name that somebody goes by: who is known under one of them may stand on file under another. */
 export const allNamesOf = ({ name, legalName, aliases = [] }: Doc<"parties">): string[] => [

@@ -89,7 +89,8 @@ export function NeedsAttention(props: ShelfProps) {
               >
                 <strong>{client(partyId, name)}</strong>
                 <span className="block text-small text-muted">
-                  client on {joined(clientOn, ", ", (place) => [place.matterId, matter(place)])}
+                  {clientOn.length === 0 ? "client of the firm" : "client on "}
+                  {joined(clientOn, ", ", (place) => [place.matterId, matter(place)])}
                   {" · "}
                   {joined(adverseOn, ", ", (place) => [
                     `${place.matterId} ${place.role}`,
