@@ -147,7 +147,15 @@ export function readTable(source: Source, table: XmlElement): EditorNode {
     })),
   }));
   if (new Set(rows.map(({ content }) => content.length)).size > 1) source.problems.add(MERGED);
-  return { type: "table", ...(!isLined && { attrs: { unlined: true } }), content: rows };
+  return { type: "table", ...(!isLined && { attrs: unlinedOf(xml, table) }), content: rows };
+}
+
+/** Its columns are where somebody has put them: what it says tells nothing of them. */
+function unlinedOf(xml: string, table: XmlElement) {
+  const columns = childOf(table, "w:tblGrid")?.children ?? [];
+  const docxWidths = columns.map((column) => Number(attributeOf(xml, column, "w:w")));
+  const isKnown = docxWidths.length > 0 && docxWidths.every((width) => width > 0);
+  return { unlined: true, ...(isKnown && { docxWidths }) };
 }
 
 export const withoutBold = ({ marks, ...node }: EditorNode): EditorNode => {

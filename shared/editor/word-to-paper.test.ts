@@ -37,6 +37,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
     ok: true,
     paper: {
       title_block: { title: "Our & memo" },
+      stationery: {},
       sections: [
         {
           heading: "Facts",

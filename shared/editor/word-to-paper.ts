@@ -62,8 +62,10 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const { title_block: _, ...settings } = known?.spec ?? {};
   const more = {
     ...(head.title && { title_block: head }),
-    // A letter gets no page number that it didn't have.
-    ...((hasEdge || (lines.isLetter() && isOnePage)) && { stationery: readStationery((name) => parts[name]) }),
+    // What others have written keeps its face and margins, and gets no page number that it didn't have.
+    ...((hasEdge || ((lines.isLetter() || !known) && isOnePage)) && {
+      stationery: readStationery((name) => parts[name]),
+    }),
     ...(lines.isLetter() && { letter: true }),
   };
   return { ok: true, paper: { ...settings, ...pages, ...more, sections: docToSections({ type: "doc", content }) } };

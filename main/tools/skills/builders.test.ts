@@ -374,6 +374,7 @@ test("a table that only sets two signatures beside each other is built without l
   await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [{ type: "table", ...table }] }));
   const read = wordToPaper(readFileSync(join(root, "Generated Documents/docx.docx")).slice().buffer);
   expect(read.ok && read.paper.sections[0]?.table).toEqual({
+    widths: [expect.any(Number), expect.any(Number)],
     ...table,
     headers: table.headers.map((text) => text.replaceAll("_", "\\_")),
   });
