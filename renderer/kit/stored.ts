@@ -2,7 +2,9 @@
 import { errName } from "./errors";
 import { reportCaught } from "./report";
 
-export function readStored(key: string, storage: () => Storage = () => localStorage): string | null {
+type Read = () => Pick<Storage, "getItem">;
+
+export function readStored(key: string, storage: Read = () => localStorage): string | null {
   try {
     return storage().getItem(key);
   } catch {
@@ -23,7 +25,7 @@ export function writeStored(key: string, value: string | null, storage: () => St
 }
 
 /** The stored object or list; undefined without one. Its shape is the caller's to check. */
-export function readStoredJson(key: string, storage?: () => Storage): unknown {
+export function readStoredJson(key: string, storage?: Read): unknown {
   try {
     return JSON.parse(readStored(key, storage) ?? "null") ?? undefined;
   } catch {

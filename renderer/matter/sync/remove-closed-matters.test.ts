@@ -5,7 +5,7 @@ import { sweepLocalMatters } from "./remove-closed-matters";
 test("copies of closed matters go, others stay, and the backend hears of it in the end", async () => {
   vi.spyOn(console, "warn").mockReturnValue();
   const local = new Set(["open", "closed", "gone"]);
-  const stored = new Map<string, string>();
+  const stored = new Map([["tolvo.reclaimedMatters", "[damaged"]]);
   const told: string[] = [];
   let isUp = false;
   const sweep = () =>

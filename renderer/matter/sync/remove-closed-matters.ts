@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Api } from "../../../bridge/channels";
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../kit/report";
+import { readStoredJson } from "../../kit/stored";
 
 const UNTOLD_KEY = "tolvo.reclaimedMatters";
 
@@ -16,7 +17,8 @@ type Surroundings = {
 
 export async function sweepLocalMatters({ client, files, storage, signal }: Surroundings): Promise<void> {
   /** Removed here, while the backend could not be told yet. */
-  const untold = new Set<string>(JSON.parse(storage.getItem(UNTOLD_KEY) ?? "[]"));
+  const kept = readStoredJson(UNTOLD_KEY, () => storage);
+  const untold = new Set<string>(Array.isArray(kept) ? kept : []);
   const keepUntold = () => storage.setItem(UNTOLD_KEY, JSON.stringify([...untold]));
   const acknowledge = async (matterId: string) => {
     try {
