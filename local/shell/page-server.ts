@@ -188,10 +188,13 @@ function windowOf(request: IncomingMessage): number {
   return Number(new URL(request.url ?? "/", "http://localhost").searchParams.get("window") ?? 0);
 }
 
+const LOWEST_FREE_PORT = 1024;
+
 async function listenOnLastPort(server: Server, portFile: string): Promise<number> {
   const last = existsSync(portFile) ? Number(readFileSync(portFile, "utf8")) : 0;
-  const port = await listen(server, last).catch(() => listen(server, 0));
-  writeFileSync(portFile, String(port));
+  // A number that was only half written may be a port that no browser opens.
+  const port = await listen(server, last >= LOWEST_FREE_PORT ? last : 0).catch(() => listen(server, 0));
+  if (port !== last) writeFileSync(portFile, String(port));
   return port;
 }
 
