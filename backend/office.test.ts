@@ -23,9 +23,10 @@ test("whoever is suspended finds no other way back in", async () => {
   const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
   await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
   await owner.mutation(api.teamInvites.create, invited);
-  await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
-  expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();
   const [left] = await guest.query(api.teamInvites.listMyPending, {});
+  await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
+  expect(await guest.query(api.teamInvites.listMyPending, {})).toEqual([]);
+  expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();
   const members = await owner.query(api.organizationMembers.list, { organizationId });
   const memberId = members.find(({ userId }) => userId === people.guest)?._id;
   if (!left || !memberId) throw new Error("The guest did not join.");
@@ -54,8 +55,10 @@ test("whoever is suspended finds no other way back in", async () => {
 
   // A new invitation lets them in again.
   await owner.mutation(api.teamInvites.create, invited);
+  await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
   const [again] = await guest.query(api.teamInvites.listMyPending, {});
   if (again) await guest.mutation(api.teamInvites.acceptOwn, { inviteId: again._id });
+  expect(await owner.query(api.joinRequests.listForFirm, { organizationId })).toEqual([]);
   expect(await guest.query(api.organizationMembers.myRole, { organizationId })).toBe("member");
 });
 

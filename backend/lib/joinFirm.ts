@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { closeOffers } from "./leaveFirm";
 import { findMembership } from "./people";
 
 /** Makes the person an active member, also when they were one before. */
@@ -14,5 +15,8 @@ export async function joinFirm(
   else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
   // Whoever a firm has let in has nothing left to set up.
   const user = await ctx.db.get(userId);
-  if (user && !user.onboardingCompletedAt) await ctx.db.patch(userId, { onboardingCompletedAt: Date.now() });
+  if (!user) return;
+  if (!user.onboardingCompletedAt) await ctx.db.patch(userId, { onboardingCompletedAt: Date.now() });
+  // What else was to let them in would stay on the firm's list, as if they still waited outside.
+  await closeOffers(ctx, organizationId, user, "approved");
 }

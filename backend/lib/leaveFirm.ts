@@ -21,11 +21,21 @@ export async function closeWaysIn(
   for (const { _id, matterId } of toMatters)
     if (await isOfFirm(matterId)) await ctx.db.patch(_id, { status: "revoked" });
 
-  const toFirms = await ctx.db
+  await closeOffers(ctx, organizationId, user, "declined");
+}
+
+/** Takes back invitations to the firm that nobody has answered, and answers the person's own request to join it. */
+export async function closeOffers(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  user: Doc<"users">,
+  answer: "approved" | "declined",
+): Promise<void> {
+  const invites = await ctx.db
     .query("teamInvites")
     .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
     .collect();
-  for (const invite of toFirms) {
+  for (const invite of invites) {
     if (invite.organizationId === organizationId) await ctx.db.patch(invite._id, { status: "revoked" });
   }
   const requests = await ctx.db
@@ -33,6 +43,6 @@ export async function closeWaysIn(
     .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "open"))
     .collect();
   for (const request of requests) {
-    if (request.organizationId === organizationId) await ctx.db.patch(request._id, { status: "declined" });
+    if (request.organizationId === organizationId) await ctx.db.patch(request._id, { status: answer });
   }
 }

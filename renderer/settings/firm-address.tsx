@@ -3,6 +3,7 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { AddressFields } from "../chat/questions/address-fields";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
+import { LeaveGuard } from "../platform/leave-guard";
 import { type UserOrganization, useUser } from "../platform/session/user";
 import { addressText, linesOf, parseAddress } from "./address-text";
 
@@ -82,6 +83,7 @@ function AddressForm({ organizationId, stored }: { organizationId: UserOrganizat
           }}
         />
       </div>
+      <LeaveGuard on={text !== base}>The address you wrote is not saved and would be lost.</LeaveGuard>
       <div className="flex justify-end border-t border-line px-4 py-2.5">
         <PrimaryButton type="submit" disabled={!parsed || state === "saving"}>
           <SteadyLabel show={LABEL[state]} labels={Object.values(LABEL)} />

@@ -16,6 +16,7 @@ import {
   Stamp,
   Subject,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 
 type FirmLocation = FunctionReturnType<typeof backend.firmLocations.list>[number];
 
@@ -40,11 +41,11 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
   const [error, setError] = useState<string>();
   const addButton = useRef<HTMLButtonElement>(null);
 
-  const add = async (form: OfficeForm) => {
+  const add = async (form: Partial<OfficeForm>) => {
     setIsBusy(true);
     setError(undefined);
     try {
-      await create({ organizationId, ...form });
+      await create({ organizationId, ...EMPTY, ...form });
       setIsAdding(false);
     } catch (failure) {
       setError(describeMutationError("firm-office-save", failure, { organizationId }, "Could not add office"));
@@ -70,7 +71,7 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
       {isAdding ? (
         <div className="rounded-card border border-line-strong bg-surface">
           <OfficeEditor
-            initial={EMPTY}
+            stored={EMPTY}
             busy={isBusy}
             submitLabel="Add office"
             onCancel={() => setIsAdding(false)}
@@ -125,16 +126,17 @@ function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTM
       onStart: () => setError(undefined),
       onError: setError,
     });
-  const save = async (form: OfficeForm) => {
+  const save = async (edits: Partial<OfficeForm>) => {
     setIsBusy(true);
-    if (await act("edit", () => update({ locationId, ...form }))) setIsEditing(false);
+    // Only what was changed here: a colleague may have given the office another telephone meanwhile.
+    if (await act("edit", () => update({ locationId, ...edits }))) setIsEditing(false);
     setIsBusy(false);
   };
   if (isEditing) {
     return (
       <li className="border-t border-line bg-canvas first:rounded-t-card first:border-t-0 last:rounded-b-card">
         <OfficeEditor
-          initial={formOf(office)}
+          stored={formOf(office)}
           busy={isBusy}
           submitLabel="Save office"
           onCancel={() => setIsEditing(false)}
@@ -199,13 +201,16 @@ function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTM
 }
 
 function OfficeEditor(props: {
-  initial: OfficeForm;
+  /** As it is stored now: fields that nobody touched here follow it. */
+  stored: OfficeForm;
   busy: boolean;
   submitLabel: string;
   onCancel: () => void;
-  onSubmit: (form: OfficeForm) => void;
+  onSubmit: (edits: Partial<OfficeForm>) => void;
 }) {
-  const [form, setForm] = useState(props.initial);
+  const [edits, setEdits] = useState<Partial<OfficeForm>>({});
+  const form = { ...props.stored, ...edits };
+  const isChanged = JSON.stringify(form) !== JSON.stringify(props.stored);
   const field = (name: keyof OfficeForm, placeholder: string, width: string, autoFocus = false) => (
     <input
       aria-label={placeholder}
@@ -213,13 +218,13 @@ function OfficeEditor(props: {
       // biome-ignore lint/a11y/noAutofocus: the editor opens on a click
       autoFocus={autoFocus}
       value={form[name]}
-      onChange={(event) => setForm({ ...form, [name]: event.target.value })}
+      onChange={(event) => setEdits({ ...edits, [name]: event.target.value })}
       className={`h-9 ${INPUT} ${width}`}
     />
   );
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (!props.busy && form.label.trim()) props.onSubmit(form);
+    if (!props.busy && form.label.trim()) props.onSubmit(edits);
   };
   return (
     <form onSubmit={submit} className="grid grid-cols-6 gap-2 p-4">
@@ -238,6 +243,7 @@ function OfficeEditor(props: {
           {props.busy ? "Saving…" : props.submitLabel}
         </PrimaryButton>
       </div>
+      <LeaveGuard on={isChanged}>What you wrote about this office is not saved and would be lost.</LeaveGuard>
     </form>
   );
 }

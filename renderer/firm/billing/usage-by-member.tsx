@@ -136,10 +136,14 @@ function MemberDetail(props: {
 }) {
   const { span, userId } = props;
   const firmUsageReport = useAction(backend.usageBilling.firmUsageReport);
-  const { answer: own } = useFetched(`${keyOf(span)} ${userId}`, () => firmUsageReport({ ...span, userId }), {
-    area: "firm-usage",
-    ids: { organizationId: span.organizationId, userId },
-  });
+  const { answer: own, hasFailed } = useFetched(
+    `${keyOf(span)} ${userId}`,
+    () => firmUsageReport({ ...span, userId }),
+    {
+      area: "firm-usage",
+      ids: { organizationId: span.organizationId, userId },
+    },
+  );
   const categories = Object.entries(own?.byCategory ?? {}).sort(([, a], [, b]) => b.costCents - a.costCents);
   return (
     <section className="grid gap-2 border-t border-line bg-canvas px-4 py-3">
@@ -156,7 +160,12 @@ function MemberDetail(props: {
         </dl>
         <div>
           <h4 className="text-small text-muted">By category</h4>
-          {!own && <WaitingRows count={2} />}
+          {hasFailed && (
+            <p role="alert" className="py-2 text-danger">
+              Couldn't load this breakdown — close it and open it again.
+            </p>
+          )}
+          {!own && !hasFailed && <WaitingRows count={2} />}
           {own && categories.length === 0 && <p className="py-2 text-muted">No activity.</p>}
           <ul>
             {categories.map(([category, { costCents, units }]) => (

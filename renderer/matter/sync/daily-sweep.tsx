@@ -1,13 +1,18 @@
 import { useConvex } from "convex/react";
 import { useEffect } from "react";
 import { DAY_MS } from "../../../shared/day-ms";
+import { useUser } from "../../platform/session/user";
 import { sweepLocalMatters } from "./remove-closed-matters";
 
 const SWEEP_INTERVAL_MS = DAY_MS;
 
-/** Sweeps when the window opens and once a day; draws nothing. */
+/** Sweeps when the window opens, once a day, and as soon as a firm lets this person in or out; draws nothing. */
 export function LocalMirrorReclaimSweep() {
   const client = useConvex();
+  const firms = useUser()
+    .orgs?.map(({ _id }) => _id)
+    .join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever loses a firm keeps none of its files until tomorrow
   useEffect(() => {
     const stop = new AbortController();
     const sweep = () =>
@@ -18,6 +23,6 @@ export function LocalMirrorReclaimSweep() {
       clearInterval(timer);
       stop.abort();
     };
-  }, [client]);
+  }, [client, firms]);
   return null;
 }

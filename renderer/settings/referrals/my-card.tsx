@@ -14,6 +14,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import { LeaveGuard } from "../../platform/leave-guard";
 import { openWeb } from "../../platform/web";
 import { type CardForm, cardEmailHtml, cardOf, formOf, isSaved, tidied } from "./contact-card";
 import type { MyReferrals } from "./stages";
@@ -38,6 +39,8 @@ const FIELDS: {
 export function MyCardSection({ card, cardDefaults, vcardUrl, email }: MyReferrals) {
   const store = useMutation(backend.referrals.saveMyCard);
   const [form, setForm] = useState(() => formOf(card, cardDefaults));
+  const [first] = useState(form);
+  const isChanged = !isSaved(form, card) && JSON.stringify(form) !== JSON.stringify(first);
   const [state, setState] = useState<"rest" | "saving" | "saved">("rest");
   const [error, setError] = useState<string>();
   const [isShown, setIsShown] = useState(false);
@@ -94,6 +97,7 @@ export function MyCardSection({ card, cardDefaults, vcardUrl, email }: MyReferra
           </div>
         </form>
       </Paper>
+      <LeaveGuard on={isChanged}>What you changed on your contact card is not saved and would be lost.</LeaveGuard>
       {isShown && (
         <CardPreviewModal
           form={form}

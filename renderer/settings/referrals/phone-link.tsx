@@ -10,7 +10,7 @@ const LABELS = {
     rest: "Copy the phone link",
     busy: "Copy the phone link",
     done: "Link copied",
-    failed: "Copy the phone link",
+    failed: "Couldn't copy. Try again",
   },
   mail: {
     rest: "Email me the phone link",
