@@ -78,7 +78,7 @@ export const found = mutation({
     });
     await ctx.db.insert("organizationMembers", { organizationId, userId: user._id, role: "owner", status: "active" });
     if (edition === "in_house") {
-      const companyPartyId = await ctx.db.insert("parties", { organizationId, name });
+      const companyPartyId = await ctx.db.insert("parties", { organizationId, name, entityType: "corporation" });
       await ctx.db.patch(organizationId, { companyPartyId });
     }
     await ctx.db.patch(user._id, {

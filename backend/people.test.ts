@@ -255,6 +255,17 @@ test("a merged record leaves what only it knew, and nothing over what the kept o
   });
 });
 
+test("the company that a legal department works for is an organisation, with web sites to read", async () => {
+  const { as } = await openFirm();
+  const lead = as("lead");
+  await lead.mutation(api.organizations.found, { name: "Brightwater Legal", edition: "in_house" });
+  const organizationId = (await lead.query(api.users.me, {}))?.activeOrganizationId ?? "";
+  const partyId = (await lead.query(api.organizationMembers.mySeat, { organizationId }))?.companyPartyId;
+  if (!partyId) throw new Error("There is no company.");
+  const websites = [{ url: "https://brightwater.example" }];
+  expect(await codeOf(lead.mutation(api.parties.update, { partyId, websites }))).toBe("done");
+});
+
 test("a closed client comes back with a new matter", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const lead = as("lead");
