@@ -7,7 +7,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord, requireUser } from "./access";
-import { sumOf } from "./lib/costs";
+import { sumOf } from "./lib/costSums";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";

@@ -5,7 +5,6 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery, type M
 import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
-import { recordWork } from "./lib/costs";
 import { latestVersion } from "./lib/documentVersions";
 import { deleteFiles } from "./lib/erase";
 import { noteSameContent, noteSameName } from "./lib/noteDuplicates";
@@ -24,6 +23,7 @@ import {
 } from "./lib/reading/readingService";
 import { watchWork } from "./lib/reading/startReading";
 import { addManifest } from "./lib/reading/storeManifest";
+import { recordWork } from "./lib/recordWork";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";
 

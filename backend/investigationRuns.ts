@@ -4,9 +4,9 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { askModel, askResearch } from "./lib/gateway";
-import { type FoundPage, readFoundPages } from "./lib/research/foundPages";
-import { staysWithin } from "./lib/research/searchableWords";
-import { PLANNER, planByRules, readPlan } from "./lib/research/searchPlan";
+import { type FoundPage, readFoundPages } from "./lib/webSearch/foundPages";
+import { staysWithin } from "./lib/webSearch/searchableWords";
+import { PLANNER, planByRules, readPlan } from "./lib/webSearch/searchPlan";
 import {
   type Investigation,
   insertQuery,
@@ -15,8 +15,8 @@ import {
   queriesOf,
   resultsOf,
   watch,
-} from "./lib/research/searchRuns";
-import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
+} from "./lib/webSearch/searchRuns";
+import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import { maybeText } from "./schema/fields";
 import { pageTier, sourceId } from "./schema/research";
 

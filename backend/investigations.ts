@@ -7,9 +7,9 @@ import { findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requir
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
 import { platformSettings } from "./lib/platformSettings";
-import { type NameHit, screenWords } from "./lib/research/searchableWords";
-import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/research/searchRuns";
-import { availabilityOf, webUsageOf } from "./lib/research/webSearchAllowance";
+import { type NameHit, screenWords } from "./lib/webSearch/searchableWords";
+import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/webSearch/searchRuns";
+import { availabilityOf, webUsageOf } from "./lib/webSearch/webSearchAllowance";
 import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 

@@ -14,7 +14,7 @@ import { fileTypeOf } from "./lib/fileTypes";
 import { askResearch } from "./lib/gateway";
 import { writeObject } from "./lib/objectStorage";
 import { personName } from "./lib/people";
-import { availabilityOf, countWebUse } from "./lib/research/webSearchAllowance";
+import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import type { Paragraph } from "./lib/word/wordFile";
 import { speaksToMachines } from "./lib/wordsToMachines";
 import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";

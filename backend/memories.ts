@@ -3,8 +3,8 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { nameOfUser } from "./lib/people";
-import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/standingNotes";
 import { audit } from "./lib/writeAudit";
 import { memoryCategory, memoryScope } from "./schema/chats";
 

@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, mutation, type QueryCtx } from "./_generated/server";
 import { forbid, requireOrg } from "./access";
-import { deepAnalysisCents, findBilledOrg, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/costs";
+import { deepAnalysisCents, findBilledOrg, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/costSums";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
 

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
-import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costs";
+import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costSums";
 import { monthOf } from "./lib/firmDays";
 import { personName } from "./lib/people";
 

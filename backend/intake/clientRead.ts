@@ -12,6 +12,7 @@ import {
 } from "../_generated/server";
 import { findRecord } from "../access";
 import { readDetails } from "../lib/clientPapers/details";
+import type { ReadPage } from "../lib/clientPapers/mentions";
 import {
   detailsFromModel,
   detailsPrompt,
@@ -20,7 +21,6 @@ import {
   papersForModel,
 } from "../lib/clientPapers/readByModel";
 import { readNames } from "../lib/clientPapers/readByRules";
-import type { ReadPage } from "../lib/clientPapers/source";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";
 import { activeMembers, personName } from "../lib/people";

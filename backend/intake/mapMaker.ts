@@ -8,7 +8,7 @@ import {
   internalQuery,
   type MutationCtx,
 } from "../_generated/server";
-import type { ReadPage } from "../lib/clientPapers/source";
+import type { ReadPage } from "../lib/clientPapers/mentions";
 import { askModel } from "../lib/gateway";
 import { MAP_PROMPT, parseMap } from "../lib/matterMap/mapByModel";
 import { mapByRules } from "../lib/matterMap/mapByRules";

@@ -3,7 +3,7 @@ import { cpSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, stat
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { TOLVO_RENDER_DIR } from "../../shared/workspace-paths";
-import { EXTRACT_PY } from "../tools/documents/extract-script";
+import { EXTRACT_PY } from "../tools/documents/read-document-script";
 import { RASTER_PY } from "../tools/documents/render-scripts";
 import { runInSandbox } from "../tools/jail/run";
 import { isolatedPythonArgs } from "../tools/jail/shipped-programs";

@@ -29,7 +29,7 @@ export const SECTION_PAGES: Readonly<Record<Section, SectionPage>> = {
   search: {
     tab: "Search",
     width: "table",
-    Page: lazyPart(() => import("../knowledge/search/search-page"), "SearchPage"),
+    Page: lazyPart(() => import("../knowledge/web-search/search-page"), "SearchPage"),
     firmOnly: {
       eyebrow: "Research",
       title: "Search",

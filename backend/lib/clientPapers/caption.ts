@@ -1,5 +1,5 @@
 /** The head of a court paper: who stands on which side. */
-import type { Side } from "./source";
+import type { Side } from "./mentions";
 import { severalNames } from "./writtenNames";
 
 export const OURS = /\b(?:plaintiff|petitioner|claimant)s?\b/i;

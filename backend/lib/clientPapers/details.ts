@@ -4,8 +4,8 @@ import { isCompanyName } from "../conflicts/matchNames";
 import { datesIn } from "../reading/manifest";
 import { CAPTION_LINES, CASE_NUMBER, captionOf, leftColumn, SIDE_AT_END } from "./caption";
 import { LABEL_LINES, valueIn } from "./labels";
+import { type DetailsProposal, type ReadPage, sourceOf } from "./mentions";
 import { readNames, sideOf } from "./readByRules";
-import { type DetailsProposal, type ReadPage, sourceOf } from "./source";
 import { inUsualLetters, nameKey, toName } from "./writtenNames";
 
 type Field = DetailsProposal["fields"][number];

@@ -1,6 +1,6 @@
 /** Labelled lines, as forms and letterheads have them. */
 import type { Letter } from "./letter";
-import type { Mention, Note } from "./source";
+import type { Mention, Note } from "./mentions";
 
 type Labelled = Omit<Mention, "name" | "source">;
 const LABELS: readonly [label: string, meaning: (letter?: Letter) => Labelled][] = [

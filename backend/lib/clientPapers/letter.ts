@@ -1,5 +1,5 @@
 /** Letters show for whom the firm acts, and who is on the other side. */
-import type { Note } from "./source";
+import type { Note } from "./mentions";
 import { nameKey, severalNames, toName } from "./writtenNames";
 
 export const LAW_FIRM = /\b(?:LLP|PLLC|P\.\s?[CA]\.|PC|Law (?:Offices?|Firm|Group)|Attorneys at Law)(?:\s|,|$)/i;

@@ -10,7 +10,7 @@ import {
   type ReadRole,
   type ReadSource,
   sourceOf,
-} from "./source";
+} from "./mentions";
 import { nameKey } from "./writtenNames";
 
 const MAX_PROMPT = 150_000;

@@ -14,7 +14,7 @@ import {
   type ReadRole,
   type Side,
   sourceOf,
-} from "./source";
+} from "./mentions";
 import { inUsualLetters, nameKey, toName } from "./writtenNames";
 
 /**

@@ -1,6 +1,6 @@
 import { counted } from "../../../shared/counted";
+import type { ReadPage } from "../clientPapers/mentions";
 import { readNames } from "../clientPapers/readByRules";
-import type { ReadPage } from "../clientPapers/source";
 import { asWritten, MAX_ROWS, type MapContent, type MappedFile } from "./mapContent";
 
 const PLURALS: Record<string, string> = {

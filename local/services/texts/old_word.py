@@ -4,7 +4,7 @@ import re
 import struct
 from bisect import bisect
 
-from layout import MARGINS, symbol, with_parts
+from margins_and_signs import MARGINS, symbol, with_parts
 from problem import Problem
 
 LOCKED, OTHER_TABLE = 0x0100, 0x0200

@@ -14,13 +14,15 @@ sys.dont_write_bytecode = True
 own_folder = os.path.dirname(os.path.abspath(__file__))
 sys.path += [own_folder, os.path.join(own_folder, "../../../shared")]
 
+from excel import open_xls, open_xlsx
 from mail import open_eml, open_html, open_msg
-from office import MAX_UNPACKED_BYTES, open_docx, open_pptx, open_xlsx
-from old_sheets import open_xls
+from office_archive import MAX_UNPACKED_BYTES
 from old_slides import open_ppt
 from old_word import open_doc
 from problem import Problem
 from rich_text import open_rtf
+from slides import open_pptx
+from word import open_docx
 
 
 class Unpacked:

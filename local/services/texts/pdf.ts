@@ -1,8 +1,8 @@
 import { cutToPages, tidy } from "./cut-to-pages";
+import { withTableRows } from "./pdf-table-rows";
 import type { Page } from "./pictures";
 import { outputOf, refuse } from "./problems";
 import { runProgram, runScript } from "./programs";
-import { withTableRows } from "./table-rows";
 
 /** Fewer are a stamp or a number on a scanned page, not its words. */
 const MIN_CHARACTERS = 80;

@@ -2,7 +2,7 @@
 
 import re
 
-from layout import MARGINS, with_parts
+from margins_and_signs import MARGINS, with_parts
 
 TOKEN = re.compile(rb"\\([a-zA-Z]{1,32})(-?\d{1,10})? ?|\\'([0-9a-fA-F]{2})|\\([^a-zA-Z])|([{}])|([^\\{}\r\n]+)|[\r\n]+", re.S)
 SIGNS = {

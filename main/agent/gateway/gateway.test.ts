@@ -5,7 +5,7 @@ import { startGateway } from "../../../local/services/gateway";
 import type { Reply } from "../../../local/services/gateway/script";
 import { completeOnce } from "../complete-once";
 import type { ModelHandle, ModelMessage, ModelStreamPart } from "../model";
-import { describeError, isTransientError } from "../run-rules/model-errors";
+import { describeError, isTransientError } from "../run-rules/failed-model-call";
 import { createProxiedChatModel } from "./model";
 import type { ModelProxyOptions } from "./request";
 

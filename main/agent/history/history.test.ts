@@ -4,9 +4,9 @@ import type { EngineBlock, EngineMessage, QueryConfig, QueryState, ToolImage } f
 import { buildTool } from "../tool";
 import { measureRequest, REQUEST_BYTE_BUDGET, shedImagesToByteBudget } from "./byte-budget";
 import { compactState, headAndTail } from "./compaction";
+import { classifySizeRejection } from "./conversation-too-long";
 import { estimateContextTokens } from "./estimate";
 import { buildApiMessages } from "./model-messages";
-import { classifySizeRejection } from "./size-rejection";
 
 const image = (bytes = 4, pageNumber?: number): ToolImage => ({
   mediaType: "image/png",

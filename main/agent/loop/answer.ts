@@ -3,8 +3,8 @@ import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
 import { ANSWER_TRUNCATED_NOTE } from "../run-rules/cut-reply";
 import { deliverableNudge } from "../run-rules/deliverable-ask";
+import { describeError } from "../run-rules/failed-model-call";
 import { nextFinishGatePass } from "../run-rules/finish-passes";
-import { describeError } from "../run-rules/model-errors";
 import {
   ACCOUNT_CAUSE_BUDGET,
   ACCOUNT_CAUSE_NO_PROGRESS,

@@ -2,9 +2,9 @@
 import { shedForByteBudget } from "../history/byte-budget";
 import { compactState } from "../history/compaction";
 import { needsCompaction, unreadCutTarget } from "../history/compaction-due";
+import { type SizeRejection, statedWindow } from "../history/conversation-too-long";
 import { forgetEarliestTurns, KEPT_SHARE } from "../history/drop-oldest-messages";
 import { estimateContextTokens } from "../history/estimate";
-import { type SizeRejection, statedWindow } from "../history/size-rejection";
 import { say, type Turn, type Updates } from "./turn";
 
 const MIB = 1024 * 1024;

@@ -1,8 +1,8 @@
 /** What follows a failed model call: another try, a smaller request, or the end of the run. */
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
-import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/size-rejection";
-import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/model-errors";
+import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/conversation-too-long";
+import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/failed-model-call";
 import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
 import { deliverNotesMidReply } from "./deliver-interjections";
 import { learnWindow, shrinkAfterRejection } from "./fit-history";

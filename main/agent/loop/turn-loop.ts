@@ -4,9 +4,9 @@ import type { ModelHandle } from "../model";
 import { answerOrGoOn } from "./answer";
 import { handleCutToolCall } from "./cut-tool-call";
 import { deliverNotesBetweenSteps } from "./deliver-interjections";
+import { endByStopHook } from "./end-by-stop-hook";
 import { fitHistory } from "./fit-history";
 import { callModel } from "./model-call";
-import { endByStopHook } from "./stop-explanations";
 import { runToolStep } from "./tool-step";
 import { announceEnding, beginTurn, isStopped, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";
 

@@ -1,7 +1,7 @@
 /** The working values of one run, and how it ends. */
 import type { EngineMessage, QueryConfig, QueryRun, QueryState, QueryUpdate } from "../conversation";
+import type { SizeRejection } from "../history/conversation-too-long";
 import { estimateContextTokens } from "../history/estimate";
-import type { SizeRejection } from "../history/size-rejection";
 import type { ModelHandle } from "../model";
 import { extractDeliverableAsk } from "../run-rules/deliverable-ask";
 import { assessContract, extractTaskItems, newContract, type TaskContract } from "../run-rules/numbered-requests";

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { extractDeliverableAsk } from "./deliverable-ask";
+import { describeError, isTransientError } from "./failed-model-call";
 import { hashString } from "./hash";
-import { describeError, isTransientError } from "./model-errors";
 import { assessContract, extractTaskItems, newContract } from "./numbered-requests";
 import { artifactLabelFor, producedDocuments, producedPaths } from "./produced-documents";
 import { announcesToolWithoutCalling } from "./unkept-announcement";

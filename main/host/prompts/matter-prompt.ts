@@ -26,7 +26,7 @@ import { orgProfileBlock } from "./organization";
 import { firmContextSection, officeAddressNote, partyLines, profileCard } from "./people";
 import { PERSONALITY, STACK_NARRATION_BAN } from "./personality";
 import { renderRuleRenumberings } from "./rule-renumberings";
-import { signatureBlock } from "./signature-block";
+import { signatureBlock } from "./signer-details";
 import { untrustedContentSection } from "./untrusted-content";
 import { clientBriefBlock, partyBriefsBlock, websiteBriefPath } from "./websites";
 

@@ -1,6 +1,6 @@
 /** The people of a prompt: the user's own card, and the parties of the matter. */
 import type { FirmLetterhead, PromptParty, UserContact } from "../context/prompt-context";
-import { fullName, phoneOf } from "./signature-block";
+import { fullName, phoneOf } from "./signer-details";
 
 const FIRM_ROLE_LABEL: Partial<Record<string, string>> = {
   client: "OUR CLIENT",

@@ -10,7 +10,7 @@ import PERSONAL_CONTEXT from "./personal-context.txt?raw";
 import PERSONAL_DESK from "./personal-desk.txt?raw";
 import PERSONAL_SETUP from "./personal-setup.txt?raw";
 import { PERSONAL_NARRATION, PERSONALITY } from "./personality";
-import { signatureBlock } from "./signature-block";
+import { signatureBlock } from "./signer-details";
 import { untrustedContentSection } from "./untrusted-content";
 
 export type PersonalPromptOptions = PromptContext & {

@@ -12,7 +12,7 @@ import {
   type PartyBrief,
   type UserContact,
 } from "../context/prompt-context";
-import { barAdmissionPrompt, normalizeBarState } from "./bar-admissions";
+import { barAdmissionPrompt, normalizeBarState } from "./bar-number-for-court";
 import { fillText } from "./fill-text";
 import { buildMatterSystemPrompt, type MatterPromptOptions } from "./matter-prompt";
 import { buildPersonalSystemPrompt, type PersonalPromptOptions } from "./personal-prompt";

@@ -2,6 +2,7 @@
 import { channels } from "../../../bridge/channels";
 import type { CitecheckResult } from "../../../bridge/records";
 import { capitalized } from "../../../shared/capitalized";
+import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/unrecognized-rules";
 import type { CitationVerdict, SourceHealthTally } from "../../../shared/legal/verifier/verdict";
@@ -14,15 +15,14 @@ import { readDraftAside } from "./read-aside";
 import { UNRECOGNIZED_RULE_NOTE } from "./unrecognized-court-rules";
 import { openCitationCache } from "./verdict-files";
 
-const MAX_TEXT_CHARS = 60_000;
 const CITECHECK_SCREEN_CACHE_ID = "_citecheck-screen";
 
 export function registerCiteCheckHandlers(): void {
   const cache = openCitationCache(CITECHECK_SCREEN_CACHE_ID);
   handle(channels.citecheck.verify, async (text): Promise<CitecheckResult> => {
     if (typeof text !== "string" || text.trim() === "") return { error: "Nothing to check." };
-    if (text.length > MAX_TEXT_CHARS) {
-      return { error: `Over the ${MAX_TEXT_CHARS / 1000}k-character limit — check a section at a time.` };
+    if (text.length > MAX_CITE_CHECK_CHARS) {
+      return { error: `Over the ${MAX_CITE_CHECK_CHARS / 1000}k-character limit — check a section at a time.` };
     }
     const onSourceHealth = (tally: SourceHealthTally) => reportSourceHealth(tally, "citecheck-screen");
     await ensureLiveRuleForms(citationTransport, reportCaught);

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { inTime } from "../../../shared/in-time";
+import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
@@ -29,7 +30,6 @@ export type CitationToolDeps = {
 };
 
 const TIMEOUT_MS = 60_000;
-const MAX_TEXT_CHARS = 60_000;
 const MAX_UNRESOLVED = 50;
 const COVERAGE_TTL_MS = 6 * 3_600_000;
 
@@ -37,7 +37,7 @@ const input = z.object({
   text: z
     .string()
     .min(3)
-    .max(MAX_TEXT_CHARS)
+    .max(MAX_CITE_CHECK_CHARS)
     .describe("The text containing the citations: a draft, a section or a bare citation list"),
   assumeIrc: z
     .boolean()

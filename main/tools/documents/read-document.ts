@@ -11,9 +11,9 @@ import { ensureLocal, ensureTextMirror, type Hydrate, type HydrateText } from ".
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { isolatedPythonArgs } from "../jail/shipped-programs";
 import type { RunInSandbox } from "../jail/types";
-import { EXTRACT_PY } from "./extract-script";
 import { garbledRatio } from "./garbled-text";
 import { type PageWindow, pageSlice, parseSegments, windowFields, withoutPageMarkers } from "./page-window";
+import { EXTRACT_PY } from "./read-document-script";
 
 const TEXT_EXTS = new Set([
   ".txt",

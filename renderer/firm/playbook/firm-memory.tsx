@@ -12,7 +12,7 @@ import {
   SecondaryButton,
   Subject,
 } from "../../kit";
-import { type FirmMemory, source } from "./firm-notes";
+import { type FirmMemory, source } from "./firm-memory-origin";
 import { CLOSE_MS, useLingering } from "./use-lingering";
 import { WaitsBadge } from "./waits-badge";
 

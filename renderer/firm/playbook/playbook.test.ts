@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act, renderHook } from "@testing-library/react";
 import { expect, test, vi } from "vitest";
-import { source } from "./firm-notes";
+import { source } from "./firm-memory-origin";
 import { patternText } from "./proposal-text";
 import { compose } from "./quick-start-questions";
 import { CLOSE_MS, useLingering } from "./use-lingering";

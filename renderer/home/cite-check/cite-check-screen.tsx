@@ -1,5 +1,6 @@
 import { CircleCheck, CircleQuestionMark, CircleX } from "lucide-react";
 import { useRef } from "react";
+import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import {
   Bones,
   LINK,
@@ -17,7 +18,7 @@ import {
 } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
-import { MAX_CHARS, useCiteCheck } from "./use-cite-check";
+import { useCiteCheck } from "./use-cite-check";
 import { kindLabel, NONE_RECOGNIZED, outcomeOf, type ShownVerdict, verdictMeta, worstFirst } from "./verdict-words";
 
 const PLACEHOLDER = `Drop a Word doc or PDF here, or paste text — e.g.
@@ -57,7 +58,7 @@ function CiteCheckForm() {
         <WritingFrame
           note={
             <>
-              {text.length.toLocaleString()} / {MAX_CHARS.toLocaleString()} characters ·{" "}
+              {text.length.toLocaleString()} / {MAX_CITE_CHECK_CHARS.toLocaleString()} characters ·{" "}
               <button type="button" className={LINK} onClick={() => chooser.current?.click()}>
                 or choose a .docx / .pdf
               </button>
@@ -72,11 +73,11 @@ function CiteCheckForm() {
           <textarea
             aria-label="Text to check"
             placeholder={PLACEHOLDER}
-            maxLength={MAX_CHARS}
+            maxLength={MAX_CITE_CHECK_CHARS}
             value={text}
             onPaste={({ currentTarget: { selectionStart, selectionEnd }, clipboardData }) => {
               const pasted = clipboardData.getData("text").replaceAll("\r\n", "\n");
-              cutChars.current = text.length - (selectionEnd - selectionStart) + pasted.length - MAX_CHARS;
+              cutChars.current = text.length - (selectionEnd - selectionStart) + pasted.length - MAX_CITE_CHECK_CHARS;
             }}
             onChange={({ target }) => {
               write(target.value, cutChars.current);

@@ -1,9 +1,8 @@
 import { useRef, useState } from "react";
+import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { reportError } from "../../kit";
 import { EXTRACT_ERRORS, extractTextFromFile } from "./extract-text";
-
-export const MAX_CHARS = 60_000;
 
 type Outcome = {
   /** About the last file. */
@@ -58,9 +57,9 @@ export function useCiteCheck() {
         if (!extracted.ok) return end({ error: EXTRACT_ERRORS[extracted.reason] });
         const found = extracted.text;
         const length = found.length.toLocaleString();
-        setText(found.slice(0, MAX_CHARS));
-        if (found.length > MAX_CHARS) {
-          const limit = MAX_CHARS.toLocaleString();
+        setText(found.slice(0, MAX_CITE_CHECK_CHARS));
+        if (found.length > MAX_CITE_CHECK_CHARS) {
+          const limit = MAX_CITE_CHECK_CHARS.toLocaleString();
           const note = `${file.name} — ${length} characters, over the ${limit} limit. The first ${limit} are loaded; check the rest separately.`;
           return end({ note });
         }
@@ -76,7 +75,7 @@ export function useCiteCheck() {
 }
 
 const cutNote = (chars: number): string =>
-  `The pasted text goes ${chars.toLocaleString()} characters over the ${MAX_CHARS.toLocaleString()} limit. Its end was left out; check the rest separately.`;
+  `The pasted text goes ${chars.toLocaleString()} characters over the ${MAX_CITE_CHECK_CHARS.toLocaleString()} limit. Its end was left out; check the rest separately.`;
 
 async function verify(text: string): Promise<Outcome> {
   try {

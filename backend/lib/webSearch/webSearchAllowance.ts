@@ -1,9 +1,9 @@
 /** Whether a matter may search the web, how much of it a firm has used this month, and what a search found. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { recordWork } from "../costs";
 import { monthOf } from "../firmDays";
 import { platformSettings } from "../platformSettings";
+import { recordWork } from "../recordWork";
 
 export async function availabilityOf(ctx: QueryCtx, matter: Doc<"projects">) {
   const { webSearchKilled: platformKilled } = await platformSettings(ctx);

@@ -1,7 +1,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatDate, GroupHead, ListRow, Paper, RowName, Rows, Stamp, Waits } from "../../kit";
-import { type Investigation, statusStamp } from "./search-words";
+import { type Investigation, statusStamp } from "./web-search-words";
 
 type Counts = FunctionReturnType<typeof backend.investigations.countsForMatter>["bySearch"];
 const COLUMNS = "grid grid-cols-[minmax(0,1fr)_88px] @3xl:grid-cols-[minmax(0,1fr)_240px_88px_100px]";

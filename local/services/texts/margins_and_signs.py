@@ -1,32 +1,6 @@
-"""How what was found is laid out as text."""
+"""What stands at the edges of pages and beside the text, and signs that are pictures of a typeface."""
 
-import datetime
 import re
-
-
-def sheet_text(title, rows, notes=()):
-    """Its name, a line for each row, and the notes on its cells."""
-    lines = [title]
-    for row in rows:
-        line = ",".join(csv_cell(cell) for cell in row).rstrip(",")
-        if line or lines[-1]:
-            lines.append(line)
-    return "\n".join([*lines, *(f"Note on {place}: {' '.join(text.split())}" for place, text in notes if text.strip())])
-
-
-def csv_cell(value):
-    if value is None:
-        return ""
-    if isinstance(value, datetime.datetime):
-        # Programs that reckon with days and parts of days miss the full second by a little.
-        value = (value + datetime.timedelta(milliseconds=500)).replace(microsecond=0)
-        text = value.date().isoformat() if value.time() == datetime.time() else value.isoformat(" ", "minutes")
-    elif isinstance(value, datetime.time):
-        text = value.isoformat("minutes" if value.second == 0 else "seconds")
-    else:
-        text = str(value)
-    return '"' + text.replace('"', '""') + '"' if re.search(r'[",\n]', text) else text
-
 
 # Boxes and ticks that people take from a typeface of pictures, by their codes there.
 PICTURED = {0x6F: "☐", 0x71: "☐", 0x72: "☐", 0xA8: "☐", 0x78: "☒", 0xFD: "☒", 0xFE: "☑", 0xFB: "✗", 0xFC: "✓"}

@@ -3,16 +3,8 @@ import { plainText } from "../../../../shared/web-text";
 import { LongList, Paper, Spinner, Stamp } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
 import { hostMark, shortDate } from "../page-text";
-import {
-  emptyText,
-  FILTERS,
-  type Filter,
-  type InvestigationQuery,
-  type InvestigationResult,
-  isLost,
-  passes,
-  resultStamp,
-} from "../search-words";
+import { type InvestigationQuery, type InvestigationResult, resultStamp } from "../web-search-words";
+import { emptyText, FILTERS, type Filter, isLost, passes } from "./result-filters";
 
 const ROW_HEIGHT = 84;
 

@@ -1,6 +1,6 @@
 /** What letters and court papers say of the person who signs them. */
 import type { FirmLetterhead, UserContact } from "../context/prompt-context";
-import { barAdmissionPrompt } from "./bar-admissions";
+import { barAdmissionPrompt } from "./bar-number-for-court";
 import type { LetterheadFile } from "./letterhead";
 
 export function signatureBlock({

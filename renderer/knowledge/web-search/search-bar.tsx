@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CheckBox, FieldNote, PrimaryButton, SteadyLabel } from "../../kit";
 import { useConfirmedSend } from "./confirmed-send";
-import { MAX_ASK, MIN_ASK, SOURCES, type SourceId } from "./search-words";
+import { MAX_ASK, MIN_ASK, SOURCES, type SourceId } from "./web-search-words";
 
 type SearchBarProps = { matterId: Id<"projects">; autoFocus: boolean; onStarted: (id: string) => void };
 

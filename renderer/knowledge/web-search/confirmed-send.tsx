@@ -1,7 +1,7 @@
 /** Sends the user's words to the web. Names of people close to the matter leave only when the user says so. */
 import { type ReactNode, useState } from "react";
 import { ConfirmModal, describeMutationError, type ReportIds } from "../../kit";
-import { whyLabel } from "./search-words";
+import { whyLabel } from "./web-search-words";
 
 type Held = { reason: string; hits: readonly { text: string; why: string; confirmKey: string }[] };
 export type SendAnswer<Sent> = Sent | { refused: string } | { needsConfirmation: Held };

@@ -1,5 +1,5 @@
 /** Reads the text of a document in the jail. */
 import WORD_NUMBERS_PY from "../../../shared/word_numbers.py?raw";
-import extract from "./extract.py?raw";
+import extract from "./read-document.py?raw";
 
 export const EXTRACT_PY = `${WORD_NUMBERS_PY}\n${extract}`;

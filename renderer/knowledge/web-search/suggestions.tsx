@@ -6,7 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { CAPS, FieldNote, GroupHead, LinkButton, Paper, PlainButton, PrimaryButton } from "../../kit";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useConfirmedSend } from "./confirmed-send";
-import { type Investigation, MAX_ASK, MIN_ASK, SOURCE_STAMP } from "./search-words";
+import { type Investigation, MAX_ASK, MIN_ASK, SOURCE_STAMP } from "./web-search-words";
 
 type Shared = { onStarted: (id: string) => void; onActiveChat?: SectionPageProps["onActiveChat"] };
 

@@ -14,8 +14,9 @@ import {
   useLatest,
 } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
-import { FILTERS, type Filter, type Investigation, statusStamp, tallyOf } from "../search-words";
+import { type Investigation, statusStamp } from "../web-search-words";
 import { QueriesColumn } from "./queries-column";
+import { FILTERS, type Filter, tallyOf } from "./result-filters";
 import { ResultsPane } from "./results-pane";
 
 const STARTED = new Intl.DateTimeFormat("en-US", {

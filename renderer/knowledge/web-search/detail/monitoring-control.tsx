@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
 import { Choices, FieldNote, guardAction, ON_OFF, Select, Stamp, Waits } from "../../../kit";
-import type { Investigation } from "../search-words";
+import type { Investigation } from "../web-search-words";
 
 const CADENCES = [
   { value: "daily", label: "Daily" },

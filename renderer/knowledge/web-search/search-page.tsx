@@ -9,8 +9,8 @@ import { usePlatform } from "../../platform/platform";
 import { SearchDetail } from "./detail/search-detail";
 import { SearchBar } from "./search-bar";
 import { SearchList } from "./search-list";
-import { offSentence, type WebSearchAvailability } from "./search-words";
 import { Suggestions } from "./suggestions";
+import { offSentence, type WebSearchAvailability } from "./web-search-words";
 
 type SearchPageProps = Pick<SectionPageProps, "matterId" | "onOpenWebResult" | "webResultId" | "onActiveChat">;
 

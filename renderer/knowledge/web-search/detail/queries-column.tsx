@@ -4,7 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
 import { counted } from "../../../../shared/counted";
 import { CAPS, FieldNote, guardAction, Paper, Spinner } from "../../../kit";
-import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../search-words";
+import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../web-search-words";
 import { MonitoringControl } from "./monitoring-control";
 import { RefineAndAdd } from "./refine-and-add";
 

@@ -3,7 +3,7 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
 import { FieldNote, INPUT, PrimaryButton, Select, SteadyLabel, ToolSegment } from "../../../kit";
 import { useConfirmedSend } from "../confirmed-send";
-import { type Investigation, SOURCES, type SourceId } from "../search-words";
+import { type Investigation, SOURCES, type SourceId } from "../web-search-words";
 
 const MODES = {
   add: {

@@ -1,0 +1,113 @@
+"""Reads Excel files, also those saved before 2007, and writes their sheets as text."""
+
+import datetime
+import re
+from xml.etree import ElementTree
+
+from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
+from problem import Problem
+
+
+def open_xlsx(path, _):
+    import warnings
+
+    import openpyxl
+
+    warnings.simplefilter("ignore")
+    archive = Archive(path)
+    # A form that Excel keeps for very large workbooks.
+    if "xl/workbook.bin" in archive.names:
+        raise Problem("no_reader")
+    if sum(part.file_size for part in archive.zip.infolist()) > MAX_UNPACKED_BYTES:
+        raise Problem("too_large")
+    notes = cell_notes(archive)
+    # As a stream: by its path it would be refused for a name that is not a workbook's.
+    book = openpyxl.load_workbook(open(path, "rb"), read_only=True, data_only=True)
+    pages = []
+    for sheet in book.worksheets:
+        # Some programs note a size that the sheet doesn't have.
+        sheet.reset_dimensions()
+        pages.append(sheet_text(sheet.title, sheet.iter_rows(values_only=True), notes.get(sheet.title, ())))
+    return {"pages": pages}
+
+
+def cell_notes(archive):
+    """What people wrote beside cells, by the name of the sheet. The library leaves it out when it reads row by row."""
+    book = "xl/workbook.xml"
+    if book not in archive.names:
+        return {}
+    related, notes = archive.related(book), {}
+    for sheet in ElementTree.fromstring(archive.read(book)).iter():
+        link = next((value for name, value in sheet.attrib.items() if name.endswith("}id")), None)
+        if local_name(sheet) != "sheet" or link not in related:
+            continue
+        found = {}
+        # Newer programs keep a talk beside a cell, and a copy of it for older ones.
+        for part in archive.related_of_kind(related[link][1], "comments", "threadedComment"):
+            is_talk, talk = "threaded" in part.lower(), {}
+            for note in ElementTree.fromstring(archive.read(part)).iter():
+                if note.get("ref") and local_name(note) in ("comment", "threadedComment"):
+                    words = "".join(piece.text or "" for piece in note.iter() if local_name(piece) in ("t", "text"))
+                    talk.setdefault(note.get("ref"), []).append(words)
+            found = {**found, **talk} if is_talk else {**talk, **found}
+        notes[sheet.get("name")] = [(place, " / ".join(words)) for place, words in found.items()]
+    return notes
+
+
+def open_xls(path, _):
+    import xlrd
+
+    try:
+        # What the library remarks on belongs to nobody's output.
+        book = xlrd.open_workbook(path, logfile=open("/dev/null", "w"), ragged_rows=True)
+    except xlrd.XLRDError as problem:
+        raise Problem("password_locked" if "encrypted" in str(problem) else "unreadable") from problem
+    pages = []
+    for sheet in book.sheets():
+        rows = ([value_of(cell, book.datemode) for cell in sheet.row(index)] for index in range(sheet.nrows))
+        notes = [(xlrd.cellname(*place), note.text) for place, note in sorted(sheet.cell_note_map.items())]
+        pages.append(sheet_text(sheet.name, rows, notes))
+    return {"pages": pages}
+
+
+def value_of(cell, datemode):
+    import xlrd
+
+    if cell.ctype == xlrd.XL_CELL_DATE:
+        try:
+            date = xlrd.xldate.xldate_as_datetime(cell.value, datemode)
+        except (ValueError, OverflowError):
+            return cell.value
+        # Days are counted from there; what is less than one is a time.
+        return date.time() if cell.value < 1 else date
+    if cell.ctype == xlrd.XL_CELL_BOOLEAN:
+        return bool(cell.value)
+    if cell.ctype == xlrd.XL_CELL_ERROR:
+        return xlrd.error_text_from_code.get(cell.value, "#N/A")
+    if cell.ctype == xlrd.XL_CELL_NUMBER and cell.value.is_integer():
+        return int(cell.value)
+    return cell.value or None
+
+
+def sheet_text(title, rows, notes=()):
+    """Its name, a line for each row, and the notes on its cells."""
+    lines = [title]
+    for row in rows:
+        line = ",".join(csv_cell(cell) for cell in row).rstrip(",")
+        if line or lines[-1]:
+            lines.append(line)
+    return "\n".join([*lines, *(f"Note on {place}: {' '.join(text.split())}" for place, text in notes if text.strip())])
+
+
+def csv_cell(value):
+    if value is None:
+        return ""
+    if isinstance(value, datetime.datetime):
+        # Programs that reckon with days and parts of days miss the full second by a little.
+        value = (value + datetime.timedelta(milliseconds=500)).replace(microsecond=0)
+        text = value.date().isoformat() if value.time() == datetime.time() else value.isoformat(" ", "minutes")
+    elif isinstance(value, datetime.time):
+        text = value.isoformat("minutes" if value.second == 0 else "seconds")
+    else:
+        text = str(value)
+    return '"' + text.replace('"', '""') + '"' if re.search(r'[",\n]', text) else text

@@ -1,0 +1,83 @@
+"""Reads Word files. Those that Word saved before 2007 are read by `old_word`."""
+
+import io
+import re
+from xml.etree import ElementTree
+
+from margins_and_signs import MARGINS, distinct_lines, symbol
+from office_archive import Archive, local_name
+from word_numbers import WORD, Numbers
+
+# Text boxes stand twice in a file, the second time for old programs; moved text stands at its old place as well.
+LEFT_OUT = {"Fallback", "moveFrom", "pPr", "rPr", "sectPr"}
+MARKS = {"tab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
+
+
+def word_text(xml, numbers=None):
+    """The words of a Word part with a form feed at each page that Word noted. Deleted words are left out."""
+    out, cells, hidden, place, is_ticked = [], [], 0, {}, False
+    for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
+        name = local_name(element)
+        if event == "start":
+            hidden += name in LEFT_OUT
+            if hidden == 1 and name in ("pStyle", "numId", "ilvl"):
+                place[name] = element.get(f"{WORD}val")
+            if name == "tc":
+                cells.append(len(out))
+            continue
+        if name in LEFT_OUT:
+            hidden -= 1
+            if name == "pPr" and numbers and not hidden:
+                number = numbers.next(place.get("pStyle"), place.get("numId"), place.get("ilvl"))
+                out.append(f"{number} " if number else "")
+                place = {}
+        elif hidden:
+            pass
+        elif name == "t":
+            out.append(element.text or "")
+        elif name == "br":
+            out.append("\f" if "page" in element.attrib.values() else "\n")
+        elif name in MARKS:
+            out.append(MARKS[name])
+        elif name == "sym":
+            out.append(symbol(int(element.get(f"{WORD}char", "F000"), 16)))
+        elif name in ("default", "checked"):
+            is_ticked = element.get(f"{WORD}val") not in ("0", "false", "off")
+        elif name == "checkBox":
+            out.append("☒" if is_ticked else "☐")
+            is_ticked = False
+        elif name == "tc":
+            start = cells.pop()
+            out[start:] = ["".join(out[start:]).rstrip(), "\t"]
+        elif name in ("p", "tr"):
+            out.append("\n")
+        element.clear()
+    # A break that somebody set and the one that Word noted when it drew the page are the same.
+    return re.sub(r"\f\s*\f", "\f", "".join(out))
+
+
+def open_docx(path, unpacked):
+    archive = Archive(path)
+    body = archive.numbered(r"word/document(\d*)\.xml")[0]
+    numbering, styles = [
+        archive.read(name) if (name := f"word/{part}.xml") in archive.names else None for part in ("numbering", "styles")
+    ]
+    xml = archive.read(body)
+    try:
+        text = word_text(xml, Numbers(numbering, styles) if numbering else None)
+    except (ValueError, ElementTree.ParseError):
+        # Sound words are worth more than their numbers.
+        text = word_text(xml)
+    pages = text.split("\f")
+    for part in ("footnotes", "endnotes", "comments"):
+        notes = word_text(archive.read(f"word/{part}.xml")).strip() if f"word/{part}.xml" in archive.names else ""
+        if notes:
+            pages.append(f"{part.capitalize()}\n{notes}")
+    # Somebody put scans into a Word file.
+    is_scan = sum(len(page.strip()) for page in pages) <= 100
+    names = archive.numbered(r"word/media/image(\d+)\.(?:png|jpe?g|tiff?|gif|bmp)") if is_scan else []
+    margins = [word_text(archive.read(name)) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")]
+    margins = distinct_lines(margins, pages)
+    if margins:
+        pages.append(f"{MARGINS}\n{margins}")
+    return {"pages": pages, "pictures": [unpacked.add(name, archive.read(name)) for name in names]}
