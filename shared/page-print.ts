@@ -50,3 +50,49 @@ export function blankPagePrint(text: string): string {
   }
   return lines.map((line, at) => line + (at < lines.length - 1 ? breaks[at] : "")).join("");
 }
+
+/** "land.12" and "(2009).12" can only be notes, "Rule 56.4" may be one. */
+const NOTE_MARK = /(?:(\p{Ll}{2}[.,;:!?)"'”’]{0,3}|\)[.,;]["”’]?)|\d\.["”’]?)(\d{1,3})(?![\p{L}\p{N}(]|[.,]\d)/gu;
+
+type NoteMark = { end: number; number: number; isSure: boolean };
+
+/** Blanks for the numbers of notes behind a section's or a rule's, told by the notes before and after them. */
+export function blankNotesBehindNumbers(text: string): string {
+  const marks = Array.from(
+    text.matchAll(NOTE_MARK),
+    (found): NoteMark => ({
+      end: found.index + found[0].length,
+      number: Number(found[2]),
+      isSure: found[1] !== undefined,
+    }),
+  );
+  const before = nearestSure(marks);
+  const after = nearestSure(marks.toReversed()).toReversed();
+  let plain = "";
+  let done = 0;
+  let last: number | undefined;
+  for (const [at, { end, number, isSure }] of marks.entries()) {
+    if (isSure) {
+      last = number;
+      continue;
+    }
+    const next = after[at];
+    const fits = number > (before[at] ?? 0) && number < (next ?? Number.POSITIVE_INFINITY);
+    if (!fits || (last !== number - 1 && next !== number + 1)) continue;
+    last = number;
+    const { length } = String(number);
+    plain += text.slice(done, end - length) + " ".repeat(length);
+    done = end;
+  }
+  return plain + text.slice(done);
+}
+
+/** For every mark the number of the last sure one before it. */
+function nearestSure(marks: readonly NoteMark[]): (number | undefined)[] {
+  let nearest: number | undefined;
+  return marks.map(({ number, isSure }) => {
+    const before = nearest;
+    if (isSure) nearest = number;
+    return before;
+  });
+}

@@ -1,6 +1,6 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { extractTextFromFile, joinPages } from "./extract-text";
+import { extractTextFromFile, joinPages, withoutNoteMarks } from "./extract-text";
 import { outcomeOf, type ShownVerdict, worstFirst } from "./verdict-words";
 
 const file = (name: string, bytes: Uint8Array) => ({ name, arrayBuffer: async () => bytes.slice().buffer });
@@ -58,4 +58,15 @@ test("the worst stands first, and what is new counts as not verified", () => {
 test("a sentence goes on overleaf, without what is printed around the pages of a PDF", () => {
   const pages = ["See Lujan, 504\nU.S. 555, and 28 U.S.C. §\n1", "1331. So it is.\n2", "It fails.\n3"];
   expect(joinPages(pages)).toBe("See Lujan, 504\nU.S. 555, and 28 U.S.C. § 1331. So it is.\n\nIt fails.");
+});
+
+test("the raised number of a note in a PDF is no part of a section's number, a number on the line is", () => {
+  const item = (str: string, size: number, y: number) => ({ str, transform: [size, 0, 0, size, 72, y], width: 9 });
+  const items = [item("42 U.S.C. § 1983", 12, 700), item("1", 7, 704), item(" and § 198", 12, 700), item("5", 12, 700)];
+  expect(withoutNoteMarks(items).map((each) => "str" in each && each.str)).toEqual([
+    "42 U.S.C. § 1983",
+    " ",
+    " and § 198",
+    "5",
+  ]);
 });

@@ -3,7 +3,7 @@ import { strFromU8, unzipSync } from "fflate";
 import { blankPagePrint } from "../../../shared/page-print";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { errName, reportCaught } from "../../kit";
-import { joinPdfTextItems } from "../../viewer/pdf/join-text";
+import { geometry, isTextItem, joinPdfTextItems, type PdfItem } from "../../viewer/pdf/join-text";
 import { loadPdfRenderer, openPdfDocument } from "../../viewer/pdf/open-pdf";
 import { decodeText } from "../../viewer/text/decode-text";
 
@@ -78,7 +78,7 @@ export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
       const pages: string[] = [];
       for (let number = 1; number <= pdf.numPages; number++) {
         const { items } = await (await pdf.getPage(number)).getTextContent();
-        pages.push(joinPdfTextItems(items).text);
+        pages.push(joinPdfTextItems(withoutNoteMarks(items)).text);
       }
       const text = joinPages(pages);
       const least = LEAST_CHARS_A_PAGE * Math.max(pdf.numPages, 1);
@@ -90,6 +90,23 @@ export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
     reportCaught("conflict-extract", errName(error));
     return failed("unreadable");
   }
+}
+
+/** "42 U.S.C. § 1983" and the small, raised "1" of a note would be § 19831. */
+export function withoutNoteMarks(items: readonly PdfItem[]): PdfItem[] {
+  const written = items.filter((item) => isTextItem(item) && item.str.trim() !== "");
+  const marks = new Set(
+    written.filter((item, at) => isRaisedNumber(item, written[at - 1]) || isRaisedNumber(item, written[at + 1])),
+  );
+  return items.map((item) => (marks.has(item) ? { ...item, str: " " } : item));
+}
+
+function isRaisedNumber(item: PdfItem, beside: PdfItem | undefined): boolean {
+  if (!isTextItem(item) || !isTextItem(beside) || !/^\s*\d{1,3}\s*$/.test(item.str)) return false;
+  const [own, other] = [geometry(item), geometry(beside)];
+  if (!own || !other || own.size > 0.8 * other.size) return false;
+  const raised = own.y - other.y;
+  return raised > 0.1 * other.size && raised < other.size;
 }
 
 /** With the lines of the pages, which tell one paragraph's quotations from the next one's. */

@@ -17,6 +17,8 @@ test.each<[text: string, name: string | undefined]>([
   ["Doe v. Roe, 1 F.3d 2, 5 (11th Cir. 1997), aff’d, @524 U.S. 1", "certain: Doe v. Roe"],
   ["Doe v. Roe, 1 F.3d 2 (11th Cir. 1997), overruled by @524 U.S. 1", undefined],
   ["under 42 U.S.C. § 1983 and Poe v. Doe, @3 F.3d 4", "certain: Poe v. Doe"],
+  ["Doe v. Roe, 1 F.3d 2, and Acme, @483 U.S. 203", "short: Acme"],
+  ["Doe v. Roe, 1 F.3d 2 and @483 U.S. 203", undefined],
   ["The Golden Fleece, @483 U.S. 203", "short: Golden Fleece"],
   ["Acme v. Zezi controls here. @483 U.S. 203", "near: Acme v. Zezi"],
   ["The Acme decision, @483 U.S. 203", "short: Acme"],

@@ -23,7 +23,8 @@ export function caseNameBefore(text: string, place: number, from = 0): CaseName 
   const before = text.slice(offset, place);
   const between = readBetween(before);
   if (!between) return undefined;
-  const head = before.slice(0, between.start);
+  const cut = endOfCitation(before.slice(0, between.start));
+  const head = before.slice(cut, between.start);
   const words = wordsOf(head);
   const found =
     emphasisedName(head) ??
@@ -31,7 +32,15 @@ export function caseNameBefore(text: string, place: number, from = 0): CaseName 
     proceedingAtEnd(head, words) ??
     (between.isSetOff ? titleAtEnd(head) : undefined) ??
     nearName(head, words);
-  return found && { ...found, start: offset + found.start };
+  return found && { ...found, start: offset + cut + found.start };
+}
+
+const CITATION = /,\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}(?![\d\p{L}])/gu;
+
+/** Where the last citation ends: "Ashcroft v. Iqbal, 556 U.S. 662, and Chevron" names another case behind it. */
+function endOfCitation(head: string): number {
+  const other = Array.from(head.matchAll(CITATION)).at(-1);
+  return other ? other.index + other[0].length : 0;
 }
 
 const AFTER = /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))?[\s*_]*(?:[,:—–(|-]|\[)[\s*_]*/;

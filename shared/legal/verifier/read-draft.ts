@@ -1,4 +1,4 @@
-import { blankPagePrint } from "../../page-print";
+import { blankNotesBehindNumbers, blankPagePrint } from "../../page-print";
 import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/case-context";
 import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
@@ -41,7 +41,7 @@ const NO_CLAIMS: QuoteClaims = { spans: [], unclear: [], unlocated: false };
 
 export function readDraft(written: string, options: DraftReadingOptions = {}): DraftReading {
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.
-  const text = blankPagePrint(written);
+  const text = blankNotesBehindNumbers(blankPagePrint(written));
   const { assumeIrcForBareSections = false, onlyKinds } = options;
   const parsed = parseCitations(text, { assumeIrcForBareSections });
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
