@@ -3,7 +3,7 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import type { PartyRole } from "./lib/conflicts/clashingRoles";
-import { refuseBothSides, refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
+import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matters";
@@ -78,8 +78,7 @@ export const add = mutation({
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
-    refuseBothSides(party, role, links, roleConflictReason);
-    await refuseRoleConflict(ctx, party, role, matterId, roleConflictReason);
+    await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason });
     const { designation, matterNotes } = changes(trimmed(args));
     await ctx.db.insert("matterParties", { matterId, partyId: party._id, role, designation, matterNotes });
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
@@ -105,10 +104,8 @@ export const update = mutation({
       if (others.some((other) => other.partyId === link.partyId && other.role === role)) {
         return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
       }
-      if (party) {
-        refuseBothSides(party, role, others, roleConflictReason);
-        await refuseRoleConflict(ctx, party, role, link.matterId, roleConflictReason);
-      }
+      const place = { matterId: link.matterId, others, reason: roleConflictReason };
+      if (party) await refuseRoleConflict(ctx, party, role, place);
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     const partyName = party?.name;

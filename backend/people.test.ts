@@ -255,15 +255,13 @@ test("a merged record leaves what only it knew, and nothing over what the kept o
   });
 });
 
-test("the company that a legal department works for is an organisation, with web sites to read", async () => {
+test("the company that a legal department works for is an organisation", async () => {
   const { as } = await openFirm();
   const lead = as("lead");
   await lead.mutation(api.organizations.found, { name: "Brightwater Legal", edition: "in_house" });
   const organizationId = (await lead.query(api.users.me, {}))?.activeOrganizationId ?? "";
   const partyId = (await lead.query(api.organizationMembers.mySeat, { organizationId }))?.companyPartyId;
-  if (!partyId) throw new Error("There is no company.");
-  const websites = [{ url: "https://brightwater.example" }];
-  expect(await codeOf(lead.mutation(api.parties.update, { partyId, websites }))).toBe("done");
+  expect(await lead.query(api.parties.get, { partyId: partyId ?? "" })).toMatchObject({ entityType: "corporation" });
 });
 
 test("a closed client comes back with a new matter", async () => {

@@ -7,27 +7,27 @@ import { nameForCheck, opponentsNamed, type RoleClash, roleConflicts } from "./c
 
 const MIN_REASON_LENGTH = 3;
 
+type Place = {
+  matterId: Id<"projects">;
+  /** The matter's other people: nobody sues themselves, unless in another capacity. */
+  others: readonly Doc<"matterParties">[];
+  reason?: string;
+};
+
 export async function refuseRoleConflict(
   ctx: QueryCtx,
   party: Doc<"parties">,
   role: PartyRole,
-  matterId: Id<"projects">,
-  reason = "",
+  { matterId, others, reason }: Place,
 ): Promise<void> {
-  if (!isReason(reason)) await refuseClashes(ctx, party, await roleConflicts(ctx, party, role, matterId));
-}
-
-/** Nobody sues themselves, unless in another capacity. `others` are the matter's other people. */
-export function refuseBothSides(
-  party: Doc<"parties">,
-  role: PartyRole,
-  others: readonly Pick<Doc<"matterParties">, "partyId" | "role">[],
-  reason = "",
-): void {
-  const isOpposed = others.some((link) => link.partyId === party._id && areOpposed(link.role, role));
-  if (!isOpposed || isReason(reason)) return;
-  const message = `${party.name} is on the other side of this very matter already. Say why that is right here.`;
-  refuse("ROLE_CONFLICT", message, { conflicts: [] });
+  if (isReason(reason)) return;
+  const matter = (await ctx.db.get(matterId)) ?? undefined;
+  const here = others
+    .filter((link) => link.partyId === party._id && areOpposed(link.role, role))
+    .map((link) => ({ party, role: link.role, matter }));
+  // All at once: a reason for what is shown must not settle what isn't.
+  const found = [...here, ...(await roleConflicts(ctx, party, role, matterId))];
+  await refuseClashes(ctx, party, found, here.length > 0);
 }
 
 /** Another name for a client may be the name of somebody whom the firm is against. */
@@ -35,15 +35,20 @@ export async function refuseOpponentsName(
   ctx: QueryCtx,
   client: Doc<"parties">,
   name: string,
-  reason = "",
+  reason?: string,
 ): Promise<void> {
   if (!isReason(reason)) await refuseClashes(ctx, { ...client, name }, await opponentsNamed(ctx, client, name));
 }
 
-const isReason = (text: string) => text.trim().length >= MIN_REASON_LENGTH;
+const isReason = (text = "") => text.trim().length >= MIN_REASON_LENGTH;
 const isOurs = (role: PartyRole) => role === "client" || role === "co_counsel";
 
-async function refuseClashes(ctx: QueryCtx, party: Doc<"parties">, found: readonly RoleClash[]): Promise<void> {
+async function refuseClashes(
+  ctx: QueryCtx,
+  party: Doc<"parties">,
+  found: readonly RoleClash[],
+  isHere = false,
+): Promise<void> {
   const [first] = found;
   if (!first) return;
   const conflicts = await Promise.all(
@@ -58,10 +63,11 @@ async function refuseClashes(ctx: QueryCtx, party: Doc<"parties">, found: readon
   );
   const isItself = found.some((clash) => clash.party._id === party._id);
   const who = isItself ? party.name : `${party.name} may be ${first.party.name}, who`;
-  const place = !isOurs(first.role)
-    ? "is on the other side of another matter of this firm"
-    : first.matter
-      ? "stands on this firm's side of another matter"
-      : "is a client of this firm";
+  const place = isHere ? "is on the other side of this very matter already" : placeOf(first);
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
+}
+
+function placeOf({ role, matter }: RoleClash): string {
+  if (!isOurs(role)) return "is on the other side of another matter of this firm";
+  return matter ? "stands on this firm's side of another matter" : "is a client of this firm";
 }
