@@ -117,13 +117,21 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   failures = [{ message: "Too long." }];
   expect(await save()).toEqual({ failures, checkedAgainst: "Rule 2.520", superseded: false });
   failures = [];
-  whileBuilding = () => type(" Late.", "paralegal");
+  let isTyping = true;
+  whileBuilding = async () => {
+    if (isTyping) await type("!", "paralegal");
+  };
   expect(await save()).toEqual({ superseded: true });
   expect(await versions()).toHaveLength(1);
+  const seen = (await textOf()).at(-1);
 
-  whileBuilding = undefined;
+  // Who pauses lets it through.
+  whileBuilding = async () => {
+    if (isTyping) await type(" Late.", "paralegal");
+    isTyping = false;
+  };
   expect(await save()).toEqual({ superseded: false });
-  expect(await state()).toMatchObject({ unsavedEdits: false, savedSyncVersion: 2 });
+  expect(await state()).toMatchObject({ unsavedEdits: false });
   expect(await versions()).toHaveLength(2);
   await type(" Dropped.");
   await type(" A colleague's.", "paralegal");
@@ -131,7 +139,7 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   expect(await as("lead").mutation(api.liveDrafts.discardEdits, own)).toBe(false);
   expect((await textOf()).at(-1)).toContain("A colleague's.");
   expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId })).toBe(true);
-  expect(await textOf()).toEqual(["MOTION", "Text. More. Late."]);
+  expect(await textOf()).toEqual(["MOTION", `${seen} Late.`]);
   expect(await state()).toMatchObject({ unsavedEdits: false });
 });
 

@@ -19,8 +19,27 @@ import { followEdit } from "./mendedFlags";
 /** What was saved; a text with failures is not, and its file goes again. */
 export type Saved = { failures?: { message: string }[]; checkedAgainst?: string; superseded: boolean };
 
+/** A colleague who goes on writing pauses sooner or later: a save that was overtaken begins anew, about a second each. */
+const TRIES = 10;
+
 export async function saveEdited(ctx: ActionCtx, documentId: Id<"documents">): Promise<Saved> {
-  const { version, newestId, ...paper } = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
+  const taken: PaperToBuild[] = [];
+  while (taken.length < TRIES) {
+    const paper: PaperToBuild = await ctx.runMutation(internal.liveDraftsNode.beginSave, { documentId });
+    // Another version has come meanwhile, which somebody has to look at first.
+    if (taken.some(({ newestId }) => newestId !== paper.newestId)) break;
+    taken.push(paper);
+    const saved = await saveTaken(ctx, documentId, paper);
+    if (!saved.superseded) return saved;
+  }
+  return { superseded: true };
+}
+
+async function saveTaken(
+  ctx: ActionCtx,
+  documentId: Id<"documents">,
+  { version, newestId, ...paper }: PaperToBuild,
+): Promise<Saved> {
   const { failures, checkedAgainst, sizeBytes } = await buildPaper(paper);
   const { targetKey: storageKey, spec } = paper;
   const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
