@@ -56,8 +56,8 @@ test("the worst stands first, and what is new counts as not verified", () => {
 });
 
 test("a sentence goes on overleaf, without what is printed around the pages of a PDF", () => {
-  const pages = ["See Lujan, 504\nU.S. 555, and 28 U.S.C. §\n1", "1331. So it is.\n2", "It fails.\n3"];
-  expect(joinPages(pages)).toBe("See Lujan, 504\nU.S. 555, and 28 U.S.C. § 1331. So it is.\n\nIt fails.");
+  const pages = ["See Lujan, 504\nU.S. 555, and 28 U.S.C. §\n1", "1331. See Doe v.\n2", "Roe.\n3", "It fails.\n4"];
+  expect(joinPages(pages)).toBe("See Lujan, 504\nU.S. 555, and 28 U.S.C. § 1331. See Doe v. Roe.\n\nIt fails.");
 });
 
 test("the raised number of a note in a PDF is no part of a section's number, a number on the line is", () => {

@@ -1,6 +1,6 @@
 /** Takes the text out of a file on the user's computer; nothing of it leaves the window. */
 import { strFromU8, unzipSync } from "fflate";
-import { blankPagePrint } from "../../../shared/page-print";
+import { blankPagePrint } from "../../../shared/legal/page-print";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { errName, reportCaught } from "../../kit";
 import { geometry, isTextItem, joinPdfTextItems, type PdfItem } from "../../viewer/pdf/join-text";

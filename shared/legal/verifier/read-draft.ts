@@ -1,9 +1,9 @@
-import { blankNotesBehindNumbers, blankPagePrint } from "../../page-print";
 import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/case-context";
 import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
+import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 

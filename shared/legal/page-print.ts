@@ -2,13 +2,21 @@
  * What a printed paper has around its sentences: numbers beside its lines, and between two pages their numbers and the
  * stamp of the court's files.
  */
-import { NUMBER_AT_END, NUMBER_AT_START, removeRail } from "./line-numbers";
+import { NUMBER_AT_END, NUMBER_AT_START, removeRail } from "../line-numbers";
+import { endsSentence } from "./sentence-ends";
 
 /** A paper may itself list titles or rules one below the other: "27 U.S.C. …" and "28 U.S.C. …" */
 const MIN_RUN = 6;
 const STAMP = /^\s{0,20}(?:USCA\d{1,2} )?Case:? {0,9}\d[\w:.-]{3,40}\s.{0,120}\bPage:? ?\d{1,4} of \d{1,4}\b.{0,30}$/i;
 const PAGE_NUMBER = /^\s*(?:[-–—] ?|Page )?(\d{1,3})(?: ?[-–—]| of \d{1,3})?\s*$/i;
-const SENTENCE_END = /[.?!:;]["'”’)\]]*$/;
+
+const LONGEST_WORD = 60;
+
+/** Whether a sentence goes on behind a line: "see Harlow v." */
+function goesOn(line = ""): boolean {
+  const word = line.trimEnd().slice(-LONGEST_WORD).split(/\s/).at(-1) ?? "";
+  return !endsSentence(word) && !word.endsWith(":");
+}
 
 /**
  * Blanks take its place, also that of the line breaks where a sentence goes on overleaf, so that every other letter
@@ -41,7 +49,7 @@ export function blankPagePrint(text: string): string {
   for (const [at, line] of lines.entries()) {
     isPageEnd ||= print.has(at) || line.includes("\f");
     if (isEmpty(at)) continue;
-    if (isPageEnd && last >= 0 && !SENTENCE_END.test((lines[last] ?? "").trimEnd().slice(-6))) {
+    if (isPageEnd && last >= 0 && goesOn(lines[last])) {
       breaks.fill(" ", last, at);
       for (let between = last + 1; between <= at; between++) lines[between] = lines[between]?.replace(/\f/g, " ") ?? "";
     }
