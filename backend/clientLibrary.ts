@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";
-import { isCaptured } from "./lib/documents";
+import { isCaptured } from "./lib/documentRecords";
 
 export const forMatter = query({
   args: { matterId: v.string() },

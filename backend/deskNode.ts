@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { action, internalMutation, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
-import { registerDocument } from "./lib/documents";
+import { registerDocument } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
 import { invalid } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";

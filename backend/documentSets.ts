@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, forbid, requireRecord, requireUser } from "./access";
-import { documentsBelow, shelvedAs } from "./lib/documents";
+import { documentsBelow, shelvedAs } from "./lib/documentRecords";
 import { invalid } from "./lib/errors";
 import { countInFiles, isInFiles, noteInSets } from "./lib/setMembers";
 import { audit } from "./lib/writeAudit";

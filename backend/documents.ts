@@ -25,7 +25,7 @@ import {
   registerDocument,
   toDocumentRecord,
   toLiteRow,
-} from "./lib/documents";
+} from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";

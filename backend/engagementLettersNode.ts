@@ -6,7 +6,7 @@ import { findRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
-import { findLead } from "./lib/matters";
+import { findLead } from "./lib/matterRecords";
 import { readObject } from "./lib/objectStorage";
 import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";

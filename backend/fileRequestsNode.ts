@@ -2,7 +2,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { registerDocument } from "./lib/documents";
+import { registerDocument } from "./lib/documentRecords";
 import { deleteFiles } from "./lib/erase";
 import { fileTypeOf } from "./lib/fileTypes";
 import { audit } from "./lib/writeAudit";

@@ -10,7 +10,7 @@ import { deleteFiles } from "./lib/erase";
 import { noteSameContent, noteSameName } from "./lib/noteDuplicates";
 import { readObject } from "./lib/objectStorage";
 import { readPhotoFacts } from "./lib/reading/exif";
-import { proposalsFor } from "./lib/reading/proposals";
+import { proposalsFor } from "./lib/reading/proposedPrivilegeAndOrigin";
 import {
   convertFile,
   copyKey,

@@ -7,7 +7,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { log } from "./investigations";
-import { registerDocument } from "./lib/documents";
+import { registerDocument } from "./lib/documentRecords";
 import { deleteFiles } from "./lib/erase";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";

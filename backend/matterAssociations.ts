@@ -3,7 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid, refuse } from "./lib/errors";
-import { otherMattersOfClient } from "./lib/matters";
+import { otherMattersOfClient } from "./lib/matterRecords";
 import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText, texts } from "./schema/fields";

@@ -6,7 +6,7 @@ import type { PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
-import { otherMattersOfClient } from "./lib/matters";
+import { otherMattersOfClient } from "./lib/matterRecords";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { audit } from "./lib/writeAudit";

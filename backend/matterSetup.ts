@@ -6,7 +6,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { changeClient } from "./lib/changeClient";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
-import { teamOf } from "./lib/matters";
+import { teamOf } from "./lib/matterRecords";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
 import { activeMembers } from "./lib/people";
 import { forgetReviews } from "./lib/relatedMatters";

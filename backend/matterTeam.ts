@@ -3,7 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
-import { teamOf } from "./lib/matters";
+import { teamOf } from "./lib/matterRecords";
 import { isMember, nameOfUser } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { teamRole } from "./schema/fields";

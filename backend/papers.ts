@@ -5,7 +5,7 @@ import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { registerDocument } from "./lib/documents";
+import { registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { fileTypeOf } from "./lib/fileTypes";
 import { freePath } from "./lib/paths";

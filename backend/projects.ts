@@ -25,7 +25,7 @@ import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { findImported } from "./lib/importSources";
 import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitationOnCalendar";
-import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matters";
+import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";

@@ -4,7 +4,7 @@ import { sanitizePathSegment } from "../shared/disk-file-names";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
-import { toLiteRow } from "./lib/documents";
+import { toLiteRow } from "./lib/documentRecords";
 import { relatedMatters } from "./lib/relatedMatters";
 import { nextSpelling } from "./lib/spellings";
 import { maybeNumber, texts } from "./schema/fields";

@@ -17,10 +17,16 @@ await build({
   root: fileURLToPath(new URL("..", import.meta.url)),
   configFile: false,
   logLevel: "warn",
-  build: { ssr: "main/tools/search.ts", outDir: "out/bench", emptyOutDir: false, minify: false, target: "node20" },
+  build: {
+    ssr: "main/tools/search-files.ts",
+    outDir: "out/bench",
+    emptyOutDir: false,
+    minify: false,
+    target: "node20",
+  },
 });
 const built = "../out/bench/search.js";
-/** @type {typeof import("../main/tools/search")} */
+/** @type {typeof import("../main/tools/search-files")} */
 const { createSearchTool } = await import(built);
 const tool = createSearchTool({ rgPath, reportCaught: console.error });
 

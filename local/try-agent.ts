@@ -7,7 +7,7 @@ import { createInterface } from "node:readline/promises";
 import { parseArgs } from "node:util";
 import type { QueryUpdate } from "../main/agent/conversation";
 import { QueryEngine } from "../main/agent/engine";
-import { createProxiedChatModel } from "../main/agent/gateway/model";
+import { createProxiedChatModel } from "../main/agent/gateway/gateway-models";
 import type { PermissionBroker } from "../main/agent/tool";
 import { buildMatterToolRegistry } from "../main/tools/registry";
 import { startGateway } from "./services/gateway";

@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
-import { filedAs, shelvedAs } from "../lib/documents";
+import { filedAs, shelvedAs } from "../lib/documentRecords";
 import { refuseWhileWritten } from "../lib/drafts/draftSteps";
 import { noteInSets } from "../lib/setMembers";
 import { audit } from "../lib/writeAudit";

@@ -1,6 +1,6 @@
 import type { MutationCtx } from "../_generated/server";
 import { leaveTombstone } from "./deletedDrafts";
-import type { DocumentRow } from "./documents";
+import type { DocumentRow } from "./documentRecords";
 import { eraseDocument } from "./erase";
 import { setAside } from "./noteDuplicates";
 import { audit } from "./writeAudit";

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import { ModelCallError, type ModelHandle } from "./model";
-import { isTransientError } from "./run-rules/failed-model-call";
+import { isTransientError } from "./run-rules/classify-model-error";
 
 const DEFAULT_OUTPUT_TOKENS = 8000;
 /** A provider that is busy for a moment must not cost a paper its review. */

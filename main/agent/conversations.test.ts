@@ -5,7 +5,7 @@ import type { Step } from "../../local/services/gateway/steps";
 import { escapeRegExp } from "../../shared/escape-regexp";
 import type { QueryEngineOptions } from "./conversation";
 import type { QueryEngine } from "./engine";
-import { createProxiedChatModel } from "./gateway/model";
+import { createProxiedChatModel } from "./gateway/gateway-models";
 import { ModelCallError } from "./model";
 import { createConversation, showHistory, showUpdates } from "./testing/conversation";
 import { createScriptedModel, createTestClock, type ScriptedReply } from "./testing/script";

@@ -6,7 +6,7 @@ import type { AgentStartParams } from "../../bridge/records";
 import type { AgentUpdate } from "../../shared/chat";
 import { messageOf } from "../../shared/reports";
 import { onSignedInUserGone } from "../account";
-import { clientPolicyBlock } from "../client-policy";
+import { clientPolicyBlock } from "../required-version";
 import { handle, handleFrom, send } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
 import { webSiteAllowance } from "../tools/web/allowed-sites";

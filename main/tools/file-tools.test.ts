@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { createListFilesTool } from "./list-files";
 import { createReadFileTool } from "./read-file";
 import { createRunTool } from "./run-program";
-import { createSearchTool } from "./search";
+import { createSearchTool } from "./search-files";
 import { makeWorkspace, runTool, toolContext } from "./testing";
 import { createWriteFileTool } from "./write-file";
 

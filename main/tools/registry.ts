@@ -25,9 +25,9 @@ import {
 import { createListFilesTool } from "./list-files";
 import { createKnownPapers, touchedByRun, touchedByWrite } from "./overwrite-guard";
 import { changedByRun, changedByWrite, type RunChanges } from "./own-changes";
-import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/calendar-events";
+import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/propose-calendar-events";
 import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";
-import { createProposeSignerDetailsTool, type ProposeSignerDetails } from "./proposals/signer-details";
+import { createProposeSignerDetailsTool, type ProposeSignerDetails } from "./proposals/propose-signer-details";
 import { createReadFileTool } from "./read-file";
 import { createCorpusScanTool } from "./reader/corpus-scan";
 import type { Scan } from "./reader/quarantined-reader";
@@ -46,7 +46,7 @@ import { createSavePlaybookTool, type PlaybookDeps } from "./records/save-playbo
 import { createSuggestWebSearchTool, type WebSearchSuggestionDeps } from "./records/suggest-web-search";
 import { bundledRgPath } from "./ripgrep";
 import { createRunTool, type OriginalsOf } from "./run-program";
-import { createSearchTool } from "./search";
+import { createSearchTool } from "./search-files";
 import type { SkillApprovalsStore } from "./skills/approvals";
 import { isShippedWith, type SkillRecord } from "./skills/load";
 import { createUseSkillTool } from "./skills/use-skill";

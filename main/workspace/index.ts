@@ -31,7 +31,7 @@ import { createSidecarDrain } from "./recordings/make-speech-files";
 import { sidecarBackend } from "./recordings/recordings-queue";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError } from "./roots";
 import { createKeyedJsonStore } from "./stores/keyed-json";
-import { createTurnFollower } from "./turns/follow";
+import { createTurnFollower } from "./turns/follow-turn";
 import { createDocTypes } from "./turns/made-by-skill";
 import { createOpenTurns } from "./turns/open-turns";
 import { createTurnProvenance } from "./turns/written-by-chat";

@@ -1,5 +1,5 @@
 import { watchHistory } from "../platform/leave-guard";
-import { keepDraftsForNextStart } from "../platform/stored-drafts";
+import { keepDraftsForNextStart } from "../platform/unsent-text";
 import { connectCrashReports } from "./crash-reports";
 import { applyResumeRoute, saveResumeRoute } from "./updates/return-after-restart";
 import { restartBusyReasons, touchedSinceLaunch, watchForTouch } from "./updates/when-to-restart";

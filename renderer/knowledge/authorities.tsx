@@ -6,7 +6,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { KnowledgeSection, SecondaryButton } from "../kit";
 import type { MatterRecord } from "../platform/matter-record";
 import { isMatterAdmin } from "../platform/matter-rights";
-import { matterTextDraftKey, readDraft } from "../platform/stored-drafts";
+import { matterTextDraftKey, readDraft } from "../platform/unsent-text";
 import { MatterText } from "./matter-text";
 
 const EXAMPLE = `One authority per line, e.g.

@@ -6,7 +6,7 @@ import { VoiceFieldStatus } from "../chat/compose/voice-field";
 import { AdminGate, FieldNote, INPUT, PlainButton, PrimaryButton, SteadyLabel, useSaving } from "../kit";
 import type { MatterRecord } from "../platform/matter-record";
 import { isMatterAdmin } from "../platform/matter-rights";
-import { matterTextDraftKey } from "../platform/stored-drafts";
+import { matterTextDraftKey } from "../platform/unsent-text";
 import { forgetText, useKeptText } from "../platform/use-kept-text";
 import { NewerText } from "./changed-meanwhile";
 

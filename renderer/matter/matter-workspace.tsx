@@ -17,7 +17,7 @@ import { useQuietMoment } from "../platform/typing-pause";
 import { DocumentViewer } from "../viewer/document-viewer";
 import { ChatVoice } from "../voice/reading/chat-voice";
 import { useBlankChatDiscard } from "./chats/discard-blank-chats";
-import { NameThreadModal } from "./chats/name-thread-modal";
+import { NameThreadModal } from "./chats/name-chat-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";
 import { FilingFormHost } from "./filing-form/filing-form-host";

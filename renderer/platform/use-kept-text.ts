@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { readDraft, storeDraft } from "./stored-drafts";
+import { readDraft, storeDraft } from "./unsent-text";
 
 /**
  * Text that outlives a look at another screen for as long as it differs from what it began with. `stored` is the text

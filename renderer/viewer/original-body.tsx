@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
 import { lazyPart } from "../platform/pages";
-import { BodyError, BodySkeleton } from "./body";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
 import { fileExt, hasWords, TEXT_FILES } from "./file-kinds";
+import { BodyError, BodySkeleton } from "./loading-or-failed";
 import { AwaitedCopy } from "./other/awaited-copy";
 import { FallbackRender } from "./other/fallback-render";
 import { ImageRender } from "./other/image-render";

@@ -3,7 +3,7 @@ import { shorten } from "../../../shared/cut-text";
 import { reviewItemText } from "../../../shared/review-items";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { findGenerated } from "../documents";
+import { findGenerated } from "../documentRecords";
 
 type Message = Doc<"chatMessages">;
 

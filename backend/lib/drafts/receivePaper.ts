@@ -9,7 +9,7 @@ import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
 import { removeTombstone } from "../deletedDrafts";
-import { type DocumentRow, findGenerated, registerDocument } from "../documents";
+import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";

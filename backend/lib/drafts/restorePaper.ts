@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import type { DocumentRow } from "../documents";
+import type { DocumentRow } from "../documentRecords";
 import { addVersion, latestVersion } from "../documentVersions";
 import { personName } from "../people";
 import { audit } from "../writeAudit";

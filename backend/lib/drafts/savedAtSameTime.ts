@@ -2,7 +2,7 @@
 import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type DocumentRow, findGenerated, registerDocument } from "../documents";
+import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { contentTimeOf, latestVersion } from "../documentVersions";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";

@@ -2,7 +2,7 @@ import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuiltPaper } from "../../../backend/lib/reading/readingService";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
-import { courtFormatGate } from "../../../main/legal/court/docx/check-filing";
+import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
 import { readPaper } from "../../../shared/editor/paper";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";

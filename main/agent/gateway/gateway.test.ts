@@ -5,8 +5,8 @@ import { startGateway } from "../../../local/services/gateway";
 import type { Reply } from "../../../local/services/gateway/script";
 import { completeOnce } from "../complete-once";
 import type { ModelHandle, ModelMessage, ModelStreamPart } from "../model";
-import { describeError, isTransientError } from "../run-rules/failed-model-call";
-import { createProxiedChatModel } from "./model";
+import { describeError, isTransientError } from "../run-rules/classify-model-error";
+import { createProxiedChatModel } from "./gateway-models";
 import type { ModelProxyOptions } from "./request";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;

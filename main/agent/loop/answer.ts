@@ -1,9 +1,9 @@
 /** A reply without tool calls: the answer, unless the work is not done yet. */
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
+import { describeError } from "../run-rules/classify-model-error";
 import { ANSWER_TRUNCATED_NOTE } from "../run-rules/cut-reply";
 import { deliverableNudge } from "../run-rules/deliverable-ask";
-import { describeError } from "../run-rules/failed-model-call";
 import { nextFinishGatePass } from "../run-rules/finish-passes";
 import {
   ACCOUNT_CAUSE_BUDGET,

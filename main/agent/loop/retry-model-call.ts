@@ -2,7 +2,7 @@
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/conversation-too-long";
-import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/failed-model-call";
+import { describeError, errorText, isTransientError, logModelError, statusOf } from "../run-rules/classify-model-error";
 import { type Attempt, isCutByMessage, textSoFar } from "./attempt";
 import { deliverNotesMidReply } from "./deliver-interjections";
 import { learnWindow, shrinkAfterRejection } from "./fit-history";

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { describeError, isTransientError } from "./classify-model-error";
 import { extractDeliverableAsk } from "./deliverable-ask";
-import { describeError, isTransientError } from "./failed-model-call";
 import { hashString } from "./hash";
 import { assessContract, extractTaskItems, newContract } from "./numbered-requests";
 import { artifactLabelFor, producedDocuments, producedPaths } from "./produced-documents";

@@ -2,7 +2,7 @@
 import Anthropic from "@anthropic-ai/sdk";
 import { z } from "zod";
 import { QueryEngine } from "../engine";
-import { createProxiedChatModel } from "../gateway/model";
+import { createProxiedChatModel } from "../gateway/gateway-models";
 import { buildTool } from "../tool";
 import { ToolRegistry } from "../tool-registry";
 import { cannedFetch } from "./canned-stream";

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
-import type { ReviewCall } from "../models";
+import type { ReviewCall } from "../talking-and-reviewing-models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./checklist-pass";
 import type { PassServices } from "./pass-services";

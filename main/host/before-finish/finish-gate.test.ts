@@ -10,8 +10,8 @@ import type { DeliverableChecks, DeliverableScan } from "../../legal/paper-check
 import type { PaperChange } from "../../tools/own-changes";
 import { buildCriticPrompt } from "../after-turn/critic";
 import { parseCriticReply } from "../after-turn/critic-reply";
-import type { ReviewCall } from "../models";
 import type { GatedSession } from "../session";
+import type { ReviewCall } from "../talking-and-reviewing-models";
 import { contentCheckPlan, createFinishGate, finishGateInputs, withEarlierRequests } from "./finish-gate";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
 

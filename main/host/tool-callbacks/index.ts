@@ -6,7 +6,7 @@ import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
 import { getFreshAccessToken } from "../../account";
 import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
-import type { gatewayModels } from "../../agent/gateway/model";
+import type { gatewayModels } from "../../agent/gateway/gateway-models";
 import { courtFormatStore } from "../../legal/court/court-format-store";
 import { citationDeps, citationReports, citationTransport, researchGateway } from "../../legal/sources";
 import { createCorpusManifest } from "../../legal/sources/kept-corpus-manifest";

@@ -1,10 +1,10 @@
 /** The checks that every finished paper passes. */
 import { reportError } from "../../shell/report";
-import { aside } from "./aside";
 import { citationReviewItems } from "./citations-to-review";
-import { type CourtFormatPlaces, createCourtFormatChecks } from "./court-format";
 import { createFilingSetCheck, filingSetGateForRun } from "./filing-set/filing-set";
+import { aside } from "./hand-to-thread";
 import { absenceClaimReviewItems, proseQuoteReviewItems } from "./record/checks-not-run";
+import { type CourtFormatPlaces, createCourtFormatChecks } from "./repair-court-format";
 import type { DeliverableChecks } from "./types";
 
 export function createDeliverableChecks({

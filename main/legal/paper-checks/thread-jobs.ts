@@ -1,6 +1,7 @@
 /** The work on whole papers and folders, done away from the loop that serves the window. */
-import { courtFormatGate } from "../court/docx/check-filing";
+
 import { conformCourtDocx } from "../court/docx/conform";
+import { courtFormatGate } from "../court/docx/court-format-gate";
 import { compareFilings } from "./filing-set/read-papers";
 import { readCitedSources } from "./record/cited-sources";
 import { findContradictedAbsences } from "./record/contradicted-absences";

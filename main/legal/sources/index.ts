@@ -5,7 +5,7 @@ import { getStoredAccessToken } from "../../account";
 import { clientHeaderValue } from "../../account/app-version";
 import { newBackendClient } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
-import { noteGatewayUpdateRequired } from "../../client-policy";
+import { noteGatewayUpdateRequired } from "../../required-version";
 import { buildTag } from "../../shell/build-info";
 import { reportError } from "../../shell/report";
 import { openCitationCache } from "../citation-check/verdict-files";

@@ -8,7 +8,7 @@ import type { RunInSandbox } from "../jail/types";
 import { createListFilesTool } from "../list-files";
 import { createReadFileTool } from "../read-file";
 import { bundledRgPath } from "../ripgrep";
-import { createSearchTool } from "../search";
+import { createSearchTool } from "../search-files";
 
 /** What somebody may use who reads what nobody vouches for: nothing that changes or sends anything. */
 export function buildQuarantinedReaderRegistry({

@@ -10,7 +10,7 @@ import { PRESET_COURT_IDS, presetCourtFormat } from "../../../shared/legal/court
 import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
-import { courtFormatGate } from "../../legal/court/docx/check-filing";
+import { courtFormatGate } from "../../legal/court/docx/court-format-gate";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";

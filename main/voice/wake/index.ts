@@ -5,7 +5,7 @@ import { app, type BrowserWindow, utilityProcess } from "electron";
 import { channels } from "../../../bridge/channels";
 import { handle, listenFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
-import { createWakeHost } from "./host";
+import { createWakeHost } from "./restart-listener";
 
 const MODEL_FOLDER = "wake-word";
 

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { utilityProcess } from "electron";
 import { afterAll, expect, test } from "vitest";
-import { createWakeHost } from "./host";
+import { createWakeHost } from "./restart-listener";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-wake-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

@@ -5,7 +5,7 @@ import { setTimeout as delay } from "node:timers/promises";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
 import { isArriving, textMirrorPath } from "../../../shared/text-mirror";
-import type { Catalog, CatalogDocument } from "../catalog";
+import type { Catalog, CatalogDocument } from "../document-paths";
 import type { MatterDocuments } from "../fetch-documents";
 
 const TEXTS_AT_ONCE = 8;

@@ -8,7 +8,7 @@ import type { ReportError } from "../../../shared/reports";
 import type { DocumentIds } from "../fetch-documents";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
-import { corpusPathsInSearchResult, corpusPathsOfCall } from "./corpus-paths";
+import { corpusPathsInSearchResult, corpusPathsOfCall } from "./documents-in-tool-calls";
 
 const MAX_READ = 500;
 const MAX_STORED_SOURCES = 200;

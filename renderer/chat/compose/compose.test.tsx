@@ -2,12 +2,12 @@
 import { act, renderHook } from "@testing-library/react";
 import { useState } from "react";
 import { beforeEach, describe, expect, test, vi } from "vitest";
-import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { chatDraftKey, claimDrafts, readDraft, storeDraft } from "../../platform/unsent-text";
 import { importBannerState } from "./import-banner";
-import { useDraft } from "./use-draft";
+import { useArrivedQuestion } from "./use-arrived-question";
 import type { LiveChat } from "./use-live-chat";
-import { useArrivedQuestion } from "./use-sent-draft";
-import { useSpeechDraft } from "./use-speech-draft";
+import { useSpeechDraft } from "./use-spoken-text";
+import { useDraft } from "./use-unsent-text";
 
 beforeEach(() => sessionStorage.clear());
 

@@ -16,14 +16,14 @@ import { useTurns } from "../turn/use-turns";
 import { AttachButton } from "./attach-menu";
 import { ComposeBanners } from "./compose-banners";
 import { AskLabel, ClearButton, EnhanceButtons, StopButton } from "./composer-buttons";
+import { useArrivedQuestion } from "./use-arrived-question";
 import { useRelay } from "./use-colleagues-notes";
-import { type Draft, useDraft } from "./use-draft";
 import { useImportBanner } from "./use-import-banner";
 import { useLiveChat } from "./use-live-chat";
 import { usePromptEnhance } from "./use-prompt-enhance";
 import { useSendJob } from "./use-send-message";
-import { useArrivedQuestion } from "./use-sent-draft";
-import { useSpeechDraft } from "./use-speech-draft";
+import { useSpeechDraft } from "./use-spoken-text";
+import { type Draft, useDraft } from "./use-unsent-text";
 import { usePinDictationTail, VoiceListeningRow } from "./voice-field";
 import { useTypingBeat } from "./who-is-typing";
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { questionDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { questionDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
 import type { AnswerDraft } from "./question-rules";
 
 export type KeptAnswers = { page: number; drafts: Record<string, AnswerDraft> };

@@ -2,7 +2,7 @@ import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";
 import { ConfirmModal, PlainButton, PrimaryButton, relativeTime, useCopied } from "../../kit";
-import { editDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { editDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
 import { focusComposer } from "../compose/matter-compose";
 import { splitAttachedTail } from "./attached-files";
 import { MessageHeading } from "./message-heading";

@@ -9,7 +9,7 @@ import {
   setAskReturn,
   setPendingAsk,
 } from "../../platform/pending-ask";
-import { withoutSent } from "../../platform/stored-drafts";
+import { withoutSent } from "../../platform/unsent-text";
 import { chatTitle } from "./chat-title";
 import { placeLabel } from "./work-place";
 

@@ -1,7 +1,7 @@
 import { CircleAlert } from "lucide-react";
 import { counted } from "../../../shared/counted";
 import { PlainButton, Spinner, StatusDot, Strip } from "../../kit";
-import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./ingest-rules";
+import { type IngestDocument, type IngestProgressMap, type IngestSummary, summarizeIngest } from "./reading-progress";
 import { useRetryFailed } from "./use-retry-failed";
 
 type IngestProgressStripProps = {

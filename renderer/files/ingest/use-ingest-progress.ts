@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import type { IngestProgressMap } from "./ingest-rules";
+import type { IngestProgressMap } from "./reading-progress";
 
 /** One for all, so that screens without any progress are not drawn again for it. */
 const NOTHING: IngestProgressMap = new Map();

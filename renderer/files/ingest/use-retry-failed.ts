@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { errName, reportCaught } from "../../kit";
-import type { IngestDocument } from "./ingest-rules";
+import type { IngestDocument } from "./reading-progress";
 import { runBatch } from "./run-batch";
 
 const RETRY_BATCH_MAX = 50;

@@ -15,7 +15,7 @@ import {
 } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { FolderNode } from "../folders/folder-tree";
-import { detailFor, type IngestProgressMap } from "../ingest/ingest-rules";
+import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
 import { type Note, needsTitle, statusNote, typeStamp } from "./document-rules";
 
 /** Box, name, type, pages, menu; where the list is narrow the name takes the room of type and pages. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Drawer, GroupHead, LongList, PlainButton, Spinner } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
-import { detailFor, type IngestProgressMap } from "../ingest/ingest-rules";
+import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
 import { dismissUpload, type UploadRow } from "../uploads";
 import { folderOf } from "./document-rules";
 

@@ -2,7 +2,7 @@ import { useMemo, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { EmptyState } from "../../kit";
 import { IngestProgressStrip } from "../ingest/ingest-progress-strip";
-import type { IngestProgressMap } from "../ingest/ingest-rules";
+import type { IngestProgressMap } from "../ingest/reading-progress";
 import { isActive, type UploadRow } from "../uploads";
 import { useUploads } from "../uploads/use-uploads";
 import { InFlightDrawer } from "./in-flight-drawer";

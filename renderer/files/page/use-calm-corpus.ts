@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useLatest } from "../../kit";
 import { type LiteDoc, useCorpusLite } from "../../platform/lite-docs";
-import type { IngestProgressMap } from "../ingest/ingest-rules";
+import type { IngestProgressMap } from "../ingest/reading-progress";
 import { useIngestProgress } from "../ingest/use-ingest-progress";
 
 /** All that is made of so many rows takes about a millisecond, and others want to work too. */

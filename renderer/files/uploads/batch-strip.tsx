@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Spinner, Strip } from "../../kit";
-import { type BatchStrip, batchStrip, nextSamples, type Sample, timeLeft } from "./strip-rules";
+import { type BatchStrip, batchStrip, nextSamples, type Sample, timeLeft } from "./strip-words";
 import { useUploadBatches, useUploadRun, useUploads } from "./use-uploads";
 
 /** How far the uploads of one matter are, over the list of its files in flight. */

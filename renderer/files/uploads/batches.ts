@@ -1,7 +1,7 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { errName, reportCaught } from "../../kit";
-import type { HashDeps } from "./duplicates";
+import type { HashDeps } from "./already-in-matter";
 import { type IntakeMeta, type IntakePrep, noticesFor, prepareItems } from "./prepare";
 import type { IntakeItem, UploadQueue } from "./queue";
 import type { UploadCallers } from "./transfer";

@@ -37,8 +37,8 @@ export const {
 
 registerCloseGuardSource(getPendingBatchCount);
 
+export { sha256HexOfFile } from "./already-in-matter";
 export type { IntakeBatch, IntakeDeps } from "./batches";
-export { sha256HexOfFile } from "./duplicates";
 export {
   DROP_GAVE_NOTHING,
   type HandOver,

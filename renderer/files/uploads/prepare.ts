@@ -2,7 +2,7 @@
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
-import { type Duplicate, type HashDeps, splitDuplicates } from "./duplicates";
+import { type Duplicate, type HashDeps, splitDuplicates } from "./already-in-matter";
 import { type IntakeItem, itemName, type UploadNotice } from "./queue";
 
 /** What the collector of a set knows about the set as a whole. */

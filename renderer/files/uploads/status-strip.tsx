@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { usePlatform } from "../../platform/platform";
 import { discardBatchesFor, dismissUpload, getUploads } from ".";
-import { type StatusStrip, statusStrip } from "./strip-rules";
+import { type StatusStrip, statusStrip } from "./strip-words";
 import { useUploadBatches, useUploads } from "./use-uploads";
 
 /** Of a matter that was deleted, or closed to the user, nothing can be looked at any more. */

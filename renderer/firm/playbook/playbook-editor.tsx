@@ -2,7 +2,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { ConfirmModal, describeMutationError, PrimaryButton, SteadyLabel, Subject, useLatest } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
-import { playbookDraftKey } from "../../platform/stored-drafts";
+import { playbookDraftKey } from "../../platform/unsent-text";
 import { forgetText, keepText, readKeptText } from "../../platform/use-kept-text";
 
 const MAX_CHARS = 24_000;

@@ -3,7 +3,7 @@ import type { ClientPolicyStatus } from "../../../bridge/records";
 import { setUploadGate } from "../../files/uploads/upload-gate";
 import { PlainButton, PrimaryButton, reportError } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
-import { useClientPolicy } from "./client-policy";
+import { useClientPolicy } from "./required-version";
 import { BlockingSurface, InstallingText, TravellingBar, UpdateBody } from "./surfaces";
 
 /** Covers everything while this copy is too old to be used, and shows the way out. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { StallNotice } from "../../../bridge/records";
 import { reportError } from "../../kit";
-import { useClientPolicy } from "./client-policy";
+import { useClientPolicy } from "./required-version";
 
 /** What the desktop process has told about new versions of the application. */
 export function useUpdateState() {

@@ -22,7 +22,7 @@ import {
   WithViewer,
 } from "../../kit";
 import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
-import { blankDraftKey } from "../../platform/stored-drafts";
+import { blankDraftKey } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
 import { UNTITLED } from "./chat-title";
 import { DeskCompose } from "./desk-compose";

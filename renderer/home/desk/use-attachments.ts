@@ -5,7 +5,7 @@ import { blockedKindFor, MAX_UPLOAD_BYTES, oversizeReasonFor } from "../../../sh
 import { errName, reportCaught } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
-import { attachedDraftKey, readDraft, storeDraft } from "../../platform/stored-drafts";
+import { attachedDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
 import type { DeskAttachment } from "./question-with-files";
 
 export type Attachments = ReturnType<typeof useAttachments>;

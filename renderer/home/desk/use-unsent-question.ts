@@ -1,7 +1,7 @@
 import { useCallback, useEffect } from "react";
 import { useLatest } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
-import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
+import { readDraft, sendingDraftKey, storeDraft } from "../../platform/unsent-text";
 import type { DeskAttachment } from "./question-with-files";
 
 type Question = { words: string; files: DeskAttachment[] };

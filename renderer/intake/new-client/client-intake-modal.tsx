@@ -11,7 +11,7 @@ import {
 } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
 import type { IntakeStart } from "../papers/drop-start";
-import { useClientIntakeFlow } from "../papers/step-titles";
+import { useClientIntakeFlow } from "../papers/intake-flow";
 import { ClientConflicts } from "./client-conflicts";
 import { type FirmMember, isBegun } from "./client-form";
 import { NewClientFromFilesNotice, useSeenNotice } from "./files-notice";

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { focusAtEnd, guardAction } from "../../kit";
-import { noteDraftKey } from "../../platform/stored-drafts";
+import { noteDraftKey } from "../../platform/unsent-text";
 import { forgetText, useKeptText } from "../../platform/use-kept-text";
 import { NewerText } from "../changed-meanwhile";
 import type { MatterNote } from "./note-rules";

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
-import { noteDraftKey, readDraft } from "../../platform/stored-drafts";
+import { noteDraftKey, readDraft } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
 import { NoteRow } from "./note-row";
 import { countText, FIND_FROM, findNotes, type MatterNote, withOpenEditors } from "./note-rules";

@@ -7,7 +7,7 @@ import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../ki
 import type { MatterRecord } from "../../platform/matter-record";
 import { isMatterAdmin, mayWork } from "../../platform/matter-rights";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
-import { matterTextDraftKey, noteDraftKey, readDraft } from "../../platform/stored-drafts";
+import { matterTextDraftKey, noteDraftKey, readDraft } from "../../platform/unsent-text";
 import { MatterText } from "../matter-text";
 import { latestNote } from "./note-rules";
 import { type NoteSeed, NotesBody } from "./notes-body";

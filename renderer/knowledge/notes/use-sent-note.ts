@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useLatest, useShown } from "../../kit";
-import { readDraft, storeDraft } from "../../platform/stored-drafts";
+import { readDraft, storeDraft } from "../../platform/unsent-text";
 
 /**
  * A page can be left, and a window closed, while a new note is on its way. Its text is still in the draft then; once it

@@ -1,8 +1,8 @@
 import { Plus } from "lucide-react";
 import { useRef, useState } from "react";
 import { AskLabel, EnhanceButtons } from "../../chat/compose/composer-buttons";
-import { useDraft } from "../../chat/compose/use-draft";
 import { usePromptEnhance } from "../../chat/compose/use-prompt-enhance";
+import { useDraft } from "../../chat/compose/use-unsent-text";
 import type { MatterId } from "../../chat/turn/use-matter-send";
 import { ModalError, PrimaryButton, SendGlyph, ToolbarIconButton, WRITING, WritingFrame } from "../../kit";
 import type { AskFromPage } from "../use-handed-questions";

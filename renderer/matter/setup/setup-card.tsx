@@ -8,8 +8,8 @@ import type { OpenDocument } from "../../platform/open-document";
 import { EngagementPill } from "./engagement-pill";
 import { SetFeeArrangementModal } from "./fee-modal";
 import { type FeeArrangement, feeText } from "./fee-rules";
-import { SeedSolModal } from "./seed-sol-modal";
-import { SolPill } from "./sol-pill";
+import { SeedSolModal } from "./limitation-modal";
+import { SolPill } from "./limitation-pill";
 import { useSetup } from "./use-setup";
 
 /** The few steps after which the firm can work on a matter and bill for it. */

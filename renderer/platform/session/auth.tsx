@@ -3,7 +3,7 @@ import { createContext, type ReactNode, useCallback, useContext, useEffect, useM
 import type { AuthSession, SessionUser } from "../../../bridge/records";
 import { tellFailure } from "../../kit/passing-notices";
 import { reportCaught, reportError } from "../../kit/report";
-import { claimDrafts } from "../stored-drafts";
+import { claimDrafts } from "../unsent-text";
 import { renewalDelay, runRefreshLadder, sleepUntilOnline } from "./token-refresh-rules";
 
 export type SessionTokens = { accessToken: string; user: SessionUser };

@@ -1,8 +1,8 @@
 import { Printer } from "lucide-react";
 import type { ReactNode } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
-import { WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
+import { WhitePage } from "../loading-or-failed";
 import { useDocumentDownload } from "../use-document-download";
 
 /** What can't be shown can still be had. */

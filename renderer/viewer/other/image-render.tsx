@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { BodyError, BodySkeleton } from "../body";
 import type { DocumentRecord } from "../document-record";
+import { BodyError, BodySkeleton } from "../loading-or-failed";
 import { useDownloadUrl } from "../use-download-url";
 import { FallbackRender } from "./fallback-render";
 import { PhotoDetailsCard } from "./photo-details-card";

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { errName, reportCaught, Spinner, useLatest } from "../../kit";
-import { BodyError } from "../body";
+import { BodyError } from "../loading-or-failed";
 import type { QuoteOutcome } from "../text/check-quote";
 import { goTo } from "./go-to-quote";
 import { loadPdfRenderer, openPdfDocument } from "./open-pdf";

@@ -1,5 +1,5 @@
-import { BodyError } from "../body";
 import type { DocumentRecord } from "../document-record";
+import { BodyError } from "../loading-or-failed";
 import type { QuoteCheck } from "../text/check-quote";
 import type { Quoted } from "../text/use-marked-quote";
 import { useDownloadUrl } from "../use-download-url";

@@ -12,8 +12,8 @@ import {
   Spinner,
   SteadyLabel,
 } from "../../kit";
-import { errorMessage } from "../body";
 import type { DocumentId } from "../document-record";
+import { errorMessage } from "../loading-or-failed";
 
 export type SpeakersRecord = NonNullable<FunctionReturnType<typeof api.avSpeakers.forDocument>>;
 type Speaker = SpeakersRecord["speakers"][number];

@@ -3,8 +3,8 @@ import { useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { DownloadGlyph, errKind, RowMenuItem, reportCaught, Spinner, SplitButton, SteadyLabel } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { errorMessage } from "../body";
 import type { DocumentId, DocumentRecord } from "../document-record";
+import { errorMessage } from "../loading-or-failed";
 import { saveDocumentBytes } from "../save-document";
 
 type Recording = Pick<

@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
-import { BodySkeleton } from "../body";
+import { BodySkeleton } from "../loading-or-failed";
 import { FallbackRender } from "../other/fallback-render";
 import { ReadingPage, type TextProps } from "./reading-page";
 

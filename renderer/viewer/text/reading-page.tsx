@@ -1,6 +1,6 @@
 import { type ReactNode, useRef } from "react";
-import { WhitePage } from "../body";
 import type { DocumentRecord } from "../document-record";
+import { WhitePage } from "../loading-or-failed";
 import { type Quoted, useMarkedQuote } from "./use-marked-quote";
 
 export type TextProps = Quoted & { doc: DocumentRecord };

@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
 import { useEffect, useMemo, useRef } from "react";
 import { api } from "../../../backend/_generated/api";
-import { BodyError, BodySkeleton } from "../body";
 import type { DocumentId, ExtractedPage } from "../document-record";
+import { BodyError, BodySkeleton } from "../loading-or-failed";
 import { splitOnHighlight } from "./split-on-highlight";
 
 const METHOD_LABELS: Partial<Record<string, string>> = {

@@ -2,7 +2,7 @@
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
 import { SafeMarkdown } from "../../kit";
-import { BodyError, BodySkeleton } from "../body";
+import { BodyError, BodySkeleton } from "../loading-or-failed";
 import { FallbackRender } from "../other/fallback-render";
 import { ReadingPage, type TextProps } from "./reading-page";
 import { useDocumentText } from "./use-document-text";

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { errName, type ReportIds, reportCaught, useLatest } from "../../kit";
-import { BodySkeleton } from "../body";
+import { BodySkeleton } from "../loading-or-failed";
 import { QUOTE_STYLE } from "../text/mark-quote";
 import { type Quoted, useMarkedQuote } from "../text/use-marked-quote";
 

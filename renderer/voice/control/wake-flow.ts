@@ -6,7 +6,7 @@ import { chatSpeaker } from "../reading/read-aloud";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";
-import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/wake-conversation";
+import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/speech-and-pauses";
 import type { FieldDictation } from "./field-dictation";
 import { type Surroundings, voiceTakesWords, type WordRouting } from "./word-routing";
 

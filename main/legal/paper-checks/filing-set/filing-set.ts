@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import { reportError } from "../../../shell/report";
 import { writeFileInRoot } from "../../../workspace/safe-paths";
-import { aside } from "../aside";
+import { aside } from "../hand-to-thread";
 import type { DeliverableChecks, FilingSetVerdict } from "../types";
 import type { FilingSetAnalysis } from "./analyze";
 import { buildFactPrompt, checkFacts, type FactCheck, type FactPrompt } from "./fact-check";

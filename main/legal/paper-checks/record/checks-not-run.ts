@@ -1,7 +1,7 @@
 /** The checks against the matter's own documents. They never fail: an attorney is told of one that could not run. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { reportCaught } from "../../../shell/report";
-import { aside } from "../aside";
+import { aside } from "../hand-to-thread";
 import type { Audience, DeliverableChecks, UnitKind } from "../types";
 import { RecordTooLargeError } from "./record-texts";
 

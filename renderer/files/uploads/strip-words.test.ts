@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { IntakeBatch } from "./batches";
 import { EMPTY_RUN, type UploadRow } from "./queue";
-import { batchStrip, humanDuration, nextSamples, type Sample, statusStrip, timeLeft } from "./strip-rules";
+import { batchStrip, humanDuration, nextSamples, type Sample, statusStrip, timeLeft } from "./strip-words";
 
 const matterId = "matter" as Id<"projects">;
 const MIB = 1024 ** 2;

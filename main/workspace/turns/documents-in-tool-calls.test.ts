@@ -4,7 +4,7 @@ import {
   corpusPathsInShellInput,
   corpusPathsInText,
   normalizeCorpusPath,
-} from "./corpus-paths";
+} from "./documents-in-tool-calls";
 
 test.each([
   ["./sources/Ex 1.pdf", "sources/Ex 1.pdf"],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { W } from "../../word/testing";
-import { courtFormatGate, readsAsCourtFiling } from "./check-filing";
+import { courtFormatGate, readsAsCourtFiling } from "./court-format-gate";
 import { courtPaper, paragraph, run } from "./testing";
 
 const words = (count: number) => "word ".repeat(count);

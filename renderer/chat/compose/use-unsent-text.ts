@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useLatest } from "../../kit";
-import { blankDraftKey, chatDraftKey, readDraft, storeDraft, withoutSent } from "../../platform/stored-drafts";
+import { blankDraftKey, chatDraftKey, readDraft, storeDraft, withoutSent } from "../../platform/unsent-text";
 import { useClearUndo } from "./use-clear-undo";
 
 export type Draft = ReturnType<typeof useDraft>;

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { expect, test, vi } from "vitest";
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { courtPaper, paragraph, run } from "../court/docx/testing";
-import { createCourtFormatChecks } from "./court-format";
+import { createCourtFormatChecks } from "./repair-court-format";
 import { scanFile } from "./scan/scan-file";
 import { matterFolder, paper } from "./testing";
 

@@ -5,7 +5,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import { build } from "vite";
 import { afterEach, beforeAll, expect, test } from "vitest";
 import { setCrashTransport } from "../../shell/report";
-import { createAside } from "./aside";
+import { createAside } from "./hand-to-thread";
 import { matterFolder, paper, recordOf } from "./testing";
 
 let thread: URL;

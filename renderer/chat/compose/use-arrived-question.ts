@@ -1,8 +1,8 @@
 import { useEffect, useReducer } from "react";
 import { useLatest, useShown } from "../../kit";
-import { readDraft, sendingDraftKey, storeDraft } from "../../platform/stored-drafts";
-import type { Draft } from "./use-draft";
+import { readDraft, sendingDraftKey, storeDraft } from "../../platform/unsent-text";
 import type { LiveChat } from "./use-live-chat";
+import type { Draft } from "./use-unsent-text";
 
 const LOOK_MS = 500;
 

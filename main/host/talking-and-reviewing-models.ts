@@ -1,7 +1,7 @@
 /** The models of the host: the one that talks to the user, and those that look over its work. */
 import type { Effort } from "../../bridge/records";
 import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
-import type { gatewayModels } from "../agent/gateway/model";
+import type { gatewayModels } from "../agent/gateway/gateway-models";
 import type { ModelHandle } from "../agent/model";
 
 /** The gateway decides by the role which model serves a call; the name only has to be one of the provider's. */

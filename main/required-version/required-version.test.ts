@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createClientPolicy } from "./client-policy";
+import { createClientPolicy } from "./required-version";
 import type { ClientVersionPolicy } from "./verdict";
 
 const MINUTE_MS = 60_000;

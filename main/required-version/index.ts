@@ -9,7 +9,7 @@ import { reportError } from "../shell/report";
 import { sendWhenLoaded } from "../shell/send-when-loaded";
 import { liveWindow } from "../shell/window";
 import { checkForUpdatesNow, getUpdaterSnapshot, onUpdaterChange, setDowngradeMinimum } from "../updater";
-import { createClientPolicy } from "./client-policy";
+import { createClientPolicy } from "./required-version";
 import type { ClientVersionPolicy } from "./verdict";
 
 const policy = createClientPolicy({

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createWakeConversation } from "./wake-conversation";
+import { createWakeConversation } from "./speech-and-pauses";
 
 const FRAME_MS = 8;
 const QUIET = -70;

@@ -11,10 +11,10 @@ import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
 import { reportCaught, reportError } from "../../shell/report";
 import { writeFileInRoot } from "../../workspace/safe-paths";
-import { hit, readsAsCourtFiling } from "../court/docx/check-filing";
+import { hit, readsAsCourtFiling } from "../court/docx/court-format-gate";
 import { docxEditorStructure } from "../word/editor-structure";
-import { aside } from "./aside";
 import { isWordFile } from "./filing-set/read-papers";
+import { aside } from "./hand-to-thread";
 import type { CourtFormatCheck, DeliverableChecks, DeliverableScan } from "./types";
 
 export type CourtFormatPlaces = {
