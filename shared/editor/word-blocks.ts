@@ -9,6 +9,7 @@ export type Piece = Paragraph | { block: EditorNode };
 export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): EditorNode[] {
   const blocks: EditorNode[] = [];
   let counted = 0;
+  let lastListId = "";
 
   for (const [index, piece] of pieces.entries()) {
     const next = pieces[index + 1];
@@ -37,18 +38,24 @@ export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): Editor
       open = undefined;
       const text: EditorNode = { type: "paragraph", ...(attrs && { attrs }), content: withMark(own, part) };
       if (heading) blocks.push({ ...text, type: "heading", attrs: { ...attrs, level: heading } });
-      else if (own && isListed(own, isList(blocks.at(-1)), runsThrough ? counted + 1 : undefined)) addItem(own, part);
+      else if (own && isListed(own, goesOn(own), runsThrough ? counted + 1 : undefined)) addItem(own, part);
       else if ((isInset || /^(?:Quote|IntenseQuote|BlockText)$/.test(style)) && !textAlign && part.length > 0) {
         blocks.push({ type: "blockquote", content: [text] });
       } else blocks.push(text);
     });
   }
 
+  /** The number of another list, such as that of a heading, is none of its items. */
+  function goesOn({ isBullet, listId }: Mark): boolean {
+    return isList(blocks.at(-1)) && (isBullet || listId === lastListId);
+  }
+
   /** An item of a list inside a list is a line of the outer item: the paper has no other place for it. */
   function addItem(mark: Mark, content: EditorNode[]): void {
     const last = blocks.at(-1);
-    const outer = mark.level > 0 && isList(last) ? last?.content?.at(-1) : undefined;
+    const outer = mark.level > 0 && goesOn(mark) ? last?.content?.at(-1) : undefined;
     if (outer) return void outer.content?.push({ type: "paragraph", content: withMark(mark, content) });
+    lastListId = mark.listId;
     const item: EditorNode = { type: "listItem", content: [{ type: "paragraph", content }] };
     const type = mark.isBullet ? "bulletList" : "orderedList";
     const number = mark.isBullet ? 1 : Number.parseInt(mark.label ?? "", 10);

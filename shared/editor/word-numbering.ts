@@ -56,7 +56,7 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
         const { restartsAfter } = levelAt(deeper);
         if (restartsAfter === -1 || level < restartsAfter) count[deeper] = undefined;
       }
-      if (own.format === "bullet") return { listId, level, label: "•", isBullet: true };
+      if (own.format === "bullet") return { listId: form, level, label: "•", isBullet: true };
       let isKnown = true;
       const drawn = own.text.replace(/%([1-9])/g, (_, place) => {
         const at = Number(place) - 1;
@@ -65,8 +65,8 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
         return number ?? "";
       });
       const label = drawn.trim();
-      if (!isKnown) return { listId, level, isBullet: false };
-      return label ? { listId, level, label, isBullet: false } : undefined;
+      if (!isKnown) return { listId: form, level, isBullet: false };
+      return label ? { listId: form, level, label, isBullet: false } : undefined;
     },
   };
 }

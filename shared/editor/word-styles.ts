@@ -81,7 +81,10 @@ export function readStyles(xml: string): WordStyles {
     headingLevel(styleId) {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
       const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
-      return level ? Number(level) : undefined;
+      // "Heading 2 Numbered" is one as well, while "Heading 2 Text" stands below it: only a heading keeps to the next.
+      const keepsToNext = (this.valueOf(styleId, "w:pPr", "w:keepNext") ?? "0") !== "0";
+      const own = keepsToNext && names.map((name) => /^heading ?([1-6])\b/i.exec(name)?.[1]).find(Boolean);
+      return level || own ? Number(level || own) : undefined;
     },
     valueOf(styleId, group, ...path) {
       for (const style of ancestry(styleId)) {

@@ -71,6 +71,33 @@ test("what is drawn in from both sides is a quotation, by its style or by hand",
   ]);
 });
 
+test("a heading in the firm's own style is one, and its number no item of the list above", () => {
+  const style = (name: string, properties = "") =>
+    `<w:style w:type="paragraph" w:styleId="${name.replaceAll(" ", "")}"><w:name w:val="${name}"/><w:pPr>${properties}</w:pPr></w:style>`;
+  const level = (at: number, text: string) =>
+    `<w:lvl w:ilvl="${at}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`;
+  const list = (id: number) =>
+    `<w:abstractNum w:abstractNumId="${id}">${level(0, "%1.")}${level(1, "%1.%2")}</w:abstractNum>`;
+  const answer = read(
+    [
+      item("one"),
+      p("Notice", '<w:pStyle w:val="Heading2Numbered"/>'),
+      p("By letter.", '<w:pStyle w:val="Heading2Text"/>'),
+      item("two"),
+      item("Term", 1, 2),
+    ].join(""),
+    {
+      "word/styles.xml": `<w:styles ${NS}>${style("Heading 2 Numbered", "<w:keepNext/>")}${style("Heading 2 Text")}</w:styles>`,
+      "word/numbering.xml": `<w:numbering ${NS}>${list(1)}${list(2)}${[1, 2].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`).join("")}</w:numbering>`,
+    },
+  );
+  expect(answer.ok && answer.paper.sections).toEqual([
+    { heading: "", content: [], numbered: ["one"] },
+    { heading: "Notice", content: ["By letter."], numbered: ["two"], numberedStart: 2 },
+    { heading: "", content: ["1.1 Term"] },
+  ]);
+});
+
 test("a table without lines, as for two signatures, gets none", () => {
   const styles = `<w:styles ${NS}><w:style w:type="table" w:styleId="Grid"><w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:tblPr></w:style><w:style w:type="table" w:styleId="Own"><w:basedOn w:val="Grid"/></w:style></w:styles>`;
   const table = (properties: string) =>
