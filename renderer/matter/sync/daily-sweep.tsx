@@ -6,14 +6,14 @@ import { sweepLocalMatters } from "./remove-closed-matters";
 
 const SWEEP_INTERVAL_MS = DAY_MS;
 
-/** Sweeps when the window opens, once a day, and as soon as a firm lets this person in or out; draws nothing. */
+/** Sweeps when the window opens, once a day, and as soon as a firm changes what this person is to it; draws nothing. */
 export function LocalMirrorReclaimSweep() {
   const client = useConvex();
-  const firms = useUser()
-    .orgs?.map(({ _id }) => _id)
+  const seats = useUser()
+    .orgs?.map(({ _id, role }) => `${_id} ${role}`)
     .join();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever loses a firm keeps none of its files until tomorrow
   useEffect(() => {
+    if (seats === undefined) return;
     const stop = new AbortController();
     const sweep = () =>
       void sweepLocalMatters({ client, files: api.workspace, storage: localStorage, signal: stop.signal });
@@ -23,6 +23,6 @@ export function LocalMirrorReclaimSweep() {
       clearInterval(timer);
       stop.abort();
     };
-  }, [client, firms]);
+  }, [client, seats]);
   return null;
 }
