@@ -12,8 +12,8 @@ import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
+import { withoutOutsideLinks } from "./lib/word/withoutOutsideLinks";
 import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
-import { withoutOutsideLinks } from "./lib/word/wordSafety";
 import { maybeText, texts } from "./schema/fields";
 
 const MAX_BYTES = 10 * MIB;

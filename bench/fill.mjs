@@ -49,8 +49,8 @@ async function measure(folder, storage, answerMs) {
   const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
   /** @type {typeof import("../main/workspace/roots")} */
   const { createWorkspaceRoots } = /** @type {any} */ (await load("main/workspace/roots.ts"));
-  /** @type {typeof import("../main/files/download")} */
-  const { streamToFile } = /** @type {any} */ (await load("main/files/download.ts"));
+  /** @type {typeof import("../main/files/resumable-download")} */
+  const { streamToFile } = /** @type {any} */ (await load("main/files/resumable-download.ts"));
 
   const rows = Array.from({ length: FILES }, (_, number) => ({
     id: `d${number}`,

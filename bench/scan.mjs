@@ -21,14 +21,14 @@ await build({
     target: "node20",
     rolldownOptions: {
       input: {
-        "case-import": "main/workspace/intake/case-import.ts",
+        "case-import": "main/workspace/intake/read-chosen-case-folder.ts",
         "disk-thread": "main/workspace/intake/disk-thread.ts",
       },
     },
   },
 });
 const built = "../out/bench/case-import.js";
-/** @type {typeof import("../main/workspace/intake/case-import")} */
+/** @type {typeof import("../main/workspace/intake/read-chosen-case-folder")} */
 const { createCaseImport } = await import(built);
 
 const disk = mkdtempSync(join(tmpdir(), "tolvo-bench-"));

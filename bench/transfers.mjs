@@ -37,8 +37,8 @@ async function measure(folder, access) {
   const { presign } = await load("shared/presign.ts");
   /** @type {typeof import("../main/files/upload")} */
   const { putFile } = await load("main/files/upload.ts");
-  /** @type {typeof import("../main/files/download")} */
-  const { streamToFile } = await load("main/files/download.ts");
+  /** @type {typeof import("../main/files/resumable-download")} */
+  const { streamToFile } = await load("main/files/resumable-download.ts");
   const source = join(folder, "source");
   writeFileSync(source, Buffer.alloc(BYTES, "page "));
   const [there, back] = await Promise.all([

@@ -205,9 +205,9 @@ import type * as lib_webSearch_searchableWords from "../lib/webSearch/searchable
 import type * as lib_webSearch_webSearchAllowance from "../lib/webSearch/webSearchAllowance.js";
 import type * as lib_word_layoutLint from "../lib/word/layoutLint.js";
 import type * as lib_word_markdownPaper from "../lib/word/markdownPaper.js";
+import type * as lib_word_withoutOutsideLinks from "../lib/word/withoutOutsideLinks.js";
 import type * as lib_word_wordFile from "../lib/word/wordFile.js";
 import type * as lib_word_wordHtml from "../lib/word/wordHtml.js";
-import type * as lib_word_wordSafety from "../lib/word/wordSafety.js";
 import type * as lib_wordsToMachines from "../lib/wordsToMachines.js";
 import type * as lib_writeAudit from "../lib/writeAudit.js";
 import type * as lib_writeIntoDrafts from "../lib/writeIntoDrafts.js";
@@ -475,9 +475,9 @@ declare const fullApi: ApiFromModules<{
   "lib/webSearch/webSearchAllowance": typeof lib_webSearch_webSearchAllowance;
   "lib/word/layoutLint": typeof lib_word_layoutLint;
   "lib/word/markdownPaper": typeof lib_word_markdownPaper;
+  "lib/word/withoutOutsideLinks": typeof lib_word_withoutOutsideLinks;
   "lib/word/wordFile": typeof lib_word_wordFile;
   "lib/word/wordHtml": typeof lib_word_wordHtml;
-  "lib/word/wordSafety": typeof lib_word_wordSafety;
   "lib/wordsToMachines": typeof lib_wordsToMachines;
   "lib/writeAudit": typeof lib_writeAudit;
   "lib/writeIntoDrafts": typeof lib_writeIntoDrafts;

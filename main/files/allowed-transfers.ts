@@ -4,7 +4,7 @@
  */
 import { filterPutHeaders } from "../account/address-guard";
 import { assertAllowedPutUrl, assertAllowedUrl } from "../account/endpoints";
-import { fetchAllBytes, streamToFile } from "./download";
+import { fetchAllBytes, streamToFile } from "./resumable-download";
 import type { TransferOptions } from "./transfer-attempts";
 import { putBytes, putFile, putFileRange } from "./upload";
 

@@ -9,7 +9,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { createClock } from "../../local/services/clock";
 import { type Storage, startStorage } from "../../local/services/storage";
 import { type PresignRequest, presign } from "../../shared/presign";
-import { streamToFile } from "./download";
+import { streamToFile } from "./resumable-download";
 import type { TransferOptions } from "./transfer-attempts";
 import { putFileRange } from "./upload";
 

@@ -6,7 +6,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync, gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import { fetchAllBytes, streamToFile } from "./download";
+import { fetchAllBytes, streamToFile } from "./resumable-download";
 import type { TransferOptions } from "./transfer-attempts";
 import { putBytes, putFile, putFileRange } from "./upload";
 

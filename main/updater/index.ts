@@ -10,7 +10,7 @@ import { reportCaught, reportError } from "../shell/report";
 import { liveWindow } from "../shell/window";
 import { type ChannelPref, readChannelPref, saveChannelPref } from "./channel-preference";
 import { CHECK_EVERY_MS, FIRST_CHECK_MS } from "./check-times";
-import { scrubUpdaterMessage } from "./failures";
+import { scrubUpdaterMessage } from "./describe-failure";
 import { createInstaller } from "./install";
 import { detectFailedInstall } from "./install-marker";
 import { DOWNLOADS_URL } from "./release-settings";

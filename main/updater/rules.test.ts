@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createSignatureVerifier, type RunProgram } from "./ask-for-signature";
-import { classifyCheckFailure, describeUpdaterError, scrubUpdaterMessage } from "./failures";
+import { classifyCheckFailure, describeUpdaterError, scrubUpdaterMessage } from "./describe-failure";
 import { judgeSignature, parseDn, refusalText } from "./judge-signature";
 
 test("a distinguished name is read with its quotes and escapes", () => {

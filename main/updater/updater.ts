@@ -3,6 +3,7 @@ import type { StallNotice, UpdateCheckResult } from "../../bridge/records";
 import { messageOf, type ReportCaught } from "../../shared/reports";
 import { answerTo, checkFailureMessage } from "./answer-to-check";
 import type { ChannelPref } from "./channel-preference";
+import { classifyCheckFailure, describeUpdaterError, isTransient } from "./describe-failure";
 import {
   type DownloadState,
   downloadFailureFor,
@@ -12,7 +13,6 @@ import {
   noteTransientDrop,
   resolveStall,
 } from "./failed-downloads";
-import { classifyCheckFailure, describeUpdaterError, isTransient } from "./failures";
 import { downgradeRefusal } from "./refuse-downgrade";
 import type { OfferedUpdate, UpdateCheck, UpdateEngine, UpdaterLog } from "./update-library";
 import { versionAtLeast } from "./versions";

@@ -10,7 +10,7 @@ import { watch as watchFolder } from "chokidar";
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { streamToFile } from "../../../main/files/download";
+import { streamToFile } from "../../../main/files/resumable-download";
 import { putBytes, putFile } from "../../../main/files/upload";
 import { type CheckedPaper, createDeliveryGate } from "../../../main/workspace/generated/delivery-gate";
 import { createFileRecords } from "../../../main/workspace/generated/file-records";

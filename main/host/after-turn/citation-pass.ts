@@ -8,7 +8,7 @@ import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholde
 import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
-import CITATION_RESOLUTION from "./citation-resolution.txt?raw";
+import CITATION_RESOLUTION from "./find-missing-authorities.txt?raw";
 import { capToolCalls, guardToolCalls, runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
 import { appendAudit } from "./review-log";

@@ -10,7 +10,7 @@ import { buildTool } from "../../agent/tool";
 import { reportCaught } from "../../shell/report";
 import { readDraftAside } from "./read-aside";
 import { UNRECOGNIZED_RULE_NOTE } from "./unrecognized-court-rules";
-import { verifyCitationsPrompt } from "./verify-prompt";
+import { verifyCitationsPrompt } from "./verify-citations-prompt";
 
 export type StatuteCheckCount = {
   jurisdiction: string;

@@ -12,12 +12,12 @@ import { handle, handleFrom, send } from "../../shell/channels";
 import { reportCaught } from "../../shell/report";
 import { hashFile } from "../file-hash";
 import { resolveInRoot } from "../safe-paths";
-import { createCaseImport } from "./case-import";
 import { clipboardPaths } from "./clipboard-paths";
 import { readDisk } from "./disk-work";
 import { createLastFolders, pickFiles } from "./native-pick";
 import { createPickedFiles } from "./picked-files";
 import { closePickerHost, withPickerHost } from "./picker-host";
+import { createCaseImport } from "./read-chosen-case-folder";
 import { readPasted } from "./read-pasted";
 import { createSteadyUploads } from "./steady-uploads";
 

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "../../../backend/_generated/api";
 import { openFirm } from "../../../backend/firm.fixture";
-import { createCaseImport } from "../../../main/workspace/intake/case-import";
+import { createCaseImport } from "../../../main/workspace/intake/read-chosen-case-folder";
 import { makeMessyDisk } from "../../../scripts/messy-disk.mjs";
 import { blockedKindFor } from "../../../shared/upload-rules";
 import type { BackendCalls, CaseFiles } from "./copy-case-files";

@@ -10,7 +10,7 @@ import {
   type VoiceShortcut,
   writeVoiceShortcut,
 } from "../../voice/talk-shortcut";
-import { afterPress, NOTHING_HELD, type Recording, recordingHint, warningText } from "./shortcut-recorder";
+import { afterPress, NOTHING_HELD, type Recording, recordingHint, warningText } from "./judge-pressed-keys";
 
 const SAVED_MS = 2500;
 

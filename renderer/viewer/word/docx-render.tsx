@@ -8,8 +8,8 @@ import { BodySkeleton, WhitePage } from "../loading-or-failed";
 import { NoPreview } from "../other/fallback-render";
 import { type Quoted, useMarkedQuote } from "../text/use-marked-quote";
 import { useDownloadUrl } from "../use-download-url";
-import { cleanHtml } from "./clean-markup";
 import { DocxPreviewRender } from "./docx-preview-render";
+import { cleanHtml } from "./remove-what-loads-or-runs";
 
 type DocxProps = Quoted & { doc: DocumentRecord };
 

@@ -1,8 +1,8 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, unzipSync, zipSync } from "fflate";
-import { cleanElement } from "./clean-markup";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
+import { cleanElement } from "./remove-what-loads-or-runs";
 
 /** Unpacked, a file may take this much; a small one can be made to fill any memory. */
 const MAX_TEXT_BYTES = 30 * 1024 * 1024;

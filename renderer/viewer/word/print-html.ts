@@ -1,6 +1,7 @@
 /** A Word file as one page of HTML that can be printed without loading anything. */
-import { cleanHtml } from "./clean-markup";
+
 import { layOutWord } from "./lay-out-word";
+import { cleanHtml } from "./remove-what-loads-or-runs";
 
 type PrintGeometry = {
   width?: string | undefined;

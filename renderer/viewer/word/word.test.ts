@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { cleanElement } from "./clean-markup";
 import { unpackSafely } from "./lay-out-word";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { buildPrintHtml } from "./print-html";
+import { cleanElement } from "./remove-what-loads-or-runs";
 
 test.each([
   [{ width: "595.3pt", height: "841.9pt", top: "1in", bottom: "2cm" }, "size: 595.3pt 841.9pt; margin: 1in 0 2cm 0;"],

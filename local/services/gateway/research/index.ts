@@ -10,7 +10,7 @@ import { createLaw, type Source } from "./sources/law";
 import { createWebSearch } from "./sources/searxng";
 import { Outage } from "./sources/service";
 import type { SourceSettings } from "./sources/settings";
-import { confirmSection, coverage, lookUpSection, searchSections } from "./statutes";
+import { confirmSection, coverage, lookUpSection, searchSections } from "./statute-answers";
 import { createWebPages } from "./web";
 
 type Answer = { status: number; body: unknown };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { afterPress, NOTHING_HELD, type Recording } from "./shortcut-recorder";
+import { afterPress, NOTHING_HELD, type Recording } from "./judge-pressed-keys";
 
 const FLAGS = { Meta: "metaKey", Control: "ctrlKey", Alt: "altKey", Shift: "shiftKey" } as const;
 
