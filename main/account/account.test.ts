@@ -220,6 +220,14 @@ test("ten callers with an expired token cost one refresh", async () => {
   expect(await account.getFreshAccessToken(12_000, { force: true })).toBe(valid("a++"));
 });
 
+test("with a clock that is hours ahead not every call costs a refresh", async () => {
+  const account = await start();
+  await signInWith(account, pair("a"));
+  clock += 5 * 3600_000;
+  for (let call = 0; call < 3; call++) expect(await account.getFreshAccessToken()).toBe(valid("a+"));
+  expect(requests).toEqual(["a"]);
+});
+
 test.each([
   [29, 1],
   [31, 0],

@@ -1,6 +1,7 @@
 /** Buys a new token pair from the web site. Each purchase voids the pair before it, so there is one at a time. */
 
 import type { RefreshOutcome } from "../../bridge/records";
+import { tokenExpiry } from "../../shared/access-token";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import { isExpectedNetworkFailure, resilientFetch } from "./network";
 import { isJwtExpired, parseStoredTokens, type StoredTokens } from "./sign-in-rules";
@@ -22,6 +23,8 @@ export function createTokenRefresh(dependencies: {
 }) {
   const { store, reportCaught, reportError, now } = dependencies;
   let running: Promise<RefreshOutcome> | undefined;
+  /** Run out by our clock when it had just been issued: the clock is wrong, and only a server can tell its end. */
+  let beyondClock: string | undefined;
 
   /** Runs one refresh, or joins the one under way. */
   const refreshOnce = (): Promise<RefreshOutcome> => {
@@ -48,8 +51,10 @@ export function createTokenRefresh(dependencies: {
       return { outcome: "dead" };
     }
     if ("reason" in answer) return { outcome: "transient", reason: answer.reason };
+    const { accessToken } = answer;
+    beyondClock = tokenExpiry(accessToken) && isJwtExpired(accessToken, now()) ? accessToken : undefined;
     await store.persistTokens(answer);
-    return { outcome: "ok", accessToken: answer.accessToken };
+    return { outcome: "ok", accessToken };
   };
 
   /** Sent once: the web site takes the refresh token on receipt, whether or not its answer arrives. */
@@ -101,7 +106,7 @@ export function createTokenRefresh(dependencies: {
   ): Promise<string | undefined> => {
     const stored = store.getStoredAccessToken();
     if (!stored) return undefined;
-    if (!force && !isJwtExpired(stored, now())) return stored;
+    if (!force && (stored === beyondClock || !isJwtExpired(stored, now()))) return stored;
 
     let timer: NodeJS.Timeout | undefined;
     const timeout = new Promise<RefreshOutcome>((resolve) => {

@@ -45,5 +45,7 @@ test("the gateway's refusal blocks for five minutes", () => {
     minVersion: "0.3.30",
     message: "Update Tolvo to continue — this version is no longer supported.",
   });
-  expect(reconcileWithGateway({ verdict, gateway, now: 5 * MINUTE_MS + 1 })).toBe(verdict);
+  for (const minutes of [5.1, -60]) {
+    expect(reconcileWithGateway({ verdict, gateway, now: minutes * MINUTE_MS })).toBe(verdict);
+  }
 });

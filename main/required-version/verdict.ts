@@ -37,7 +37,9 @@ export function reconcileWithGateway(facts: {
   now: number;
 }): Verdict {
   const { verdict, gateway, now } = facts;
-  if (!gateway || verdict.state === "blocked" || now - gateway.at > GATEWAY_REFUSAL_HOLDS_MS) return verdict;
+  // A clock that was set back must not make them days.
+  const isOver = Math.abs(now - (gateway?.at ?? 0)) > GATEWAY_REFUSAL_HOLDS_MS;
+  if (!gateway || verdict.state === "blocked" || isOver) return verdict;
   const minVersion = gateway.minVersion || verdict.minVersion;
   return {
     ...verdict,
