@@ -50,7 +50,9 @@ export function readParagraph(source: Source, element: XmlElement): Paragraph {
   if (mark && mark.label === undefined) source.problems.add("Its numbers are written out in words or signs.");
   const align = valOf("w:jc") ?? (heading ? undefined : styles.valueOf(style, "w:pPr", "w:jc"));
   const textAlign = align === "end" ? "right" : align;
-  const isCapital = isYes(styles.valueOf(style, "w:rPr", "w:caps"));
+  /** What the paragraph's style says of its words. A heading is bold by itself. */
+  const byStyle = (name: string) =>
+    (heading === undefined || name === "w:caps") && isYes(styles.valueOf(style, "w:rPr", name));
   return {
     // On a firm's letterhead our own styles have names of their own.
     style: style.replace(/^Tolvo(?=[A-Z])(?!Caption|Signature|Certificate|Service)/, ""),
@@ -62,7 +64,7 @@ export function readParagraph(source: Source, element: XmlElement): Paragraph {
     isInset: (["left", "right"] as const).every(
       (side) => Number(roomAt(xml, properties, side) ?? styles.roomOf(style, side) ?? 0) >= INSET_TWIPS,
     ),
-    content: partsOf(element).flatMap((child) => (child.name === "w:r" ? readRun(source, child, isCapital) : [])),
+    content: partsOf(element).flatMap((child) => (child.name === "w:r" ? readRun(source, child, byStyle) : [])),
   };
 }
 
@@ -73,24 +75,31 @@ const isYes = (value: string | undefined) => value !== undefined && !/^(?:0|fals
 const isOn = (xml: string, element: XmlElement | undefined) =>
   element !== undefined && isYes(attributeOf(xml, element, "w:val") ?? "1");
 
-const MARKS: [mark: string, element: string, style: RegExp][] = [
-  ["bold", "w:b", /^Strong$/],
-  ["italic", "w:i", /^Emphasis$/],
-  ["underline", "w:u", /^$/],
-  ["strike", "w:strike", /^$/],
+const MARKS: [mark: string, elements: string[], style: RegExp][] = [
+  ["bold", ["w:b"], /^Strong$/],
+  ["italic", ["w:i"], /^Emphasis$/],
+  ["underline", ["w:u"], /^$/],
+  ["strike", ["w:strike", "w:dstrike"], /^$/],
 ];
 
 /** They stand among a run's text and show nothing themselves. */
 const SILENT = new Set("w:rPr w:softHyphen w:lastRenderedPageBreak w:fldChar w:instrText w:proofErr".split(" "));
 
-function readRun(source: Source, run: XmlElement, isCapitalStyle: boolean): EditorNode[] {
-  const { xml } = source;
+function readRun(source: Source, run: XmlElement, byStyle: (name: string) => boolean): EditorNode[] {
+  const { xml, styles } = source;
   const look = childOf(run, "w:rPr");
   const isHidden = isOn(xml, childOf(look, "w:vanish"));
-  const capitals = childOf(look, "w:caps");
-  const isCapital = capitals ? isOn(xml, capitals) : isCapitalStyle;
   const style = attributeOf(xml, childOf(look, "w:rStyle"), "w:val") ?? "";
-  const marks = MARKS.filter(([, name, named]) => isOn(xml, childOf(look, name)) || (style && named.test(style)));
+  /** The run's own word counts before that of its style, and this before the paragraph's. */
+  const has = (name: string): boolean => {
+    const own = childOf(look, name);
+    if (own) return isOn(xml, own);
+    // The line below a link is no emphasis.
+    const said = name === "w:u" ? undefined : styles.valueOf(style, "w:rPr", name);
+    return said === undefined ? byStyle(name) : isYes(said);
+  };
+  const isCapital = has("w:caps");
+  const marks = MARKS.filter(([, names, named]) => names.some(has) || (style && named.test(style)));
   const text = (words: string): EditorNode[] =>
     words ? [{ type: "text", text: words, ...(marks.length > 0 && { marks: marks.map(([type]) => ({ type })) }) }] : [];
   return run.children.flatMap((child): EditorNode[] => {

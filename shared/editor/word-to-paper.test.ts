@@ -24,6 +24,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
       p("Our &amp; memo", '<w:pStyle w:val="Title"/>'),
       p("Facts", '<w:pStyle w:val="Heading1"/>'),
       p("Loud", '<w:jc w:val="center"/>', '<w:b/><w:i w:val="0"/>'),
+      p("Out", "", "<w:dstrike/>"),
       `<w:p><w:r><w:t>End</w:t><w:br w:type="page"/><w:t>Next</w:t></w:r></w:p>`,
       item("one"),
       item("inner", 1),
@@ -42,7 +43,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
         {
           heading: "Facts",
           headingLevel: 1,
-          content: ["::center:: **Loud**", "End", "<<page-break>>", "Next"],
+          content: ["::center:: **Loud**", "~~Out~~", "End", "<<page-break>>", "Next"],
           bullets: ["one\n1. inner", "two"],
           numbered: ["first"],
           table: { headers: ["A", "B"], rows: [["1", "2"]] },
@@ -50,7 +51,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
       ],
     },
   });
-  expect(answer.ok && paperToDoc(answer.paper)?.childCount).toBe(9);
+  expect(answer.ok && paperToDoc(answer.paper)?.childCount).toBe(10);
 });
 
 test("what is drawn in from both sides is a quotation, by its style or by hand", () => {
@@ -72,8 +73,8 @@ test("what is drawn in from both sides is a quotation, by its style or by hand",
 });
 
 test("a heading in the firm's own style is one, and its number no item of the list above", () => {
-  const style = (name: string, properties = "") =>
-    `<w:style w:type="paragraph" w:styleId="${name.replaceAll(" ", "")}"><w:name w:val="${name}"/><w:pPr>${properties}</w:pPr></w:style>`;
+  const style = (name: string, properties = "", look = "") =>
+    `<w:style w:type="paragraph" w:styleId="${name.replaceAll(" ", "")}"><w:name w:val="${name}"/><w:pPr>${properties}</w:pPr><w:rPr>${look}</w:rPr></w:style>`;
   const level = (at: number, text: string) =>
     `<w:lvl w:ilvl="${at}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`;
   const list = (id: number) =>
@@ -87,13 +88,13 @@ test("a heading in the firm's own style is one, and its number no item of the li
       item("Term", 1, 2),
     ].join(""),
     {
-      "word/styles.xml": `<w:styles ${NS}>${style("Heading 2 Numbered", "<w:keepNext/>")}${style("Heading 2 Text")}</w:styles>`,
+      "word/styles.xml": `<w:styles ${NS}>${style("Heading 2 Numbered", "<w:keepNext/>")}${style("Heading 2 Text", "", "<w:b/>")}</w:styles>`,
       "word/numbering.xml": `<w:numbering ${NS}>${list(1)}${list(2)}${[1, 2].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`).join("")}</w:numbering>`,
     },
   );
   expect(answer.ok && answer.paper.sections).toEqual([
     { heading: "", content: [], numbered: ["one"] },
-    { heading: "Notice", content: ["By letter."], numbered: ["two"], numberedStart: 2 },
+    { heading: "Notice", content: ["**By letter.**"], numbered: ["two"], numberedStart: 2 },
     { heading: "", content: ["1.1 Term"] },
   ]);
 });
