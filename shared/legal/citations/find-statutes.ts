@@ -1,5 +1,6 @@
 import type { CitationKind } from "./citation";
 import { announcesList, leadOfOne } from "./section-lists";
+import { findSectionsOfTitles } from "./sections-of-titles";
 import { findStateStatutes } from "./state-statutes";
 import { FEDERAL_FORMS, STATE_FORMS, type StatuteForm, titleBehindNote } from "./statute-forms";
 
@@ -16,6 +17,7 @@ export type FoundStatute = {
 
 export function* findStatutes(text: string): Generator<FoundStatute> {
   yield* findForms(text, FEDERAL_FORMS);
+  for (const section of findSectionsOfTitles(text)) yield plain(section);
   for (const statute of findStateStatutes(text)) yield plain({ kind: "state_statute", ...statute });
   yield* findForms(text, STATE_FORMS);
 }
@@ -51,7 +53,7 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
   // Without a section sign an unknown code may be something else: "Tex. Code Jud. Conduct Canon 7".
   if (!first.key && !lead.includes("§")) return [];
   const ofList = { end: numberStart + number.length, section: number };
-  const further = (announcesList(lead) && readList?.(text, ofList)) || [];
+  const further = readList?.(text, ofList, announcesList(lead)) ?? [];
   return [
     first,
     ...further.map((place) => ({

@@ -24,10 +24,20 @@ export type RuleCitationMatch = {
 };
 
 const LEADING_NUMBER = new RegExp(` ?(?:,? ?R(?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
-/** "9(b)" and "12(b)(6)" in "Fed. R. Civ. P. 8(a), 9(b) and 12(b)(6)": a bare number may count something else. */
-const readList = createListReader(`${RULE_NUMBER_SRC}(?=\\([a-z]\\))`);
-const RULE_FIRST = new RegExp(`\\bR(?:ule|ULE) (${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`, "g");
-const COMMA = / ?, ?/y;
+/**
+ * "9(b)" and "56" in "Fed. R. Civ. P. 8(a), 9(b) and 56.": a bare number within a clause may count something else, as in
+ * "and 3 cases".
+ */
+const readList = createListReader(
+  `${RULE_NUMBER_SRC}(?=\\([a-z]\\)|[.;:)\\]]|$|,? (?:and|or|&) \\d|, (?:\\d|[a-z])| (?:govern|require|provide|permit|allow|apply|are|do|to|as|because|for)\\b)`,
+);
+const RULE = `(${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`;
+const RULE_FIRST = new RegExp(
+  `\\bR(?:ules?|ULES?) ${RULE}((?:(?:, ?(?:and |or )?| (?:and|or|&|AND|OR) )(?:(?:R(?:ule|ULE) )?${RULE_NUMBER_SRC}(?:\\([\\w.]{1,20}\\))*|(?:\\([\\w.]{1,20}\\))+)){0,9})`,
+  "g",
+);
+const RULES = new RegExp(`(?<![\\w(])${RULE}`, "g");
+const COMMA = / (?:of (?:the )?)?| ?, ?/y;
 const BEFORE_SET_NAME = /(?: (?:of the|OF THE)| ?,) /y;
 const WISCONSIN = /(?<![A-Za-z0-9.])SCR ?(\d+(?::\d+(?:\.\d+[A-Za-z]?)*|\.\d+[A-Za-z]?(?:\.\d+)*))(?![A-Za-z0-9])/g;
 
@@ -55,9 +65,18 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
 
   const byName: RuleCitationMatch[] = [];
   for (const rule of text.matchAll(RULE_FIRST)) {
-    const [whole, number, groups] = rule;
+    const [whole, number, groups, others] = rule;
     const end = rule.index + whole.length;
     const ofSet = setAfter(text, end, COMMA, forms);
+    if (ofSet && others) {
+      const gap = text.slice(end, ofSet.end);
+      for (const { index, 0: written, 1: each, 2: subdivisions } of whole.matchAll(RULES)) {
+        const start = rule.index + index;
+        const raw = `Rule ${written}${gap}`;
+        yield { ...target(ofSet.form, each), start, end: start + written.length, raw, ...pinpoint(subdivisions) };
+      }
+      continue;
+    }
     if (ofSet) yield { ...target(ofSet.form, number), start: rule.index, end: ofSet.end, ...pinpoint(groups) };
     const named = WHOLE_PINPOINT.test(groups ?? "") && setAfter(text, end, BEFORE_SET_NAME, setNames);
     if (named) byName.push({ ...target(named.form, number), start: rule.index, end: named.end, ...pinpoint(groups) });

@@ -1,29 +1,43 @@
 /** What stands between the name of a code and the numbers of its sections, and between these. */
 
 const SIGNS = "(?:§ ?§?|[Ss]ec(?:tions?|s?\\.)|SECTIONS?|ss?\\.) ?";
+/** The year of an edition: "Fla. Stat. (2023) § 768.72", "Ala. Code 1975, § 6-2-38", "K.S.A. 2020 Supp. 60-513". */
+const EDITION =
+  "(?:(?:\\([^()]{0,20}(?:\\b(?:19|20)\\d\\d|Supp\\.)[^()]{0,20}\\)|,? ?(?:19|20)\\d\\d(?: ed\\.| Supp\\.)?)(?=,? ?(?:§|[Ss]ec))|(?:19|20)\\d\\d Supp\\. )";
 /** "Ann.", and a section sign, "Section" or nothing; a comma only before a sign, as "28 U.S.C., 1982 ed." names none. */
-export const BEFORE_SECTION = ` ?(?:(?:Ann(?:\\.|otated)?|ANN\\.?) ?)?(?:,? ?${SIGNS})?`;
+export const BEFORE_SECTION = ` ?(?:(?:Ann(?:\\.|otated)?|ANN\\.?) ?)?${EDITION}?(?:,? ?${SIGNS})?`;
 export const SUBDIVISIONS = "(?:\\(\\w{1,10}\\))*";
 
 export type SectionPlace = { start: number; end: number; section: string };
-/** Given the first section and where it ends, the others of its list. */
-export type ListReader = (text: string, first: Omit<SectionPlace, "start">) => SectionPlace[];
+/** Given the first section and where it ends, the others of its list; `isAnnounced` by "§§" or "Sections". */
+export type ListReader = (text: string, first: Omit<SectionPlace, "start">, isAnnounced?: boolean) => SectionPlace[];
+
+const JOINED = " ?(?:, ?(?:(?:and|or|&) )?|(?:and/or|and|or|&) )";
+/** "(a)(3)-(4)", "(a), (c)(1)", and what a section is about: "1331 (federal question)". */
+const OF_SECTION = `${SUBDIVISIONS}(?:(?:${JOINED}| ?[-–] ?| (?:to|through) )(?:\\(\\w{1,5}\\))+){0,9}(?: \\([^()]{1,60}\\))?`;
+/** The end of a clause, or more of the list. */
+const CLOSED = "(?:\\(\\w{1,5}\\))*(?:[.;:)\\]]|$|,? (?:and|or) |, (?!\\d{4}\\)))";
 
 /** Finds what follows the first section of a list: "1985" and "1988" in "§§ 1983, 1985 and 1988". */
 export function createListReader(section: string): ListReader {
   // The volume of the next citation is no section: "§§ 1983, 1985, 550 U.S. 544".
-  const next = new RegExp(
-    `${SUBDIVISIONS}(?:,? (?:and|or|&) |, ?)(?:§ ?)?(${section})(?![\\w-]|\\.\\d)(?!${SUBDIVISIONS} ?[A-Z])`,
+  const further = `(${section})(?![\\w-]|\\.\\d)(?!${SUBDIVISIONS} ?[A-Z])`;
+  const next = new RegExp(`${OF_SECTION}${JOINED}(?:§ ?)?${further}`, "y");
+  // "§ 1331 and § 1332", "§ 1983 and 1988.", but not "§ 1331 and § 5 of the lease".
+  const nextOfOne = new RegExp(
+    `${OF_SECTION}${JOINED}(?:§ ?${further}(?!${SUBDIVISIONS},? (?:of |[A-Z]))|${further}(?=${CLOSED}))`,
     "y",
   );
-  return (text, { end, section: first }) => {
+  return (text, { end, section: first }, isAnnounced = true) => {
     const found: SectionPlace[] = [];
-    next.lastIndex = end;
-    for (let match = next.exec(text); match; match = next.exec(text)) {
-      const [, further = ""] = match;
-      // "§§ 1983 and 12 others"
-      if (digitsOf(further) < digitsOf(first) - 1) break;
-      found.push({ start: next.lastIndex - further.length, end: next.lastIndex, section: further });
+    const pattern = isAnnounced ? next : nextOfOne;
+    pattern.lastIndex = end;
+    for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
+      const further = match[1] ?? match[2] ?? "";
+      // "§§ 1983 and 12 others", "§ 552, 10, 12" with the pages of a table
+      const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:]\d/.test(further);
+      if (digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
+      found.push({ start: pattern.lastIndex - further.length, end: pattern.lastIndex, section: further });
     }
     return found;
   };

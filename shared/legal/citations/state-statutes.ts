@@ -13,7 +13,7 @@ const readList = createListReader(SECTION);
 const ITEM = `${SECTION}(?:\\([\\w.]{1,10}\\))*(?:[-–]\\.\\d{1,5})?`;
 /** "§ 768.72(1), " before "Fla. Stat.", and "sections 768.72 and 768.73 of the " before "Florida Statutes". */
 const BEFORE = new RegExp(
-  `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?${ITEM}){0,9})(,? ?(?:of the )?)$`,
+  `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?(?:${ITEM}|\\.\\d{1,5})){0,9})(,? ?(?:of (?:the )?)?)$`,
 );
 const BEFORE_CHARS = 160;
 const SIGN_BEHIND = /^ ?(?:Ann\. ?)?[§\d]/;
@@ -97,7 +97,7 @@ function sectionsBehind(text: string, start: number, end: number): (Cited & { se
   if (!section) return [];
   const first = { start, end: BEHIND.lastIndex, section };
   const lead = text.slice(start, first.end - section.length);
-  const further: SectionPlace[] = announcesList(signs) ? readList(text, first) : [];
+  const further: SectionPlace[] = signs.trim() ? readList(text, first, announcesList(signs)) : [];
   return [first, ...further.map((place) => ({ ...place, raw: leadOfOne(lead) + place.section }))];
 }
 

@@ -29,9 +29,9 @@ export function titleBehindNote(number: string): string {
 // Every part of a pattern is bounded or starts at a mark of its own, so that no text is gone through twice.
 const START = "(?<![A-Za-z0-9])";
 const SECTION_FIRST = `(?:§ ?§? ?|${START}Sections? )`;
-const CFR_SECTION =
+export const CFR_SECTION =
   "\\d{1,5}[A-Za-z]?(?:-\\d{1,4})?\\.\\d{1,6}[A-Za-z]{0,3}(?:(?:\\([A-Za-z\\d]{1,3}\\)){1,3}(?=[-–]\\d))?(?:[-–]\\d{1,4}[A-Za-z]{0,2}(?!\\.?\\d))*";
-const USC_SECTION = "\\d{1,5}(?:[A-Za-z]{1,3}(?:[-–]\\d{1,3}[A-Za-z]{0,2})*)?(?![A-Za-z0-9])";
+export const USC_SECTION = "\\d{1,5}(?:[A-Za-z]{1,3}(?:[-–]\\d{1,3}[A-Za-z]{0,2})*)?(?![A-Za-z0-9])";
 const RULING = "(\\d{2,4})-(\\d{1,4})(?!\\d)";
 const WORD = "(?!(?:Ann|ANN)\\b)[A-Z][A-Za-z']{0,20}";
 /** "Bus. & Prof.", "Penal", "Civ. Prac. & Rem.". */
@@ -52,9 +52,11 @@ function abbreviation(written: string): string {
   );
 }
 
-const US_CODE = `(?:${abbreviation("U.S.C.")}(?: ?[AS]\\b\\.?)?|United States Code(?: Annotated)?|U\\. ?S\\. Code)`;
-const CFR = `(?:${abbreviation("C.F.R.")}|Code of Federal Regulations)`;
-const TAX_CODE = `(?:${abbreviation("I.R.C.")}|Internal Revenue Code)`;
+export const US_CODE = `(?:${abbreviation("U.S.C.")}(?: ?[AS]\\b\\.?)?|United States Code(?: Annotated)?|U\\.? ?S\\.? ?Code)`;
+/** "28 U.S.C.", "Title 28, United States Code", "Title 28 of the United States Code" */
+const OF_TITLE = ",? ?(?:of the )?";
+export const CFR = `(?:${abbreviation("C.F.R.")}|Code of Federal Regulations)`;
+export const TAX_CODE = `(?:${abbreviation("I.R.C.")}|Internal Revenue Code)`;
 
 const cfrList = { readList: createListReader(CFR_SECTION) };
 const uscList = { readList: createListReader(USC_SECTION) };
@@ -75,32 +77,29 @@ export const FEDERAL_FORMS: readonly StatuteForm[] = [
   {
     kind: "cfr",
     startsWithTitle: true,
-    pattern: anyCase(`${START}(\\d{1,5}) ?${CFR}${BEFORE_SECTION}(${CFR_SECTION})`),
+    pattern: anyCase(`${START}(\\d{1,5})${OF_TITLE}${CFR}${BEFORE_SECTION}(${CFR_SECTION})`),
     key: ([title, section]) => `${title}:${section}`,
     ...cfrList,
   },
   {
     kind: "usc",
     startsWithTitle: true,
-    pattern: anyCase(`${START}(\\d{1,5}),? ?${US_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
+    pattern: anyCase(`${START}(\\d{1,5})${OF_TITLE}${US_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
     key: ([title, section]) => `${title}:${startOfUscRange(section)}`,
     ...uscList,
   },
   {
     kind: "usc",
-    pattern: anyCase(`${SECTION_FIRST}(${USC_SECTION})${SUBDIVISIONS},? of Title (\\d{1,3}),?(?: of the)? ${US_CODE}`),
-    key: ([section, title]) => `${title}:${startOfUscRange(section)}`,
+    pattern: anyCase(
+      `${START}Title (\\d{1,2}),? (?:§ ?|Sections? )(${USC_SECTION})${SUBDIVISIONS},? (?:of )?(?:the )?${US_CODE}`,
+    ),
+    key: ([title, section]) => `${title}:${startOfUscRange(section)}`,
   },
   {
     kind: "irc",
-    pattern: anyCase(`${START}${TAX_CODE}${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
+    pattern: anyCase(`${START}${TAX_CODE}(?: of (?:1986|1954))?${BEFORE_SECTION}(${USC_SECTION})${SUBDIVISIONS}`),
     key: ([section]) => `26:${startOfUscRange(section)}`,
     ...uscList,
-  },
-  {
-    kind: "irc",
-    pattern: anyCase(`${SECTION_FIRST}(${USC_SECTION})${SUBDIVISIONS},? of the ${TAX_CODE}`),
-    key: ([section]) => `26:${startOfUscRange(section)}`,
   },
   {
     kind: "rev_rul",
@@ -197,7 +196,7 @@ function ofState(jurisdiction: string, { key, ...form }: Omit<StatuteForm, "kind
 }
 
 /** "78a" for "78a-78pp": a number behind a hyphen that is not below the section's own ends a range. */
-function startOfUscRange(section = ""): string {
+export function startOfUscRange(section = ""): string {
   const [first = "", ...rest] = section.split(/[-–]/);
   const end = rest.findIndex((part) => Number.parseInt(part, 10) >= Number.parseInt(first, 10));
   return [first, ...(end < 0 ? rest : rest.slice(0, end))].join("-");

@@ -160,7 +160,10 @@ function judge(
   }
 
   const standsIn = isRule ? pinpointInText : subdivisionInStatute;
-  const inText = pinpoints.map((pinpoint) => ({ pinpoint, isFound: standsIn(bodyText, pinpoint) }));
+  const inText = pinpoints.map((pinpoint) => ({
+    pinpoint,
+    isFound: standsIn(bodyText, pinpoint) || standsIn(bodyText, fromHeading(pinpoint)),
+  }));
   const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
   const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
   const note = pinpointsFound.length > 0 ? ` Subdivision ${pinpointsFound.join(", ")} found in the current text.` : "";
@@ -182,6 +185,11 @@ function judge(
     ...(pinpointsFound.length > 0 && { pinpointsFound }),
     ...(unplaced.length > 0 && { unplaced }),
   };
+}
+
+/** A heading in capitals has "12(B)(6)" for "12(b)(6)". */
+function fromHeading(pinpoint: string): string {
+  return pinpoint.replace(/^\([A-Z]{1,2}\)/, (label) => label.toLowerCase());
 }
 
 /** What is said of a section when a quotation beside it is in none of the texts that it may be from. */
