@@ -45,8 +45,8 @@ async function measure(folder, storage, answerMs) {
     (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
   /** @type {typeof import("../main/workspace/fetch-documents")} */
   const { createMatterDocuments } = /** @type {any} */ (await load("main/workspace/fetch-documents.ts"));
-  /** @type {typeof import("../main/workspace/mirror/upkeep")} */
-  const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
+  /** @type {typeof import("../main/workspace/mirror/keep-folder-in-step")} */
+  const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/keep-folder-in-step.ts"));
   /** @type {typeof import("../main/workspace/roots")} */
   const { createWorkspaceRoots } = /** @type {any} */ (await load("main/workspace/roots.ts"));
   /** @type {typeof import("../main/files/resumable-download")} */

@@ -12,8 +12,8 @@ const load = async (path) =>
   (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
 /** @type {typeof import("../main/workspace/document-paths")} */
 const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/document-paths.ts"));
-/** @type {typeof import("../main/workspace/mirror/upkeep")} */
-const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/upkeep.ts"));
+/** @type {typeof import("../main/workspace/mirror/keep-folder-in-step")} */
+const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/keep-folder-in-step.ts"));
 /** @type {typeof import("../main/workspace/mirror/disk-budget")} */
 const { createMirrorBudget } = /** @type {any} */ (await load("main/workspace/mirror/disk-budget.ts"));
 

@@ -25,11 +25,11 @@ import { createFinishGate } from "./before-finish/finish-gate";
 import { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import { createPromptContextLoader } from "./context/prompt-context-loader";
 import { questionBefore } from "./earlier-messages";
+import { createTurnTable, type TurnTable } from "./one-turn-at-a-time";
 import type { RoundTrips } from "./questions-and-permissions";
 import { createSession, type SessionServices } from "./session";
 import { createHostModels, LOCAL_SIZING_MODEL } from "./talking-and-reviewing-models";
 import { createToolCallbacks } from "./tool-callbacks";
-import { createTurnTable, type TurnTable } from "./turns";
 
 export function assembleHost(
   roundTrips: RoundTrips,

@@ -13,12 +13,12 @@ import { createWorkspaceRoots } from "../workspace/roots";
 import { createImportGate } from "./arriving-documents-gate";
 import { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import { createPromptContextLoader } from "./context/prompt-context-loader";
+import { createTurnTable, type TurnTable } from "./one-turn-at-a-time";
 import { createRoundTrips } from "./questions-and-permissions";
 import { createSession, type SessionServices } from "./session";
 import { createHostModels } from "./talking-and-reviewing-models";
 import { askUserCallback } from "./tool-callbacks/ask-user";
 import { createTurnWindows } from "./turn-windows";
-import { createTurnTable, type TurnTable } from "./turns";
 
 /** Files take real time, whatever the test's own clock says. */
 const realSetTimeout = globalThis.setTimeout;

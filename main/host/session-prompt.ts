@@ -7,6 +7,7 @@ import { loadClientLibraryOverview } from "./context/client-library-overview";
 import { loadCorpusOverview } from "./context/corpus-overview";
 import type { MatterRecord, MemoryNotes } from "./context/prompt-context";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
+import type { AgentSession } from "./one-turn-at-a-time";
 import { placeWebsiteBriefs } from "./place-website-briefs";
 import { localIsoDate } from "./prompts/day";
 import type { LetterheadFile } from "./prompts/letterhead";
@@ -14,7 +15,6 @@ import { buildMatterSystemPrompt } from "./prompts/matter-prompt";
 import { assembleMemoryPrompt } from "./prompts/memory";
 import { buildPersonalSystemPrompt } from "./prompts/personal-prompt";
 import { websiteBriefFiles } from "./prompts/websites";
-import type { AgentSession } from "./turns";
 
 type SessionPrompt = AgentSession["prompt"];
 type PromptServices = { context: PromptContextLoader; asUser: typeof withBackend; reportError: typeof reportError };

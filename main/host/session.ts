@@ -16,12 +16,12 @@ import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { toHistory } from "./earlier-messages";
+import type { AgentSession, TurnTable } from "./one-turn-at-a-time";
 import { placeLetterhead } from "./place-letterhead";
 import type { SessionFacts } from "./session-facts";
 import { readMatterPrompt, readPersonalPrompt } from "./session-prompt";
 import { type HostModels, LOCAL_SIZING_MODEL } from "./talking-and-reviewing-models";
 import { removeLegacyWebPages } from "./tool-callbacks/research";
-import type { AgentSession, TurnTable } from "./turns";
 
 const DEFAULT_CONTEXT_BUDGET_TOKENS = 200_000;
 

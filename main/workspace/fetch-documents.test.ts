@@ -6,9 +6,9 @@ import type { CatalogDocument, MatterFeeds } from "./document-paths";
 import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
 import type { Fetch } from "./mirror/fetched-copy";
+import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
 import { createMatterTexts } from "./mirror/missing-texts";
 import { createOriginals } from "./mirror/originals";
-import { createMirrorUpkeep } from "./mirror/upkeep";
 import { createWorkspaceRoots } from "./roots";
 
 const row = (id: string, filename: string, more: Partial<CatalogDocument> = {}): CatalogDocument => ({

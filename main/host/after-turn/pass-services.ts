@@ -4,7 +4,7 @@ import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import type { MatterToolDeps } from "../../tools/registry";
 import type { FileRecords } from "../../workspace/generated/file-records";
 import type { TurnProvenance } from "../../workspace/turns/written-by-chat";
-import type { EndedTurn } from "../turns";
+import type { EndedTurn } from "../one-turn-at-a-time";
 import type { ReviewServices } from "./critic";
 
 /** `stop` fires when the user goes: nobody else may pay for this work, or sign it. */

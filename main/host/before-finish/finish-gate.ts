@@ -16,10 +16,10 @@ import type { PaperChange } from "../../tools/own-changes";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../after-turn/critic";
 import { type CriticOutcome, criticNotReviewedMessage } from "../after-turn/critic-reply";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
+import type { GateTurn } from "../one-turn-at-a-time";
 import { checkAgainstFilingForm } from "../prompts/filing-form";
 import type { GatedSession } from "../session";
 import type { HostModels } from "../talking-and-reviewing-models";
-import type { GateTurn } from "../turns";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
 import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./sent-back";
 

@@ -10,7 +10,7 @@ import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
 import { BillingCycleSetting } from "./billing-cycle-setting";
 import { PeriodToggle, periodLabel, usePeriodWindow } from "./period";
-import { Headline, useOpenRow, WaitingRows } from "./pieces";
+import { Headline, useOpenRow, WaitingRows } from "./usage-report-parts";
 import { featureLabel } from "./usage-words";
 import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";

@@ -2,7 +2,7 @@ import { useConvex } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, Subject } from "../../kit";
-import { ShareCell, WaitingRows } from "./pieces";
+import { ShareCell, WaitingRows } from "./usage-report-parts";
 import { formatShare } from "./usage-words";
 import { useFetched } from "./use-fetched";
 

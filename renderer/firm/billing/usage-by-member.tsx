@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
 import { CAPS, PlainButton, Subject } from "../../kit";
 import { PeriodToggle, utcDate } from "./period";
-import { Headline, ShareCell, useOpenRow, WaitingRows } from "./pieces";
+import { Headline, ShareCell, useOpenRow, WaitingRows } from "./usage-report-parts";
 import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES } from "./usage-words";
 import { useFetched } from "./use-fetched";
 

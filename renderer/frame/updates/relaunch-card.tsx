@@ -1,6 +1,6 @@
 import { Collapse, SteadyLabel } from "../../kit";
 import { BrandMark } from "../../platform/brand";
-import { BlockingSurface, TravellingBar, UpdateBody } from "./surfaces";
+import { BlockingSurface, TravellingBar, UpdateBody } from "./update-dialog-parts";
 import type { UpdateState } from "./use-update-state";
 
 const CARD_TITLES = ["Relaunch to update", "Retry update"];

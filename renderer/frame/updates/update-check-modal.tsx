@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import type { UpdateCheckResult } from "../../../bridge/records";
 import { ModalCancelButton, PrimaryButton, SteadyLabel, useModalExit } from "../../kit";
-import { TravellingBar, UpdateBody, UpdateCard } from "./surfaces";
+import { TravellingBar, UpdateBody, UpdateCard } from "./update-dialog-parts";
 
 const TITLES: Record<string, string> = {
   "up-to-date": "You're up to date",

@@ -1,6 +1,6 @@
 import { ModalCancelButton, PrimaryButton } from "../../kit";
 import type { Channel } from "../../platform/update-channel-switch";
-import { InstallingText, TravellingBar, UpdateBody, UpdateCard } from "./surfaces";
+import { InstallingText, TravellingBar, UpdateBody, UpdateCard } from "./update-dialog-parts";
 import { type ReadyPhase, useReadyPrompt } from "./use-ready-prompt";
 
 /** Offers a relaunch into a downloaded update, at a moment when it interrupts nothing. */

@@ -4,7 +4,7 @@ import { setUploadGate } from "../../files/uploads/upload-gate";
 import { PlainButton, PrimaryButton, reportError } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import { useClientPolicy } from "./required-version";
-import { BlockingSurface, InstallingText, TravellingBar, UpdateBody } from "./surfaces";
+import { BlockingSurface, InstallingText, TravellingBar, UpdateBody } from "./update-dialog-parts";
 
 /** Covers everything while this copy is too old to be used, and shows the way out. */
 export function UpdateRequiredOverlay() {

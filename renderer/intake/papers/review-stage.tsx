@@ -4,7 +4,7 @@ import { counted } from "../../../shared/counted";
 import { CheckBox, INPUT, Notice, PlainButton, Select, SelectField, Stamp, TextAreaField, TextField } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import { leadOptions } from "../new-client/client-form";
-import { type FileNames, SectionHead, SourceChip } from "./pieces";
+import { type FileNames, SectionHead, SourceChip } from "./intake-parts";
 import type { ReadSource } from "./read-roles";
 import { type NamedPerson, PARTS, partOf } from "./read-roles";
 import { COURT_SYSTEM, COURT_SYSTEMS, countBlanks, type IntakeForm, isCourtSystem } from "./review-form";

@@ -4,8 +4,8 @@ import type { ReactNode } from "react";
 import { counted } from "../../../shared/counted";
 import { UploadDropzone } from "../../files/uploads/dropzone";
 import { Collapse, INPUT, ModalError, Notice, RADIO, SecondaryButton, Stamp } from "../../kit";
+import { ConflictAnswer, ReadingLine, SectionHead } from "./intake-parts";
 import { namesReadCoverage, type ReviewHit } from "./intake-rules";
-import { ConflictAnswer, ReadingLine, SectionHead } from "./pieces";
 import { readRole } from "./read-roles";
 import { type Intake, SOMEONE_ELSE } from "./use-intake";
 

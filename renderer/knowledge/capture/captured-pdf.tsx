@@ -5,7 +5,7 @@ import { describeMutationError, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
 import type { WebCapture } from "./capture-words";
-import { Message } from "./message";
+import { Message } from "./instead-of-page";
 
 /** The captured page as it was printed: a picture with text, in which nothing of the site runs. */
 export function CapturedPdf({ capture }: { capture: WebCapture }) {

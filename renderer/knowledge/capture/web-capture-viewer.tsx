@@ -19,7 +19,7 @@ import { CaptureDownloads } from "./capture-downloads";
 import { type CapturedResult, captureView, startsCapture } from "./capture-words";
 import { CapturedPdf } from "./captured-pdf";
 import { DecisionBar } from "./decision-bar";
-import { Message } from "./message";
+import { Message } from "./instead-of-page";
 
 type WebCaptureViewerProps = {
   resultId: Id<"investigationResults">;

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { QueryUpdate } from "../../shared/chat";
 import type { SessionOwner } from "../account/signed-in-user";
 import { type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
-import { type AgentSession, createTurnTable, type EndedTurn } from "./turns";
+import { type AgentSession, createTurnTable, type EndedTurn } from "./one-turn-at-a-time";
 
 let owner: SessionOwner | undefined;
 let built: (AgentSession & { prompts: string[] })[];
