@@ -54,7 +54,7 @@ test.each([
   ["Ruben Salcido", "witness", undefined],
   ["Ruben Salcido", "opposing_party", undefined],
 ])("%s, elsewhere %s, is a conflict of roles: %s", (matchedQueryName, matchedRole, sentence) => {
-  const hit = { matchedQueryName, matchedRole } as ConflictHit;
+  const hit = { matchedQueryName, matchedRole, matchedMatterId: "m2" } as ConflictHit;
   const conflict = sidesClash(hit, ["Ruben Salcido "]);
   if (sentence) expect(conflict).toMatch(sentence);
   else expect(conflict).toBeUndefined();
