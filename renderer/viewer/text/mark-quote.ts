@@ -13,7 +13,8 @@ export function readText(root: Node): { text: string; pieces: Piece[] } {
   let text = "";
   let block: Element | null | undefined;
   for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-    if (node.parentElement?.closest("style, script")) continue;
+    // What is struck out in a Word file is none of its words.
+    if (node.parentElement?.closest("style, script, .docx del")) continue;
     const own = node.parentElement?.closest(BLOCKS);
     if (block !== undefined && own !== block) text += "\n";
     block = own;

@@ -8,6 +8,9 @@ import { cleanElement } from "./remove-what-loads-or-runs";
 const MAX_TEXT_BYTES = 30 * 1024 * 1024;
 const MAX_OTHER_BYTES = 300 * 1024 * 1024;
 
+/** Underlined and struck words are common enough in a file that nobody has changed. */
+const CHANGES_STYLE = ".docx ins { color: #1a6b3c } .docx del { color: #b3261e }";
+
 export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
 export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boolean } = {}): Promise<WordLayout> {
@@ -20,6 +23,8 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
     ignoreHeight: false,
     renderHeaders: true,
     renderFooters: true,
+    // What the other side has put in and struck out: without its marks, it would pass for the agreed text.
+    renderChanges: true,
     // A page of the web inside the file.
     renderAltChunks: false,
     useBase64URL: options.isForPrint === true,
@@ -28,6 +33,7 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   const file = await parseAsync(unpacked, rules);
   mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
+  styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE }));
   if (!startsNotesAnew(unpacked)) numberFootnotes(body);
   cleanElement(body);
   return { body, styles };

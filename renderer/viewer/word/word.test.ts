@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { zipSync } from "fflate";
+import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { unpackSafely } from "./lay-out-word";
+import { readText } from "../text/mark-quote";
+import { layOutWord, unpackSafely } from "./lay-out-word";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { buildPrintHtml } from "./print-html";
 import { cleanElement } from "./remove-what-loads-or-runs";
@@ -34,6 +35,25 @@ test("a file that would fill the memory is refused, also when it says that it is
   };
   expect(() => unpackSafely(pack(40_000_000))).toThrow("too large");
   expect(unpackSafely(pack(40_000_000, 500)).byteLength).toBeLessThan(1000);
+});
+
+test("what the other side has changed shows, and a quotation is looked for in the words as they would stand", async () => {
+  const types = "http://schemas.openxmlformats.org/package/2006";
+  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument";
+  const run = (name: string, text: string) => `<w:r><w:${name} xml:space="preserve">${text}</w:${name}></w:r>`;
+  const changed = `<w:del w:id="1">${run("delText", "$2,000")}</w:del><w:ins w:id="2">${run("t", "$3,500")}</w:ins>`;
+  const parts = {
+    "[Content_Types].xml": `<Types xmlns="${types}/content-types"/>`,
+    "_rels/.rels": `<Relationships xmlns="${types}/relationships"><Relationship Id="r1" Type="${office}" Target="word/document.xml"/></Relationships>`,
+    "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p>${run("t", "Rent is ")}${changed}</w:p></w:body></w:document>`,
+  };
+  const file = zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
+  const { body } = await layOutWord(file.slice().buffer);
+  expect([body.querySelector("del")?.textContent, body.querySelector("ins")?.textContent]).toEqual([
+    "$2,000",
+    "$3,500",
+  ]);
+  expect(readText(body).text.trim()).toBe("Rent is $3,500");
 });
 
 test("citations keep their hyphens, and footnotes their numbers from page to page", () => {
