@@ -295,14 +295,16 @@ const reply = {
   usage: v.optional(turnUsage),
 };
 
+const question = {
+  chatId: v.id("chats"),
+  content: v.string(),
+  model: maybeText,
+  existingUserMessageId: v.optional(v.id("chatMessages")),
+  place: workPlace,
+};
+
 export const startLocalTurn = mutation({
-  args: {
-    chatId: v.id("chats"),
-    content: v.string(),
-    model: maybeText,
-    existingUserMessageId: v.optional(v.id("chatMessages")),
-    place: workPlace,
-  },
+  args: question,
   handler: async (ctx, { chatId, content, model, existingUserMessageId, place }) => {
     const chat = await requireRecord(ctx, "ask", chatId);
     const user = await requireUser(ctx);
@@ -515,13 +517,7 @@ export const restartFromMessage = mutation({
 // For windows without an agent of their own. There is no such host yet.
 
 export const addUserMessage = mutation({
-  args: {
-    chatId: v.id("chats"),
-    content: v.string(),
-    model: maybeText,
-    existingUserMessageId: v.optional(v.id("chatMessages")),
-    place: workPlace,
-  },
+  args: question,
   handler: async () => invalid("Asking Tolvo needs the desktop app."),
 });
 

@@ -5,7 +5,8 @@ import { type ActionCtx, action, internalMutation, internalQuery } from "./_gene
 import { currentUser, forbid } from "./access";
 import { askResearch } from "./lib/gateway";
 import { readObject, writeObject } from "./lib/objectStorage";
-import { maybeNumber, maybeText, texts } from "./schema/fields";
+import { maybeNumber, maybeText } from "./schema/fields";
+import { keptOpinion } from "./schema/research";
 
 export type OpinionText = {
   caseName: string | null;
@@ -164,14 +165,7 @@ export const find = internalQuery({
 });
 
 export const keep = internalMutation({
-  args: {
-    clusterId: v.number(),
-    citations: texts,
-    caseName: maybeText,
-    url: maybeText,
-    storageKey: v.string(),
-    length: v.number(),
-  },
+  args: keptOpinion,
   handler: async (ctx, opinion) => {
     const known = await ctx.db
       .query("opinions")

@@ -41,7 +41,7 @@ import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
-import { fileType, reviewFlags } from "./schema/documents";
+import { fileType, reviewFlags, uploadConsent } from "./schema/documents";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 
 const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
@@ -598,15 +598,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
 // Uploads from the window
 
 export const recordUploadConsent = mutation({
-  args: {
-    matterId: v.id("projects"),
-    decision: v.literal("upload_confirmed"),
-    fileCount: v.number(),
-    totalSizeBytes: v.number(),
-    shownClientName: maybeText,
-    shownMatterName: maybeText,
-    shownAsNewMatter: maybeFlag,
-  },
+  args: uploadConsent,
   handler: async (ctx, consent) => {
     await requireRecord(ctx, "write", consent.matterId);
     const user = await requireUser(ctx);

@@ -3,8 +3,7 @@ import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
-import { maybeNumber, maybeText } from "./schema/fields";
-import { arrangementType } from "./schema/matters";
+import { feeArrangement } from "./schema/matters";
 
 type Arrangement = Doc<"feeArrangements">["arrangementType"];
 const AMOUNTS = ["contingencyBps", "hourlyRateCents", "flatFeeCents", "retainerCents"] as const;
@@ -32,15 +31,7 @@ export const current = query({
 });
 
 export const create = mutation({
-  args: {
-    matterId: v.id("projects"),
-    arrangementType,
-    contingencyBps: maybeNumber,
-    hourlyRateCents: maybeNumber,
-    flatFeeCents: maybeNumber,
-    retainerCents: maybeNumber,
-    notes: maybeText,
-  },
+  args: feeArrangement,
   handler: async (ctx, { matterId, arrangementType, notes, ...amounts }) => {
     await requireRecord(ctx, "firm", matterId);
     const kept = AMOUNTS_OF[arrangementType].filter((name) => amounts[name] !== undefined);

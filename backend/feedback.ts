@@ -1,27 +1,13 @@
-import { v } from "convex/values";
 import { type MutationCtx, mutation } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { consumeTicket } from "./lib/uploadTickets";
-import { maybeFlag, maybeText, oneOf, platform } from "./schema/fields";
+import { feedbackReport } from "./schema/chats";
 
 const MAX_DETAILS = 5000;
 
 export const submit = mutation({
-  args: {
-    platform,
-    appVersion: maybeText,
-    source: oneOf("message", "screen"),
-    rating: v.optional(oneOf("up", "down")),
-    category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
-    details: maybeText,
-    route: maybeText,
-    matterId: v.optional(v.id("projects")),
-    chatId: v.optional(v.id("chats")),
-    messageId: v.optional(v.id("chatMessages")),
-    includeThread: maybeFlag,
-    screenshotKey: maybeText,
-  },
+  args: feedbackReport,
   handler: async (ctx, report) => {
     const user = await requireUser(ctx);
     if ((report.details?.length ?? 0) > MAX_DETAILS) invalid("The description has at most 5,000 characters.");

@@ -5,6 +5,7 @@ import { invalid } from "./lib/errors";
 import { listOffices, makePrimary, removeOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText } from "./schema/fields";
+import { officeContact } from "./schema/people";
 
 const NAMELESS = "The office needs a name.";
 
@@ -45,12 +46,7 @@ export const update = mutation({
   args: {
     locationId: v.id("firmLocations"),
     label: maybeText,
-    line1: maybeText,
-    line2: maybeText,
-    city: maybeText,
-    state: maybeText,
-    postalCode: maybeText,
-    phone: maybeText,
+    ...officeContact,
     isPrimary: v.optional(v.literal(true)),
   },
   handler: async (ctx, { locationId, isPrimary, ...fields }) => {

@@ -16,6 +16,30 @@ type Step = {
   href: string;
 };
 
+const PLAYBOOK: Step = {
+  id: "playbook",
+  label: "Write your playbook",
+  detail: "Five questions, and Tolvo writes the first version.",
+  help: "House rules in plain words save you from repeating them in every chat.",
+  cta: "Answer questions",
+  href: "/firm-admin?section=playbook",
+};
+const TEAM: Step = {
+  id: "team",
+  label: "Invite your team",
+  detail: "Colleagues work on matters together with Tolvo.",
+  help: "Each person has an account of their own and sees the matters they are assigned to.",
+  cta: "Invite",
+  href: "/team",
+};
+const FIRST_MATTER: Omit<Step, "detail"> = {
+  id: "client-matter",
+  label: "Open your first matter",
+  help: "Everything Tolvo reads and writes belongs to a matter.",
+  cta: "Open a matter",
+  href: "/matters",
+};
+
 const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {
   firm: [
     {
@@ -35,42 +59,12 @@ const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {
       cta: "Upload letterhead",
       href: "/firm-admin?section=letterhead",
     },
-    {
-      id: "playbook",
-      label: "Write your playbook",
-      detail: "Five questions, and Tolvo writes the first version.",
-      help: "House rules in plain words save you from repeating them in every chat.",
-      example: "Demand letters give the other side 14 days to answer.",
-      cta: "Answer questions",
-      href: "/firm-admin?section=playbook",
-    },
-    {
-      id: "team",
-      label: "Invite your team",
-      detail: "Colleagues work on matters together with Tolvo.",
-      help: "Each person has an account of their own and sees the matters they are assigned to.",
-      cta: "Invite",
-      href: "/team",
-    },
-    {
-      id: "client-matter",
-      label: "Open your first matter",
-      detail: "A client, and what you do for them.",
-      help: "Everything Tolvo reads and writes belongs to a matter.",
-      cta: "Open a matter",
-      href: "/matters",
-    },
+    { ...PLAYBOOK, example: "Demand letters give the other side 14 days to answer." },
+    TEAM,
+    { ...FIRST_MATTER, detail: "A client, and what you do for them." },
   ],
   in_house: [
-    {
-      id: "playbook",
-      label: "Write your playbook",
-      detail: "Five questions, and Tolvo writes the first version.",
-      help: "House rules in plain words save you from repeating them in every chat.",
-      example: "Contracts above $100,000 go to the general counsel.",
-      cta: "Answer questions",
-      href: "/firm-admin?section=playbook",
-    },
+    { ...PLAYBOOK, example: "Contracts above $100,000 go to the general counsel." },
     {
       id: "company-documents",
       label: "Add your company's documents",
@@ -79,22 +73,8 @@ const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {
       cta: "Open company",
       href: "/company",
     },
-    {
-      id: "team",
-      label: "Invite your team",
-      detail: "Colleagues work on matters together with Tolvo.",
-      help: "Each person has an account of their own and sees the matters they are assigned to.",
-      cta: "Invite",
-      href: "/team",
-    },
-    {
-      id: "client-matter",
-      label: "Open your first matter",
-      detail: "A contract, a dispute or a question.",
-      help: "Everything Tolvo reads and writes belongs to a matter.",
-      cta: "Open a matter",
-      href: "/matters",
-    },
+    TEAM,
+    { ...FIRST_MATTER, detail: "A contract, a dispute or a question." },
   ],
 };
 

@@ -18,7 +18,7 @@ import {
 } from "./lib/webSearch/searchRuns";
 import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import { maybeText } from "./schema/fields";
-import { pageTier, sourceId } from "./schema/research";
+import { foundPage, sourceId } from "./schema/research";
 
 const MAX_FAILED_RUNS = 3;
 /** Far more than any search takes; by then nobody works on it any more. */
@@ -139,15 +139,6 @@ export const countQuery = internalMutation({
     await ctx.db.patch(queryId, { status: "refused", reason: refusal });
     return null;
   },
-});
-
-const foundPage = v.object({
-  title: v.string(),
-  snippet: maybeText,
-  url: v.string(),
-  host: v.string(),
-  publishedAt: maybeText,
-  tier: pageTier,
 });
 
 export const storeFound = internalMutation({

@@ -14,7 +14,8 @@ import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
 import { withoutOutsideLinks } from "./lib/word/withoutOutsideLinks";
 import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
-import { maybeText, texts } from "./schema/fields";
+import { maybeText } from "./schema/fields";
+import { letterheadFile } from "./schema/people";
 
 const MAX_BYTES = 10 * MIB;
 const MAX_EXEMPLAR_LENGTH = 20_000;
@@ -138,16 +139,7 @@ export const take = internalMutation({
 });
 
 export const store = internalMutation({
-  args: {
-    organizationId: v.id("organizations"),
-    storageKey: v.string(),
-    fileName: v.string(),
-    sizeBytes: v.number(),
-    contentHash: v.string(),
-    exemplarBodyText: v.string(),
-    detectedTokens: v.array(v.object({ raw: v.string(), key: maybeText, locations: texts })),
-    validationWarnings: texts,
-  },
+  args: letterheadFile,
   handler: async (ctx, letterhead) => {
     await requireOrg(ctx, "orgAdmin", letterhead.organizationId);
     const former = await findLetterhead(ctx, letterhead.organizationId);

@@ -24,8 +24,8 @@ import {
 } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { audit } from "./lib/writeAudit";
-import { maybeFlag, maybeText, texts } from "./schema/fields";
-import { clientStatus, contactMethod, entityType, partyAddress, partyPhone, partyWebsite } from "./schema/parties";
+import { maybeFlag, maybeText } from "./schema/fields";
+import { contactMethod, entityType, partyFacts, partyPhone } from "./schema/parties";
 
 const BY_NAME = new Intl.Collator("en");
 
@@ -165,23 +165,9 @@ export const update = mutation({
   args: {
     partyId: v.id("parties"),
     name: maybeText,
-    entityType: v.optional(entityType),
-    clientStatus: v.optional(clientStatus),
+    ...partyFacts,
     relationshipAttorneyId: v.optional(v.union(v.id("users"), v.null())),
     preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
-    employer: maybeText,
-    aliases: v.optional(texts),
-    dateOfBirth: maybeText,
-    legalName: maybeText,
-    legalForm: maybeText,
-    stateOfOrganization: maybeText,
-    primaryContact: maybeText,
-    email: maybeText,
-    knowledgeNote: maybeText,
-    notes: maybeText,
-    phones: v.optional(v.array(partyPhone)),
-    addresses: v.optional(v.array(partyAddress)),
-    websites: v.optional(v.array(partyWebsite)),
   },
   handler: async (ctx, { partyId, websites, phones, addresses, aliases, ...fields }) => {
     const party = await requireRecord(ctx, "member", partyId);

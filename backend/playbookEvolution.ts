@@ -6,8 +6,8 @@ import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } fr
 import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
 import { linksOfMatter } from "./lib/partyRecords";
-import { deviationBasis, deviationDirection } from "./schema/chats";
-import { maybeFlag, maybeNumber, maybeText, oneOf } from "./schema/fields";
+import { clauseDeviation } from "./schema/chats";
+import { maybeNumber, maybeText, oneOf } from "./schema/fields";
 
 type Deviation = Doc<"clauseDeviations">;
 
@@ -41,14 +41,7 @@ export const positionsForMatter = query({
 });
 
 export const logDeviation = mutation({
-  args: {
-    matterId: v.id("projects"),
-    clauseKey: v.string(),
-    direction: deviationDirection,
-    basis: deviationBasis,
-    excludeFromPatterns: maybeFlag,
-    detail: maybeText,
-  },
+  args: clauseDeviation,
   handler: async (ctx, { matterId, clauseKey, ...deviation }): Promise<{ logged: true } | { error: string }> => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);

@@ -33,8 +33,8 @@ import { changes, trimmed } from "./lib/patch";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
-import { courtSystem, matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
-import { importSource } from "./schema/matters";
+import { matterType, maybeFlag, maybeText, oneOf, texts } from "./schema/fields";
+import { importSource, matterFacts } from "./schema/matters";
 
 const CLOSED = ["closed", "archived"] as const;
 const MAX_RESOLUTION_LENGTH = 2000;
@@ -222,19 +222,7 @@ export const update = mutation({
     matterId: v.id("projects"),
     name: maybeText,
     matterType: v.optional(v.union(matterType, v.literal(""))),
-    firmRole: v.optional(oneOf("counsel", "observer")),
-    phiStatus: v.optional(oneOf("none", "phi")),
-    courtSystem: v.optional(courtSystem),
-    court: maybeText,
-    jurisdiction: maybeText,
-    caseNumber: maybeText,
-    venue: maybeText,
-    incidentDate: maybeText,
-    solWaived: maybeFlag,
-    businessUnit: maybeText,
-    clientLibrary: v.optional(oneOf("on", "off")),
-    description: maybeText,
-    providedAuthorities: maybeText,
+    ...matterFacts,
   },
   handler: async (ctx, { matterId, ...fields }) => {
     const { solWaived, matterType: kind, ...details } = fields;

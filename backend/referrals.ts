@@ -17,8 +17,8 @@ import { writeObject } from "./lib/objectStorage";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";
 import { platformSettings } from "./lib/platformSettings";
-import { maybeText, oneOf } from "./schema/fields";
-import { contactCard } from "./schema/people";
+import { oneOf } from "./schema/fields";
+import { contactCard, referral } from "./schema/people";
 
 type Account = Doc<"referralAccounts">;
 /** The longest a signed address may live. */
@@ -154,19 +154,7 @@ export const setPayout = mutation({
 });
 
 export const refer = mutation({
-  args: {
-    firmName: v.string(),
-    contactName: v.string(),
-    contactEmail: v.string(),
-    contactRole: maybeText,
-    contactPhone: maybeText,
-    location: maybeText,
-    firmSize: maybeText,
-    howKnown: maybeText,
-    consent: v.boolean(),
-    introRequested: v.boolean(),
-    introLine: maybeText,
-  },
+  args: referral,
   handler: async (ctx, args): Promise<{ status: "received" | "known" }> => {
     const user = await requireUser(ctx);
     const account = await findAccount(ctx, user._id);

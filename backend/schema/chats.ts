@@ -48,6 +48,22 @@ export const toolEvent = v.union(
 export const turnUsage = v.object({ inputTokens: v.number(), outputTokens: v.number() });
 export const messageStatus = oneOf("streaming", "complete", "error");
 
+/** What somebody reports about an answer or a screen. */
+export const feedbackReport = {
+  platform,
+  appVersion: maybeText,
+  source: oneOf("message", "screen"),
+  rating: v.optional(oneOf("up", "down")),
+  category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
+  details: maybeText,
+  route: maybeText,
+  matterId: v.optional(matterId),
+  chatId: v.optional(chatId),
+  messageId: v.optional(v.id("chatMessages")),
+  includeThread: maybeFlag,
+  screenshotKey: maybeText,
+};
+
 /** Conversations with the assistant, and what people say about them. */
 export const chats = {
   chats: defineTable({
@@ -138,22 +154,9 @@ export const chats = {
     appVersion: maybeText,
   }),
 
-  feedback: defineTable({
-    userId,
-    platform,
-    appVersion: maybeText,
-    source: oneOf("message", "screen"),
-    rating: v.optional(oneOf("up", "down")),
-    category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
-    details: maybeText,
-    route: maybeText,
-    matterId: v.optional(matterId),
-    chatId: v.optional(chatId),
-    messageId: v.optional(v.id("chatMessages")),
-    includeThread: maybeFlag,
-    screenshotKey: maybeText,
-    failedTurn: v.optional(v.any()),
-  }).index("by_matter", ["matterId"]),
+  feedback: defineTable({ userId, ...feedbackReport, failedTurn: v.optional(v.any()) }).index("by_matter", [
+    "matterId",
+  ]),
 
   featureRequests: defineTable({
     userId,
@@ -174,6 +177,16 @@ export const deviationBasis = oneOf(
   "mutual_concession",
   "other",
 );
+
+/** Where a finished text departs from the firm's position on a clause. */
+export const clauseDeviation = {
+  matterId,
+  clauseKey: v.string(),
+  direction: deviationDirection,
+  basis: deviationBasis,
+  excludeFromPatterns: maybeFlag,
+  detail: maybeText,
+};
 
 /** What the assistant and the firm remember. */
 export const knowledge = {
@@ -211,16 +224,7 @@ export const knowledge = {
     neverAccept: texts,
   }).index("by_org", ["organizationId", "clauseKey"]),
 
-  clauseDeviations: defineTable({
-    organizationId: v.id("organizations"),
-    matterId,
-    userId,
-    clauseKey: v.string(),
-    direction: deviationDirection,
-    basis: deviationBasis,
-    excludeFromPatterns: maybeFlag,
-    detail: maybeText,
-  })
+  clauseDeviations: defineTable({ organizationId: v.id("organizations"), userId, ...clauseDeviation })
     .index("by_org_clause", ["organizationId", "clauseKey"])
     .index("by_matter", ["matterId"]),
 

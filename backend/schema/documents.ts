@@ -44,6 +44,18 @@ export const reviewFlags = v.object({
   mended: v.optional(v.array(reviewItem)),
   scannedAt: v.number(),
 });
+
+/** What somebody was shown before they agreed to an upload. */
+export const uploadConsent = {
+  matterId,
+  decision: v.literal("upload_confirmed"),
+  fileCount: v.number(),
+  totalSizeBytes: v.number(),
+  shownClientName: maybeText,
+  shownMatterName: maybeText,
+  shownAsNewMatter: maybeFlag,
+};
+
 export const courtStyle = v.object({
   id: v.string(),
   font: v.string(),
@@ -340,16 +352,7 @@ export const documents = {
     .index("by_state", ["state"])
     .index("by_matter_state", ["matterId", "state"]),
 
-  uploadConsents: defineTable({
-    matterId,
-    userId,
-    decision: v.literal("upload_confirmed"),
-    fileCount: v.number(),
-    totalSizeBytes: v.number(),
-    shownClientName: maybeText,
-    shownMatterName: maybeText,
-    shownAsNewMatter: maybeFlag,
-  }).index("by_matter", ["matterId"]),
+  uploadConsents: defineTable({ userId, ...uploadConsent }).index("by_matter", ["matterId"]),
 
   fileRequests: defineTable({
     matterId,

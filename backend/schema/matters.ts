@@ -27,8 +27,6 @@ export const importSource = v.object({
   rootName: v.string(),
 });
 
-export const arrangementType = oneOf("contingency", "hourly", "flat_fee", "retainer", "hybrid", "pro_bono");
-
 export const formRow = v.object({ text: v.string(), bold: maybeFlag, indentIn: maybeNumber });
 export const filingForm = v.object({
   captionLeft: v.array(formRow),
@@ -56,7 +54,34 @@ export const conflictStatus = oneOf("pending", "escalated", "cleared", "waived",
 
 export const linkType = oneOf("same_incident", "related_litigation", "appeal_of", "consolidated_with");
 
-/** Matters, who works on them, and what binds them together. */
+/** What its people enter about a matter and may change, besides its name and kind. */
+export const matterFacts = {
+  firmRole: v.optional(oneOf("counsel", "observer")),
+  /** Absent: nobody has said yet, so the matter is treated as holding health information. */
+  phiStatus: v.optional(oneOf("none", "phi")),
+  courtSystem: v.optional(courtSystem),
+  court: maybeText,
+  jurisdiction: maybeText,
+  caseNumber: maybeText,
+  venue: maybeText,
+  incidentDate: maybeText,
+  solWaived: maybeFlag,
+  businessUnit: maybeText,
+  clientLibrary: v.optional(oneOf("on", "off")),
+  description: maybeText,
+  providedAuthorities: maybeText,
+};
+
+export const feeArrangement = {
+  matterId,
+  arrangementType: oneOf("contingency", "hourly", "flat_fee", "retainer", "hybrid", "pro_bono"),
+  contingencyBps: maybeNumber,
+  hourlyRateCents: maybeNumber,
+  flatFeeCents: maybeNumber,
+  retainerCents: maybeNumber,
+  notes: maybeText,
+};
+
 const calendarEvent = {
   organizationId,
   matterId,
@@ -73,6 +98,7 @@ const calendarEvent = {
   createdBy: v.optional(userId),
 };
 
+/** Matters, who works on them, and what binds them together. */
 export const matters = {
   projects: defineTable({
     organizationId,
@@ -81,20 +107,7 @@ export const matters = {
     clientPartyId: v.optional(partyId),
     clientReference: maybeText,
     matterType: v.optional(matterType),
-    firmRole: v.optional(oneOf("counsel", "observer")),
-    businessUnit: maybeText,
-    /** Absent: nobody has said yet, so the matter is treated as holding health information. */
-    phiStatus: v.optional(oneOf("none", "phi")),
-    courtSystem: v.optional(courtSystem),
-    court: maybeText,
-    jurisdiction: maybeText,
-    caseNumber: maybeText,
-    venue: maybeText,
-    description: maybeText,
-    providedAuthorities: maybeText,
-    incidentDate: maybeText,
-    solWaived: maybeFlag,
-    clientLibrary: v.optional(oneOf("on", "off")),
+    ...matterFacts,
     webSearchEnabled: maybeFlag,
     setupConfirmedAt: maybeNumber,
     synthetic: v.optional(v.literal(true)),
@@ -167,15 +180,7 @@ export const matters = {
     "matterId",
   ]),
 
-  feeArrangements: defineTable({
-    matterId,
-    arrangementType,
-    contingencyBps: maybeNumber,
-    hourlyRateCents: maybeNumber,
-    flatFeeCents: maybeNumber,
-    retainerCents: maybeNumber,
-    notes: maybeText,
-  }).index("by_matter", ["matterId"]),
+  feeArrangements: defineTable(feeArrangement).index("by_matter", ["matterId"]),
 
   engagementLetters: defineTable({
     matterId,

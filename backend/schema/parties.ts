@@ -25,27 +25,32 @@ export const partyAddress = v.object({
 });
 export const partyWebsite = v.object({ url: v.string(), keepUpdated: maybeFlag });
 
+/** What the firm enters about a party and may change, besides its name. */
+export const partyFacts = {
+  entityType: v.optional(entityType),
+  clientStatus: v.optional(clientStatus),
+  employer: maybeText,
+  aliases: v.optional(texts),
+  dateOfBirth: maybeText,
+  legalName: maybeText,
+  legalForm: maybeText,
+  stateOfOrganization: maybeText,
+  primaryContact: maybeText,
+  email: maybeText,
+  knowledgeNote: maybeText,
+  notes: maybeText,
+  phones: v.optional(v.array(partyPhone)),
+  addresses: v.optional(v.array(partyAddress)),
+  websites: v.optional(v.array(partyWebsite)),
+};
+
 /** The firm's directory of persons and organisations. A client is a party with a client mark. */
 export const parties = {
   parties: defineTable({
     organizationId,
     name: v.string(),
-    aliases: v.optional(texts),
-    entityType: v.optional(entityType),
-    email: maybeText,
-    employer: maybeText,
-    primaryContact: maybeText,
-    notes: maybeText,
-    knowledgeNote: maybeText,
-    legalName: maybeText,
-    legalForm: maybeText,
-    stateOfOrganization: maybeText,
-    dateOfBirth: maybeText,
+    ...partyFacts,
     preferredContactMethod: v.optional(contactMethod),
-    phones: v.optional(v.array(partyPhone)),
-    addresses: v.optional(v.array(partyAddress)),
-    websites: v.optional(v.array(partyWebsite)),
-    clientStatus: v.optional(clientStatus),
     relationshipAttorneyId: v.optional(v.id("users")),
     clientOfFirm: v.optional(v.object({ since: v.number(), byUserId: v.optional(v.id("users")), source: maybeText })),
     benchmark: maybeFlag,

@@ -65,6 +65,43 @@ export const contactCard = v.object({
   web: maybeText,
 });
 
+/** Where an office is, and its telephone. */
+export const officeContact = {
+  line1: maybeText,
+  line2: maybeText,
+  city: maybeText,
+  state: maybeText,
+  postalCode: maybeText,
+  phone: maybeText,
+};
+
+/** What was read from the Word file of a letterhead. */
+export const letterheadFile = {
+  organizationId,
+  fileName: v.string(),
+  sizeBytes: v.number(),
+  storageKey: v.string(),
+  contentHash: v.string(),
+  exemplarBodyText: v.string(),
+  detectedTokens: v.array(v.object({ raw: v.string(), key: maybeText, locations: texts })),
+  validationWarnings: texts,
+};
+
+/** What somebody tells about the firm and the person they refer. */
+export const referral = {
+  firmName: v.string(),
+  contactName: v.string(),
+  contactEmail: v.string(),
+  contactRole: maybeText,
+  contactPhone: maybeText,
+  location: maybeText,
+  firmSize: maybeText,
+  howKnown: maybeText,
+  introLine: maybeText,
+  consent: v.boolean(),
+  introRequested: v.boolean(),
+};
+
 /** Persons, the firms they belong to, and what they agreed to. */
 export const people = {
   users: defineTable({
@@ -164,12 +201,7 @@ export const people = {
   firmLocations: defineTable({
     organizationId,
     label: v.string(),
-    line1: maybeText,
-    line2: maybeText,
-    city: maybeText,
-    state: maybeText,
-    postalCode: maybeText,
-    phone: maybeText,
+    ...officeContact,
     isPrimary: v.boolean(),
     position: v.number(),
   }).index("by_org", ["organizationId", "position"]),
@@ -190,18 +222,11 @@ export const people = {
     .index("by_staff_status", ["staffUserId", "status"]),
 
   letterheads: defineTable({
-    organizationId,
-    fileName: v.string(),
-    sizeBytes: v.number(),
-    storageKey: v.string(),
+    ...letterheadFile,
     previewKey: maybeText,
     previewFailed: maybeFlag,
     updatedAt: v.number(),
     enabled: v.boolean(),
-    contentHash: v.string(),
-    exemplarBodyText: v.string(),
-    detectedTokens: v.array(v.object({ raw: v.string(), key: maybeText, locations: texts })),
-    validationWarnings: texts,
   })
     .index("by_org", ["organizationId"])
     .index("by_storage_key", ["storageKey"]),
@@ -273,17 +298,7 @@ export const people = {
 
   referrals: defineTable({
     userId,
-    firmName: v.string(),
-    contactName: v.string(),
-    contactEmail: v.string(),
-    contactRole: maybeText,
-    contactPhone: maybeText,
-    location: maybeText,
-    firmSize: maybeText,
-    howKnown: maybeText,
-    introLine: maybeText,
-    consent: v.boolean(),
-    introRequested: v.boolean(),
+    ...referral,
     stage: oneOf("with_tolvo", "known", "lead", "demo", "sent", "trial", "paying", "closed"),
     closerName: maybeText,
     payTo: oneOf("none", "firm", "user"),

@@ -15,7 +15,7 @@ export const cadence = oneOf("daily", "weekly", "monthly");
 const usageCost = v.object({ category: v.string(), units: v.number(), ticks: v.number() });
 
 const passStatus = oneOf("running", "ready", "error");
-const readRole = oneOf(
+export const readRole = oneOf(
   "client",
   "adverse",
   "opposing_counsel",
@@ -73,6 +73,26 @@ export const clientReadDetails = v.object({
   ),
 });
 
+/** A page as a search found it. */
+export const foundPage = v.object({
+  title: v.string(),
+  snippet: maybeText,
+  url: v.string(),
+  host: v.string(),
+  publishedAt: maybeText,
+  tier: pageTier,
+});
+
+/** A court opinion that was read before; its text lies in object storage. */
+export const keptOpinion = {
+  clusterId: v.number(),
+  citations: texts,
+  caseName: maybeText,
+  url: maybeText,
+  storageKey: v.string(),
+  length: v.number(),
+};
+
 export const hashes = v.object({ pdf: maybeText, png: maybeText, txt: maybeText, json: maybeText });
 
 /** Searches outside the firm, what was read from files, and the counts behind bills and statistics. */
@@ -116,12 +136,7 @@ export const research = {
     investigationId,
     queryId: v.id("investigationQueries"),
     matterId,
-    title: v.string(),
-    snippet: maybeText,
-    url: v.string(),
-    host: v.string(),
-    publishedAt: maybeText,
-    tier: pageTier,
+    ...foundPage.fields,
     fresh: v.boolean(),
     foundAt: v.number(),
     state: oneOf("new", "capturing", "ready", "accepted", "rejected", "failed"),
@@ -172,15 +187,7 @@ export const research = {
     .index("by_investigation", ["investigationId"])
     .index("by_matter", ["matterId"]),
 
-  /** Court opinions that were read before; their text lies in object storage. */
-  opinions: defineTable({
-    clusterId: v.number(),
-    citations: texts,
-    caseName: maybeText,
-    url: maybeText,
-    storageKey: v.string(),
-    length: v.number(),
-  }).index("by_cluster", ["clusterId"]),
+  opinions: defineTable(keptOpinion).index("by_cluster", ["clusterId"]),
   opinionCites: defineTable({ citation: v.string(), opinionId: v.id("opinions") }).index("by_citation", ["citation"]),
 
   statuteCheckTotals: defineTable({

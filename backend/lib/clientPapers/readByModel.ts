@@ -2,15 +2,9 @@
  * A model reads a new client's papers better than rules do, and invents more. What it answers counts only with words
  * that stand on the page it names.
  */
+import { readRole } from "../../schema/research";
 import { entityTypeOf } from "./details";
-import {
-  type DetailsProposal,
-  type NamesProposal,
-  type ReadPage,
-  type ReadRole,
-  type ReadSource,
-  sourceOf,
-} from "./mentions";
+import { type DetailsProposal, type NamesProposal, type ReadPage, type ReadSource, sourceOf } from "./mentions";
 import { nameKey } from "./writtenNames";
 
 const MAX_PROMPT = 150_000;
@@ -56,16 +50,7 @@ export function papersForModel(pages: readonly ReadPage[]): { prompt: string; sh
   return { prompt: prompt.join("\n"), shown };
 }
 
-const ROLES: readonly ReadRole[] = [
-  "client",
-  "adverse",
-  "opposing_counsel",
-  "client_counsel",
-  "insurer",
-  "adjuster",
-  "witness",
-  "other",
-];
+const ROLES = readRole.members.map(({ value }) => value);
 
 /** The model's names over those that the rules found; the rules' proof of a client stands. */
 export function namesFromModel(

@@ -23,17 +23,11 @@ type Folder = Pick<
   "name" | "absPath" | "fileCount" | "totalBytes" | "truncated" | "fingerprint" | "anchors"
 >;
 
-export type ImportRow = {
+/** Its `absPath` also tells the rows apart. */
+export type ImportRow = Omit<Folder, "name"> & {
   /** The client's folder, where clients have folders. */
   band?: string;
   folderName: string;
-  /** Also tells the rows apart. */
-  absPath: string;
-  fileCount: number;
-  totalBytes: number;
-  truncated: boolean;
-  fingerprint?: string;
-  anchors?: string[];
   include: boolean;
   matterName: string;
   clientKey: string;
