@@ -5,7 +5,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser, workingOrg } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
-import { adminsOf, isMember, personName } from "./lib/people";
+import { adminsOf, isMember, nameBesideEmail } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 
@@ -23,7 +23,7 @@ export const listForFirm = query({
     const users = await Promise.all(open.map((request) => ctx.db.get(request.userId)));
     return users
       .filter((user) => user !== null)
-      .map((user) => ({ userId: user._id, name: personName(user), email: user.email }));
+      .map((user) => ({ userId: user._id, name: nameBesideEmail(user), email: user.email }));
   },
 });
 

@@ -6,7 +6,7 @@ import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn } from "./lib/leaveFirm";
 import { addressText, listOffices } from "./lib/offices";
-import { findMembership, personName } from "./lib/people";
+import { findMembership, nameBesideEmail, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
 
@@ -27,11 +27,10 @@ export const list = query({
 
 async function toFirmMember(ctx: QueryCtx, seat: Doc<"organizationMembers">, withLimit: boolean) {
   const user = await ctx.db.get(seat.userId);
-  const name = user ? personName(user) : "";
   return {
     _id: seat._id,
     userId: seat.userId,
-    name: name === user?.email ? "" : name,
+    name: user ? nameBesideEmail(user) : "",
     email: user?.email ?? "",
     role: seat.role,
     status: seat.status,

@@ -6,7 +6,7 @@ import { action, internalQuery, query } from "./_generated/server";
 import { forbid } from "./access";
 import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costSums";
 import { monthOf } from "./lib/firmDays";
-import { personName } from "./lib/people";
+import { nameBesideEmail } from "./lib/people";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {
@@ -44,7 +44,7 @@ export const report = internalQuery({
         const user = id && (await ctx.db.get(id));
         return {
           userId: id,
-          ...(user && { name: personName(user), email: user.email }),
+          ...(user && { name: nameBesideEmail(user), email: user.email }),
           turns: sumOf(rows, (row) => row.turns),
           costCents: cents[place] ?? 0,
         };

@@ -6,6 +6,12 @@ export function personName(user: Pick<Doc<"users">, "name" | "firstName" | "last
   return user.name || [user.firstName, user.lastName].filter(Boolean).join(" ") || user.email;
 }
 
+/** For lists that show the address beside the name: empty for somebody who has given no name. */
+export function nameBesideEmail(user: Parameters<typeof personName>[0]): string {
+  const name = personName(user);
+  return name === user.email ? "" : name;
+}
+
 const SUFFIX = /^(?:jr|sr|esq|esquire|ii|iii|iv|md|phd|jd)$/;
 const wordsOf = (name: string): string[] =>
   name

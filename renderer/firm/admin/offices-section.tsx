@@ -9,12 +9,14 @@ import {
   formatPhone,
   guardAction,
   INPUT,
+  notify,
   PlainButton,
   PrimaryButton,
   restoreFocus,
   Section,
   Stamp,
   Subject,
+  useLatest,
 } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
 
@@ -112,11 +114,15 @@ function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTM
   const [isArmed, setIsArmed] = useState(false);
   const [error, setError] = useState<string>();
 
+  const wasEditing = useLatest(isEditing);
   useEffect(
     () => () => {
-      if (next.current && document.activeElement === document.body) restoreFocus(next.current);
+      // Gone with the whole section.
+      if (!next.current) return;
+      if (wasEditing.current) notify("A colleague has just removed the office you were editing.", { tone: "bad" });
+      if (document.activeElement === document.body) restoreFocus(next.current);
     },
-    [next],
+    [next, wasEditing],
   );
 
   const act = (action: string, deed: () => unknown) =>

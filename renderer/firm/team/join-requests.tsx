@@ -40,7 +40,7 @@ export function JoinRequests({ organizationId }: { organizationId: Id<"organizat
             <Avatar size="md" name={name || email} />
             <div className="min-w-0 flex-1">
               <p className="truncate font-medium">{name || email}</p>
-              {name && name !== email && <p className="truncate text-small text-muted">{email}</p>}
+              {name && <p className="truncate text-small text-muted">{email}</p>}
             </div>
             <PlainButton
               size="sm"
