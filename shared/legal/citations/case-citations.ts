@@ -1,26 +1,28 @@
 import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "../tables/reporters";
+import { caseNameBefore } from "./case-name-before";
 
 /** Where something stands in a plain text. */
 export type Piece = { start: number; end: number };
 /** `raw` is how the sources know a citation that is written otherwise. */
 export type CasePiece = Piece & { raw?: string };
 
-const TOKEN = "[A-Z][A-Za-z0-9.']{0,14}";
+const TOKEN = "[A-Z][A-Za-z0-9.'&]{0,14}";
 /** Early volumes also name the man who reported them: "5 U.S. (1 Cranch) 137". */
 const NOMINATIVE = "(?: \\(\\d{1,3} [A-Z][a-z]{2,9}\\.?\\))?";
 /** "45 Fair Empl. Prac. Cas. (BNA) 123", "60 Empl. Prac. Dec. (CCH) ¶ 41,960" */
 const PUBLISHER = "\\((?:West|BNA|CCH|RIA|P-H|PH|MB|Lexis|LexisNexis|LEXIS)\\)";
-const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) (${TOKEN}(?: (?:${TOKEN}|&|\\d[a-z]{1,2}\\.?)){0,4})(?:${NOMINATIVE} \\d{1,5}| ${PUBLISHER} (?:¶ ?)?\\d{1,5}(?:,\\d{3}|-\\d{1,4})?)(?!\\w)`;
+const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) ?(${TOKEN}(?: (?:${TOKEN}|&|\\d[A-Za-z]{1,2}\\.?)){0,4})(?:${NOMINATIVE}(?: |(?<=\\.))\\d{1,5}| ${PUBLISHER} (?:¶ ?)?\\d{1,5}(?:,\\d{3}|-\\d{1,4})?)(?!\\w)`;
 /** "2015 IL App (1st) 133234-U", "T.C. Memo. 2011-84", "45 Fla. L. Weekly D123". */
 const NEUTRAL_CITATION = new RegExp(
   [
-    `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|\\(U\\))?(?!\\w)|\\d{1,2}(?= ?(?:[,;.:)¶([]|$)))`,
-    "(?<!\\w)T\\. ?C\\. (?:Memo|Summ\\. Op)\\. (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
+    `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|\\(U\\)|M)?(?!\\w)|\\d{1,2}M?(?= ?(?:[,;.:)¶([]|$)))`,
+    "(?<!\\w)T\\.? ?C\\.? (?:Memo|Summ\\.? Op)\\.? (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
     "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}(?!\\w)",
   ].join("|"),
   "g",
 );
-const DATABASE_CITATION = /(?<!\w)(?:19|20)\d\d (?:WL|(?:[A-Z][A-Za-z.']{0,14} ){0,4}L(?:EXIS|exis)) \d{1,8}(?!\w)/g;
+const DATABASE_CITATION =
+  /(?<!\w)(?:19|20)\d\d ?(?:W\.? ?L\.?|BL(?= \d{4})|(?:[A-Z][A-Za-z.']{0,14} ){0,4}(?:[A-Z][A-Za-z.']{0,14}\.)?L(?:EXIS|exis)) ?(?:\d{1,3}(?:,\d{3})+|\d{1,8})(?!\w)/g;
 const INCOMPLETE_REPORTER = [
   "So\\.?(?: ?[23]d)?",
   "F\\.? ?(?:[23]d|4th)",
@@ -31,9 +33,9 @@ const INCOMPLETE_REPORTER = [
   "[AP]\\.(?: ?[23]d)?",
   "[SN]\\.? ?[EW]\\.?(?: ?[23]d)?",
 ].join("|");
-const BLANK_PAGE = "(?: ?[_–—]{2,})?";
+const BLANK = "[_–—-]{2,10}";
 const INCOMPLETE_CITATION = new RegExp(
-  `(?<!\\w)\\d{1,4} (?:${INCOMPLETE_REPORTER})${BLANK_PAGE}(?=[_–—, ]{0,20}\\((?:[^()]{0,40} )?(?:1[6-9]|20)\\d\\d\\))`,
+  `(?<![\\w–—-])(?:\\d{1,4}|${BLANK}) (?:${INCOMPLETE_REPORTER})(?: ?${BLANK})?(?=[_–—, -]{0,20}\\((?:[^()]{0,40} )?(?:1[6-9]|20)\\d\\d\\))`,
   "g",
 );
 
@@ -43,9 +45,10 @@ export function findReporterCitations(text: string): CasePiece[] {
   const pieces: CasePiece[] = [];
   for (let found = pattern.exec(text); found; found = pattern.exec(text)) {
     const [whole, volume = ""] = found;
-    if (isLikelyCaseCite(text, found.index, whole)) {
+    const printed = asPrinted(whole);
+    if (isLikelyCaseCite(text, found.index, whole, printed)) {
       const piece = { start: found.index, end: pattern.lastIndex };
-      pieces.push(whole.includes(" (West) ") ? { ...piece, raw: whole.replace(" (West)", "") } : piece);
+      pieces.push(printed === whole ? piece : { ...piece, raw: printed });
     }
     // What looked like a page may be a volume: "as in 2007 Bell argued, 550 U.S. 544".
     else pattern.lastIndex = found.index + volume.length;
@@ -67,10 +70,29 @@ export function findDatabaseCitations(text: string): Piece[] {
   return Array.from(text.matchAll(DATABASE_CITATION), toPiece);
 }
 
-/** Volume and reporter with a blank, or nothing, for the first page. */
+/** Volume and reporter with a blank, or nothing, for the first page; or two blanks right behind the case's name. */
 export function findIncompleteCitations(text: string): Piece[] {
-  return Array.from(text.matchAll(INCOMPLETE_CITATION), toPiece);
+  return Array.from(text.matchAll(INCOMPLETE_CITATION), toPiece).filter(
+    ({ start }) => /\d/.test(text[start] ?? "") || isRightBehindName(text, start),
+  );
 }
+
+/** "Doe v. Roe, No. 1:19-cv-01234, slip op. at 4 (S.D. Fla. Jan. 15, 2020)" */
+const UNREPORTED_CITATION =
+  /(?<!\w)(?:(?:Case|Cause|Civ(?:il)?|C|Crim(?:inal)?|Docket)\.? (?:A(?:ction|\.)? )?)?Nos?\. ?\d[^,;()\s]{2,30}(?: [^,;()\s]{1,12}){0,2}(?:,? (?:(?:mem\. |slip )op\.|ECF|Dkt\.|Doc\.|D\.E\.|No\.|at|\*?\d[\d*–-]*),?){0,8} \((?:[^()]{1,40} )?(?:19|20)\d\d\)/g;
+
+/** Cases that only their docket's number names. */
+export function findUnreportedCitations(text: string): Piece[] {
+  return Array.from(text.matchAll(UNREPORTED_CITATION), toPiece).filter(({ start }) => isRightBehindName(text, start));
+}
+
+function isRightBehindName(text: string, start: number): boolean {
+  const found = caseNameBefore(text, start);
+  return found?.kind === "certain" && start - found.start <= found.name.length + LONGEST_MARKS;
+}
+
+/** A comma and the marks of emphasis. */
+const LONGEST_MARKS = 6;
 
 function toPiece(match: RegExpExecArray): Piece {
   return { start: match.index, end: match.index + match[0].length };
@@ -96,12 +118,33 @@ const DIRECTION = /^(?:[NS]\.? ?[EW]\.?|U\.? ?S\.?)$/;
 const STREET_AFTER =
   /^(?:st|nd|rd|th)? (?:Ave|Avenue|Blvd|Boulevard|Cir|Circle|Court|Ct|Dr|Drive|Highway|Hwy|Lane|Ln|Parkway|Path|Pkwy|Pl|Place|Rd|Road|St|Street|Ter|Terrace|Way)\b/;
 
-const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, GOVERNMENT_PAPER, PART_OF_RECORD, IN_CAPITALS];
+const NO_REPORTERS = [MONTH, ENACTED_LAW, JOURNAL, GOVERNMENT_PAPER, PART_OF_RECORD];
+
+/** "340U.S.349" and "550 F.3D 12" of a heading, as the reporters are printed. */
+function asPrinted(citation: string): string {
+  const spaced = citation
+    .replace(" (West)", "")
+    .replace(/^(\d+)(?=[A-Z])/, "$1 ")
+    .replace(/\.(\d+)$/, ". $1");
+  const name = middleOf(spaced);
+  const known = /[a-z]/.test(name) ? undefined : inCapitals.get(withoutBlanks(name.replace(SERIES_IN_CAPITALS, "")));
+  const printed = known
+    ? spaced.replace(name, known + (SERIES_IN_CAPITALS.exec(name)?.[0].toLowerCase() ?? ""))
+    : spaced;
+  // Without its blanks only a known reporter is told from other numbers.
+  return spaced === citation || known || (bare(name).length > 1 && isKnown(name)) ? printed : citation;
+}
+
+/** What stands between the volume and the page. */
+function middleOf(citation: string): string {
+  return citation.replace(/^\d+\s+/, "").replace(/(?:\s+\([^)]*\))?\s+\d+\s*$/, "");
+}
 
 /** Whether a number, capitalised words and a number that stand at `start` cite a case. */
-export function isLikelyCaseCite(text: string, start: number, matched: string): boolean {
-  const middle = matched.replace(/^\d+\s+/, "").replace(/(?:\s+\([^)]*\))?\s+\d+\s*$/, "");
+export function isLikelyCaseCite(text: string, start: number, matched: string, printed = matched): boolean {
+  const middle = middleOf(printed);
   if (HAS_PUBLISHER.test(matched)) return true;
+  if (/^\d+[A-Z]|\.\d+$/.test(printed) || (!isKnown(middle) && IN_CAPITALS.test(middle))) return false;
   if (NO_REPORTERS.some((pattern) => pattern.test(middle))) return false;
   const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
   const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
@@ -141,6 +184,19 @@ const nationalReporters = new Set(NATIONAL_REPORTERS.map(withoutBlanks));
 const reporters = new Set([...NATIONAL_REPORTERS, ...OTHER_REPORTERS].map(withoutBlanks));
 const bareReporters = new Set(NATIONAL_REPORTERS.map(bare));
 const otherBareReporters = new Set(OTHER_REPORTERS.map(bare));
+
+/** By their names in capitals, where these differ. */
+const inCapitals = new Map(
+  [...NATIONAL_REPORTERS, ...OTHER_REPORTERS]
+    .filter((name) => /[a-z]/.test(name))
+    .map((name) => [withoutBlanks(name).toUpperCase(), name]),
+);
+const SERIES_IN_CAPITALS = / ?(?:[23]D|[4-9]TH)\.?/;
+
+const isKnown = (name: string) => {
+  const firstSeries = withoutBlanks(name).replace(SERIES, "");
+  return reporters.has(firstSeries) || otherBareReporters.has(bare(firstSeries));
+};
 
 const isNational = (name: string) => nationalReporters.has(withoutBlanks(name).replace(SERIES, ""));
 

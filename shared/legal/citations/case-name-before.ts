@@ -147,10 +147,10 @@ type Word = {
 /** Words without the marks that touch them. */
 function wordsOf(head: string): Word[] {
   let end = 0;
-  return Array.from(head.matchAll(/[^\s|]+/g), ({ 0: text, index: start }) => {
+  return Array.from(head.matchAll(/[^\s|—]+/g), ({ 0: text, index: start }) => {
     const between = head.slice(end, start);
     const line = between.includes("\n") ? head.slice(head.lastIndexOf("\n", end - 1) + 1, end) : "";
-    const isApart = /\||\n[ \t]*\r?\n/.test(between) || (line !== "" && isApartFromNext(line, text));
+    const isApart = /[|—]|\n[ \t]*\r?\n/.test(between) || (line !== "" && isApartFromNext(line, text));
     end = start + text.length;
     return { text, start, end, isApart };
   });
@@ -195,7 +195,11 @@ function isVersus(words: readonly Word[], at: number): boolean {
 /** The longest party behind "v." has not more words. */
 const MAX_PARTY_WORDS = 24;
 
+/** "the Poe v. Doe decision" */
+const KIND_OF_WORK = /\s(?:decision|opinion|ruling|holding|judgment|case|test|standard|framework|factors|analysis)$/;
+
 function partiesAtEnd(head: string, words = wordsOf(head)): Found | undefined {
+  if (KIND_OF_WORK.test(head)) return partiesAtEnd(head.replace(KIND_OF_WORK, ""));
   let versus = words.length - 2;
   while (versus > 0 && !isVersus(words, versus)) {
     if (words.length - versus > MAX_PARTY_WORDS || !isPartOfParty(words, versus + 1)) return undefined;
@@ -234,7 +238,8 @@ function startOfParty(words: readonly Word[], versus: number): number {
   let first = versus - 1;
   while (first > 0 && versus - first < MAX_PARTY_WORDS) {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
-    if (words[first]?.isApart || /^[([][^)\]]*$/.test(word)) break;
+    // "the Court's Poe v. Doe decision"
+    if (words[first]?.isApart || /^[([][^)\]]*$/.test(word) || /^(?:Court|Circuit|Panel)['’]s$/.test(before)) break;
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
       !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);

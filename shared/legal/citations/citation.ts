@@ -28,7 +28,7 @@ export type ParsedCitation = {
   occurrences: Span[];
   /** A Westlaw or Lexis number. */
   databaseCite?: true;
-  /** Volume and reporter, and no first page. */
+  /** Volume and reporter, and no first page; or only the number of its docket. */
   incomplete?: true;
 };
 

@@ -34,6 +34,20 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["123 So. 3d 456", "123 So. 3d ___ incomplete", "588 U. S. ___ incomplete"],
   ],
   [
+    "blanks for volumes, and cases that only their docket names",
+    "Doe v. Roe, --- F.4th ---- (9th Cir. 2023); Poe v. Roe, No. 1:19-cv-01234, slip op. at 4 (S.D. Fla. Jan. 15, 2020); Moe v. Roe, No. 2:20-cv-1, 2020 W.L. 123456 (D. Mass. 2020); Case No. 1:24-cv-1 (S.D. Fla. 2024)",
+    [
+      "2020 W.L. 123456 database",
+      "--- F.4th ---- incomplete",
+      "No. 1:19-cv-01234, slip op. at 4 (S.D. Fla. Jan. 15, 2020) incomplete",
+    ],
+  ],
+  [
+    "reporters without their blanks or in capitals, but no section of a treatise",
+    "Doe v. Roe, 340U.S.349 (1951); DOE V. ROE, 550 F. SUPP. 2D 123 (D. MASS. 2008); 25 I&N Dec. 34 (BIA 2009); 350 NLRB No. 12 (2007); 1 Nimmer §2A.08[B] (2016)",
+    ["340 U.S. 349", "550 F. Supp. 2d 123", "25 I&N Dec. 34", "350 NLRB No. 12"],
+  ],
+  [
     "a page that no volume has, but no zip code and no docket",
     "Roe v. Nobody, 888 F.3d 99999 (9th Cir. 2018); 12 F. Supp. 3d 12345, 12350 (2014); 1401 N.W. 20005 (office); 88 Fed. Reg. 12345 (2023); No. 13 Civ. 12345 (JPO); 500 U.S. 12345 units",
     ["888 F.3d 99999", "12 F. Supp. 3d 12345"],

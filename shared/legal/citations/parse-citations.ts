@@ -5,6 +5,7 @@ import {
   findIncompleteCitations,
   findNeutralCitations,
   findReporterCitations,
+  findUnreportedCitations,
   type Piece,
 } from "./case-citations";
 import { citationIdentity, type ParsedCitation } from "./citation";
@@ -70,6 +71,9 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
     if (!isParallel(piece)) collected.add(piece, { kind: "case", databaseCite: true });
   }
   for (const piece of findIncompleteCitations(text)) collected.add(piece, { kind: "case", incomplete: true });
+  for (const piece of findUnreportedCitations(text)) {
+    if (taken.isFree(piece)) collected.add(piece, { kind: "case", incomplete: true });
+  }
   return collected.all();
 }
 

@@ -12,7 +12,7 @@ export type PlainText = {
 };
 
 // Word processors break a word at a soft hyphen, and a number after its hyphen.
-const UNEVEN = /\u00AD(?:[ \t]*\r?\n[ \t]*)?|[\u200B-\u200D\u2060]|[‘’ʼ]|[‐‑]|[^\S ]\s*| \s+|(?<=[-‐‑]) (?=\d)/g;
+const UNEVEN = /\u00AD(?:[ \t]*\r?\n[ \t]*)?|[\u200B-\u200D\u2060]|[‘’ʼʻ]|[‐‑]|[^\S ]\s*| \s+|(?<=[-‐‑]) (?=\d)/g;
 
 export function readPlainly(source: string): PlainText {
   const places: number[] = [];
@@ -36,6 +36,7 @@ function plainForm(found: string, source: string, offset: number): string {
     case "‘":
     case "’":
     case "ʼ":
+    case "ʻ":
       return "'";
     case "‐":
     case "‑":

@@ -22,7 +22,15 @@ const INCOMPLETE_CITE: CaseVerdict = {
     "Incomplete citation — volume and reporter but no first page, so it cannot be looked up. Take the full citation (with page) from the filing that cites it, then verify again.",
 };
 
-export async function judgeIncomplete({ context }: CaseInDraft, { transport }: Run): Promise<CaseVerdict> {
+const DOCKET_CITE: CaseVerdict = {
+  verdict: "unverifiable",
+  source: "none",
+  detail:
+    "Cited by its docket number only, which the open case-law indexes cannot look up, so this case was NOT verified. That is not evidence it is fabricated: confirm it in the court's docket, or cite a reporter.",
+};
+
+export async function judgeIncomplete(raw: string, { context }: CaseInDraft, { transport }: Run): Promise<CaseVerdict> {
+  if (/No/.test(raw)) return DOCKET_CITE;
   const found = await findByName(context, transport);
   if (!found) return INCOMPLETE_CITE;
   return {

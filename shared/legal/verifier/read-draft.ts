@@ -48,11 +48,13 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
   return {
-    citations: judged.map((citation) => ({
-      citation,
-      claims: claims.get(citation) ?? NO_CLAIMS,
-      ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, citation) }),
-    })),
+    citations: judged.flatMap((citation) =>
+      partsByCase(text, citation).map((part) => ({
+        citation: part,
+        claims: claims.get(citation) ?? NO_CLAIMS,
+        ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, part) }),
+      })),
+    ),
     loose: onlyKinds ? [] : quoted.loose,
     unrecognizedRules: findUnrecognizedRuleCitations(text, parsed),
   };
@@ -64,6 +66,17 @@ export type DraftWork = { text: string; options: DraftReadingOptions; learnedFor
 export function readDraftWithForms({ text, options, learnedForms }: DraftWork): DraftReading {
   replaceLearnedRuleForms(learnedForms);
   return readDraft(text, options);
+}
+
+/** "588 U.S. ___" is any case of its volume: each that the draft names has to be found by itself. */
+function partsByCase(text: string, citation: ParsedCitation): ParsedCitation[] {
+  if (!citation.incomplete) return [citation];
+  const places = new Map<string, Span[]>();
+  for (const place of citation.occurrences) {
+    const { name = "" } = caseCiteContext(text, place.start, place.end);
+    places.set(name, [...(places.get(name) ?? []), place]);
+  }
+  return Array.from(places.values(), (occurrences) => ({ ...citation, occurrences }));
 }
 
 function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {

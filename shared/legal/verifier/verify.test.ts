@@ -226,6 +226,21 @@ test("an invented case is not confirmed by a real page, nor by the cache, and a 
   expect((await check("The Golden Fleece, 340 U.S. 349"))[0]?.[0]).toBe("ambiguous");
 });
 
+test("of two cases without a page in one volume each is looked for by its own name", async () => {
+  const asked: string[] = [];
+  const transport: CitationTransport = {
+    ...silentTransport,
+    resolveCaseByName: async ({ name }) => {
+      asked.push(name);
+      return name === "Iancu v. Brunetti" ? [{ clusterId: 1, caseName: name }] : [];
+    },
+  };
+  const text = "Iancu v. Brunetti, 588 U.S. ___ (Fed. Cir. 2019); Zezi v. Rudazer, 588 U.S. ___ (Fed. Cir. 2019).";
+  const verdicts = await verifyCitationsInText(text, { transport });
+  expect(verdicts.map(({ verdict }) => verdict)).toEqual(["verified", "unverifiable"]);
+  expect(asked).toEqual(["Iancu v. Brunetti", "Zezi v. Rudazer"]);
+});
+
 test("a footnote's number before a volume makes no case an invented one", async () => {
   const verdicts = await verifyCitationsInText("1504 U.S. 555 (1992). 2999 U.S. 555 (1992).", {
     transport: transportTo(gateway.url, "test"),

@@ -66,7 +66,7 @@ export async function verifyDraft(
       return [judged.verdict];
     }
     if (citation.databaseCite) return [{ ...citation, ...DATABASE_CITE }];
-    if (citation.incomplete) return [{ ...citation, ...(await judgeIncomplete(caseInDraft, run)) }];
+    if (citation.incomplete) return [{ ...citation, ...(await judgeIncomplete(citation.raw, caseInDraft, run)) }];
     pending.push({ citation, caseInDraft, id });
     return [];
   };

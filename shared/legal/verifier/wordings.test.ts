@@ -112,6 +112,8 @@ test.each<[isConfirmed: boolean, text: string]>([
   [false, "Twombly, 483 U.S. 203, is strict."],
   [false, "Brown v. Acme Board of Education, 347 U.S. 483 (1954)"],
   [true, "South Dakota v. Dole, 483 U.S. 203 (1987)"],
+  [true, "the Court’s South Dakota v. Dole decision, 483 U.S. 203 (1987), is strict."],
+  [true, "That is settled—South Dakota v. Dole, 483 U.S. 203 (1987)—and strict."],
   [true, "State v. Dole, 483 U.S. 203 (1987)"],
   [true, "S. Dakota v. Dole, 483 U.S. 203, 207 (1987)"],
   [true, "South Dakota v. Dole, Secretary of Transportation, 483 U.S. 203 (1987)"],
