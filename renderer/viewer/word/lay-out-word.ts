@@ -1,6 +1,7 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, unzipSync, zipSync } from "fflate";
+import { countThroughPages } from "./count-through-pages";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { cleanElement } from "./remove-what-loads-or-runs";
 
@@ -34,6 +35,7 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
   styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE }));
+  if (!options.isForPrint) countThroughPages(body, styles);
   if (!startsNotesAnew(unpacked)) numberFootnotes(body);
   cleanElement(body);
   return { body, styles };

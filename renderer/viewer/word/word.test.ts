@@ -2,6 +2,7 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { readText } from "../text/mark-quote";
+import { countThroughPages } from "./count-through-pages";
 import { layOutWord, unpackSafely } from "./lay-out-word";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { buildPrintHtml } from "./print-html";
@@ -54,6 +55,22 @@ test("what the other side has changed shows, and a quotation is looked for in th
     "$3,500",
   ]);
   expect(readText(body).text.trim()).toBe("Rent is $3,500");
+});
+
+test("numbered paragraphs go on counting on the next page", () => {
+  const [body, styles] = [document.createElement("div"), document.createElement("div")];
+  const item = (level: number) => `<p class="docx_x docx-num-2-${level}">x</p>`;
+  const page = (...levels: number[]) => `<section><article>${levels.map(item).join("")}</article></section>`;
+  body.innerHTML = page(0, 1, 1, 0) + page(1) + page() + page(0);
+  styles.innerHTML = "<style>.docx-wrapper { counter-reset: docx-num-1-0 0 docx-num-2-0 4 docx-num-2-1 0; }</style>";
+  countThroughPages(body, styles);
+  const resets = Array.from(body.querySelectorAll("article"), ({ style }) => style.getPropertyValue("counter-reset"));
+  expect(resets).toEqual([
+    "docx-num-2-0 4 docx-num-2-1 0",
+    "docx-num-2-0 6 docx-num-2-1 0",
+    "",
+    "docx-num-2-0 6 docx-num-2-1 1",
+  ]);
 });
 
 test("citations keep their hyphens, and footnotes their numbers from page to page", () => {
