@@ -35,7 +35,7 @@ test("whoever is suspended finds no other way back in", async () => {
   expect(await codeOf(guest.mutation(api.teamInvites.acceptOwn, { inviteId: left._id }))).toBe("NOT_FOUND");
 
   // Nor does the firm pay for what they go on to ask.
-  const admit = () => backend.query(internal.chargeForWork.admit, { subject: "subject-guest", matterId });
+  const admit = () => backend.query(internal.usage.admit, { subject: "subject-guest", matterId });
   expect(await admit()).toBeNull();
   await backend.run((ctx) => ctx.db.patch(people.guest, { accountStatus: "disabled" }));
   expect(await admit()).toMatchObject({ refused: "This account has been disabled." });

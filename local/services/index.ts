@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Admission } from "../../backend/chargeForWork";
+import type { Admission } from "../../backend/usage";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/service-addresses";
 import { type Backend, startBackend } from "./backend";
 import { type Clock, createClock } from "./clock";
@@ -55,9 +55,8 @@ export async function startServices(options: {
         sources: { ...sourceSettings(process.env), folder: join(data, "research") },
         // Nobody calls before the backend is there: the gateway's address is told last.
         billing: {
-          admit: (call) => books().runInternal("chargeForWork:admit", call) as Promise<Admission>,
-          record: async (account, units) =>
-            void (await books().runInternal("chargeForWork:record", { ...account, units })),
+          admit: (call) => books().runInternal("usage:admit", call) as Promise<Admission>,
+          record: async (account, units) => void (await books().runInternal("usage:record", { ...account, units })),
         },
         port: ports.gateway,
       }),

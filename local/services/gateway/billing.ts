@@ -1,5 +1,5 @@
-import type { Admission } from "../../../backend/chargeForWork";
 import type { Category } from "../../../backend/lib/prices";
+import type { Admission } from "../../../backend/usage";
 import { isRecord } from "../../../shared/is-record";
 
 /** What a call used, by the kinds of work that have a price. */

@@ -125,12 +125,12 @@ export const chargeStorage = internalMutation({
       .withIndex("by_creation_time", (q) => q.gt("_creationTime", last?._creationTime ?? 0))
       .first();
     if (!firm) return;
-    await ctx.scheduler.runAfter(0, internal.chargeForWork.weighDocuments, {
+    await ctx.scheduler.runAfter(0, internal.usage.weighDocuments, {
       organizationId: firm._id,
       bytes: 0,
       cursor: null,
     });
-    await ctx.scheduler.runAfter(0, internal.chargeForWork.chargeStorage, { after: firm._id });
+    await ctx.scheduler.runAfter(0, internal.usage.chargeStorage, { after: firm._id });
   },
 });
 
@@ -145,7 +145,7 @@ export const weighDocuments = internalMutation({
     const bytes = page.reduce((total, document) => total + document.sizeBytes, sum.bytes);
     if (!isDone) {
       const next = { organizationId, bytes, cursor: continueCursor };
-      return void (await ctx.scheduler.runAfter(0, internal.chargeForWork.weighDocuments, next));
+      return void (await ctx.scheduler.runAfter(0, internal.usage.weighDocuments, next));
     }
     const today = new Date();
     const daysOfMonth = new Date(Date.UTC(today.getUTCFullYear(), today.getUTCMonth() + 1, 0)).getUTCDate();

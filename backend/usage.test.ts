@@ -33,7 +33,7 @@ async function openBooks() {
     });
   /** A call as the gateway makes it; gives the refusal when there is one. */
   const call = async (names: { subject?: string; effort?: string; matterId?: string }, tokens = 100_000) => {
-    const admission = await backend.query(internal.chargeForWork.admit, {
+    const admission = await backend.query(internal.usage.admit, {
       subject: "subject-lead",
       matterId,
       chatId,
@@ -41,7 +41,7 @@ async function openBooks() {
       ...names,
     });
     if (!admission || "refused" in admission) return admission?.refused ?? "nobody pays";
-    await backend.mutation(internal.chargeForWork.record, { ...admission.account, units: { ai_output: tokens } });
+    await backend.mutation(internal.usage.record, { ...admission.account, units: { ai_output: tokens } });
     return undefined;
   };
   const span = { organizationId, sinceMs: Date.UTC(2027, 2, 1), untilMs: Date.now() + 1 };
@@ -58,7 +58,7 @@ test("every call is billed once, to its person, matter and kind of work, and an 
   await call({ effort: "turbo" });
   await call({ subject: "subject-support" }); // has no business here, so nobody pays for it
   const record = { organizationId, role: "storage", effort: "" as const, units: { storage_gb_month: 1.5 } };
-  await backend.mutation(internal.chargeForWork.record, record);
+  await backend.mutation(internal.usage.record, record);
 
   const usage = await as("owner").action(api.usageBilling.firmUsageReport, span);
   expect(usage).toMatchObject({
@@ -141,7 +141,7 @@ test("each day a firm pays a day's part of the month for what it has stored", as
     const place = { status: "ready" as const, source: "upload" as const, uploadedBy: people.lead };
     for (const sizeBytes of [300e9, 10e9]) await ctx.db.insert("documents", { ...file, ...place, sizeBytes });
   });
-  await backend.mutation(internal.chargeForWork.chargeStorage, {});
+  await backend.mutation(internal.usage.chargeStorage, {});
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   const untilNow = { ...span, untilMs: Date.now() + 1000 };
   const { byCategory } = await as("owner").action(api.usageBilling.firmUsageReport, untilNow);
