@@ -236,6 +236,37 @@ test("what is said after “Hey Tolvo” is asked without a key, and the microph
   await expect.poll(() => isListening(page), PATIENT).toBe(false);
 });
 
+test("words said into a chat are not lost with the connection, and stay there when the user turns to another matter", async () => {
+  await speakIntoMicrophone(ENDLESS);
+  await scriptModel(
+    { steps: [{ text: "Ready." }] },
+    { steps: [{ text: "Ready, too." }] },
+    { voice: { connect: { cutAfter: 2500 } } },
+    { voice: { connect: {} } },
+    heard("ask the landlord about the roof and the cellar"),
+    heard("why did he say that"),
+  );
+  const { page, hold, release } = await openTalking("/matters");
+  await openMatter(page, "Calloway Farms v. Meridian Foods");
+  await ask(page, "Hello");
+  await page.getByText("Ready.").waitFor();
+  const other = page.url();
+  await openMatter(page);
+  await ask(page, "Hello");
+  await page.getByText("Ready, too.").waitFor();
+  const chat = page.url();
+
+  await hold();
+  await expect.poll(() => composer(page).inputValue(), { timeout: 20_000 }).toMatch(/^ask the.* why did he/);
+  await page.getByText("The connection was lost for a moment.").waitFor();
+  await page.goto(other);
+  await release();
+  await page.waitForTimeout(1500);
+  expect(await composer(page).inputValue()).toBe("");
+  await page.goto(chat);
+  await expect.poll(() => composer(page).inputValue(), PATIENT).toMatch(/^ask the.* why did he say that$/);
+});
+
 test("in a chat, spoken words join those that were typed, and the reply is read as one would tell it", async () => {
   await speakIntoMicrophone(ENDLESS);
   const table = "| Month | Rent |\n| --- | --- |\n| May | $900 |";

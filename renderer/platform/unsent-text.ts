@@ -47,6 +47,14 @@ export function storeDraft(key: string, text: string): void {
   }
 }
 
+/** For words that end after their chat has left the screen, the beginning of which may stand in its draft already. */
+export function finishInDraft(key: string, begun: string, text: string): void {
+  const draft = readDraft(key);
+  const at = begun ? draft.lastIndexOf(begun) : -1;
+  if (at >= 0) storeDraft(key, draft.slice(0, at) + text + draft.slice(at + begun.length));
+  else storeDraft(key, [draft.trimEnd(), text].filter(Boolean).join(" "));
+}
+
 /** Only one window keeps copies, so that no window takes up what another one holds. */
 let isKeeper = false;
 

@@ -53,7 +53,7 @@ describe("spoken words", () => {
       return {
         text,
         change,
-        ...useSpeechDraft({ text, change, canSend, send: sent, field: { current: null } }).handle,
+        ...useSpeechDraft({ chatId: "a", text, change, canSend, send: sent, field: { current: null } }).handle,
       };
     });
     return { sent, result };
@@ -79,6 +79,15 @@ describe("spoken words", () => {
     act(() => result.current.keepSpeech("Open today"));
     act(() => result.current.takeBackSpeech("Open today"));
     expect(result.current.text).toBe("Dear Sir, and the lease, as agreed");
+  });
+
+  test("go on behind those that the user has corrected", () => {
+    const { result } = speak("");
+    act(() => result.current.showSpeech("write to jon"));
+    act(() => result.current.change("Write to John"));
+    act(() => result.current.showSpeech("write to jon about"));
+    act(() => result.current.keepSpeech("Write to Jon about the roof."));
+    expect(result.current.text).toBe("Write to John about the roof.");
   });
 
   test("are sent with it, or stay when they can't be", () => {

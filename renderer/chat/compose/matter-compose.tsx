@@ -92,6 +92,7 @@ export function MatterCompose(props: MatterComposeProps) {
     send: (question) => job.run(question, false),
   });
   const speech = useSpeechDraft({
+    chatId: activeChatId,
     text: draft.text,
     change: draft.change,
     field,

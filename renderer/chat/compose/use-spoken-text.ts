@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from "react";
+import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { focusAtEnd } from "../../kit";
 
 /** Where the chat's voice control stands: it may be off, ready to listen, or hear somebody speak. */
@@ -6,6 +6,7 @@ export type ComposerVoiceState = { state: "off" | "ready" | "hearing"; hint?: st
 
 /** Spoken words in the composer: shown while they are heard, then sent, kept or withdrawn. */
 export function useSpeechDraft(options: {
+  chatId: string | undefined;
   text: string;
   change: (text: string) => void;
   canSend: boolean;
@@ -17,23 +18,27 @@ export function useSpeechDraft(options: {
   /** Words come faster than the draft is drawn. */
   const text = useRef(options.text);
   text.current = options.text;
-  /** The words that are being heard, as they stand in the draft. */
-  const shown = useRef<string>(undefined);
+  /** The words that are being heard, as they stand in the draft, after those that the user has made their own. */
+  const shown = useRef<{ words: string; taken: number }>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat's draft holds none of them
+  useLayoutEffect(() => {
+    shown.current = undefined;
+  }, [options.chatId]);
 
   const write = (draft: string) => {
     text.current = draft;
     change(draft);
   };
-  /** What is typed meanwhile stays as it is; words that the user has changed are theirs. */
-  const place = (words: string) => {
+  /** What is typed meanwhile stays as it is; behind words that the user has changed come only those said since. */
+  const place = (heard: string) => {
     const draft = text.current;
-    if (shown.current === undefined) write(draft + (draft && !/\s$/.test(draft) ? " " : "") + words);
-    else {
-      const at = draft.lastIndexOf(shown.current);
-      if (at < 0) return;
-      write(draft.slice(0, at) + words + draft.slice(at + shown.current.length));
-    }
-    shown.current = words;
+    const before = shown.current ?? { words: "", taken: 0 };
+    const at = before.words ? draft.lastIndexOf(before.words) : -1;
+    const taken = before.taken + (at < 0 ? countWords(before.words) : 0);
+    const words = taken > 0 ? heard.split(/\s+/).slice(taken).join(" ") : heard;
+    if (at >= 0) write(draft.slice(0, at) + words + draft.slice(at + before.words.length));
+    else if (words) write(draft + (draft && !/\s$/.test(draft) ? " " : "") + words);
+    shown.current = { words, taken };
   };
   const settle = (words: string): string => {
     place(words);
@@ -68,3 +73,5 @@ export function useSpeechDraft(options: {
     },
   };
 }
+
+const countWords = (text: string): number => text.split(/\s+/).filter(Boolean).length;

@@ -37,6 +37,7 @@ type ChatCenterProps = {
 /** What the voice of a chat reads, and where spoken words go. */
 export type ChatVoiceProps = {
   matterId: MatterId;
+  chatId: ChatId | undefined;
   compose: RefObject<ComposeHandle | null>;
   /** Where there is no composer. */
   send: (text: string) => void;
@@ -105,6 +106,7 @@ export function ChatCenter(props: ChatCenterProps) {
                 Voice && (
                   <Voice
                     matterId={matterId}
+                    chatId={activeChatId}
                     compose={composer}
                     send={sendPrompt}
                     latestReply={() => latestReply.current}

@@ -25,6 +25,9 @@ test("spoken words follow what was typed, and take the place of those spoken bef
   expect(speak("show", "the", "the landlord")).toBe("Draft a letter to the landlord");
   act(() => chatSpeaker.inbox()?.clear());
   expect(result.current.text).toBe("Draft a letter to");
+  speak("keep", "about the water in the cellar");
+  expect(speak("show", "and the roof")).toBe("Draft a letter to about the water in the cellar and the roof");
+  act(() => result.current.setText("Draft a letter to"));
   speak("send", "the landlord");
   expect(ask).toHaveBeenCalledExactlyOnceWith("Draft a letter to the landlord");
 });

@@ -4,6 +4,8 @@ import { type ChatInbox, chatSpeaker } from "../../voice/reading/read-aloud";
 
 export type AskVoice = { state: "off" | "ready" | "hearing"; label?: string | undefined };
 
+const MOST_NAME_WORDS = 5;
+
 /** Takes the user's spoken words for as long as the palette is open. */
 export function useAskVoice(options: {
   text: string;
@@ -38,9 +40,14 @@ export function useAskVoice(options: {
       },
       keep(text) {
         place(text);
+        // A name that was misheard is said again; a question is gone on with.
+        if (text.split(" ").length > MOST_NAME_WORDS) spoken = "";
         return true;
       },
-      takeBack: () => void place(""),
+      takeBack(text) {
+        if (!spoken && field.current.endsWith(text)) spoken = text;
+        place("");
+      },
       show: (text) => void place(text),
       clear() {
         place("");

@@ -88,9 +88,9 @@ function openWindow({ isLive = true } = {}) {
         await vi.advanceTimersByTimeAsync(200);
       }
     },
-    openChat(takes = true) {
+    openChat(takes = true, chatId?: string) {
       const put = (name: string) => (text: string) => {
-        did.push(`${name} ${text}`);
+        did.push(`${name}${chatId ? ` in ${chatId}` : ""} ${text}`);
         return takes;
       };
       const inbox = {
@@ -101,7 +101,7 @@ function openWindow({ isLive = true } = {}) {
         takeBack: note("taken back"),
         setVoice() {},
       };
-      leaveChat = chatSpeaker.addInbox({ ...inbox, names: ["Nwosu"] });
+      leaveChat = chatSpeaker.addInbox({ ...inbox, ...(chatId && { chatId }), names: ["Nwosu"] });
     },
   };
 }
@@ -177,6 +177,44 @@ test("hands-free, what is said with pauses becomes one message; words that can't
   expect(window.take()).toEqual(
     expect.arrayContaining(["sent And sign it.", "note kept", expect.stringContaining("wait in the message box")]),
   );
+});
+
+test("words are not lost with their connection, and never sent half", async () => {
+  const window = openWindow();
+  window.openChat();
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.routing.hearPartial("Draft the letter", "1:a");
+  window.routing.connectionEnds();
+  window.routing.hearPartial("to the", "2:a");
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(2000);
+  window.routing.hear("to the landlord.", "2:a");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.take()).toContain("kept Draft the letter to the landlord.");
+
+  window.wake.wake();
+  window.routing.begin(true);
+  window.routing.hearPartial("And send it only if", "2:b");
+  window.routing.connectionEnds();
+  window.routing.end(true);
+  await vi.advanceTimersByTimeAsync(5100);
+  expect(window.take().slice(0, 3)).toEqual(["cut", "kept And send it only if", "note kept"]);
+});
+
+test("words stay with the chat in which they were begun", async () => {
+  const window = openWindow();
+  window.openChat(true, "reyes");
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.letGo();
+  leaveChat();
+  window.openChat(true, "calloway");
+  window.hear("Settle for half.");
+  await vi.advanceTimersByTimeAsync(1000);
+  await window.say("Ask for more.");
+  const kept = window.take().filter((what) => what.startsWith("kept"));
+  expect(kept).toEqual(["kept in reyes Settle for half.", "kept in calloway Ask for more."]);
 });
 
 test("a question on the screen is answered once, by its user, and words about it go on", async () => {

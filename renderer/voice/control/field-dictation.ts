@@ -3,6 +3,7 @@ import { type DictationHandle, type DictationSource, startDictation } from "../d
 
 export function createFieldDictation(matterId: () => string | undefined) {
   let running: DictationHandle | undefined;
+  let last: { field: HTMLElement; placed: Promise<void> } | undefined;
   const stop = (): boolean => {
     const wasRunning = running !== undefined;
     running?.stop();
@@ -13,7 +14,12 @@ export function createFieldDictation(matterId: () => string | undefined) {
     start(field: HTMLElement, source?: DictationSource): void {
       stop();
       const matter = matterId();
-      running = startDictation(field, { ...(source && { source }), ...(matter && { matterId: matter }) });
+      running = startDictation(field, {
+        ...(source && { source }),
+        ...(matter && { matterId: matter }),
+        after: last?.field === field ? last.placed : undefined,
+      });
+      last = { field, placed: running.placed };
     },
     /** True when there was one to stop. */
     stop,

@@ -1,7 +1,7 @@
 /** Holds the window's one spoken conversation, and connects it with the keys, the wake phrase and the screen. */
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useLocation } from "react-router";
-import { useLasting, useLatest } from "../../kit";
+import { notify, useLasting, useLatest } from "../../kit";
 import { ASK_CLOSED_EVENT } from "../../platform/ask-button";
 import { requestNewNote } from "../../platform/note-request";
 import { usePlatform } from "../../platform/platform";
@@ -55,7 +55,12 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
       onUserPartial: routing.hearPartial,
       onUserFinal: routing.hear,
       onAssistantStart: routing.answerStarts,
-      onRecovered: () => routing.isPanelUp.set(true),
+      onConnectionEnds: routing.connectionEnds,
+      onRecovered(line) {
+        routing.isPanelUp.set(true);
+        // In a chat the panel with the lines is closed.
+        if (chatSpeaker.inbox()) notify(line);
+      },
     },
     equipment,
   );

@@ -69,8 +69,11 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const hidden = createValueStore<ReadonlySet<string>>(new Set());
   const isPanelUp = createValueStore(false);
   const press = { ...NEW_PRESS };
-  let heard: { text: string; turnId: string }[] = [];
+  /** `isTorn` when the end of it was never heard. */
+  let heard: { text: string; turnId: string; isTorn?: true }[] = [];
   let partial = "";
+  /** Where the words under way were begun. */
+  let begunIn: ChatInbox | undefined;
   /** When the user began to say what is still being heard. */
   let begun: { turnId: string; at: number } | undefined;
   /** Words that wait in a chat's box, and may still turn out to be for the application. */
@@ -78,6 +81,11 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const ownVoice = createOwnVoice();
   let settling: ReturnType<typeof setTimeout> | undefined;
 
+  /** Words stay with the chat in which they were begun: the next one may be another client's. */
+  const inboxOfWords = (): ChatInbox | undefined => {
+    const inbox = chatSpeaker.inbox();
+    return begunIn?.chatId && begunIn.chatId !== inbox?.chatId ? begunIn : inbox;
+  };
   const hide = (...turnIds: string[]) => hidden.set(new Set([...hidden.get(), ...turnIds]));
   const heardText = () => heard.map(({ text }) => text).join(" ");
   const spelled = (text: string, { names }: ChatInbox) => correctNames(stripWakePhrase(text).trim(), names);
@@ -106,8 +114,15 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     partial = "";
   };
 
+  /** Nobody finishes what was being heard: the next words follow it instead of taking its place. */
+  const closePartial = () => {
+    const isForChat = partial && begun && inboxOfWords() && !voiceTakesWords();
+    if (isForChat) heard.push({ text: partial, turnId: begun?.turnId ?? "", isTorn: true });
+    partial = "";
+  };
+
   const showInChat = () => {
-    const inbox = chatSpeaker.inbox();
+    const inbox = inboxOfWords();
     if (inbox && !voiceTakesWords()) inbox.show(spelled(`${heardText()} ${partial}`, inbox));
   };
 
@@ -129,7 +144,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (rejectsConfirm(words)) void answerVoiceConfirm(false);
       return false;
     }
-    chatSpeaker.inbox()?.clear();
+    inboxOfWords()?.clear();
     answerHere();
     answerVoiceConfirm(answer === "yes").then(({ message }) => say(message));
     return true;
@@ -142,7 +157,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (phase === "talking") return vlog("settle", { waiting: "still-talking" });
     const ms = phase ? CHAT_PAUSE_MS : SETTLE_MS;
     vlog("settle", { ms }, { heard: heardText() });
-    settling = setTimeout(decide, ms);
+    settling = setTimeout(() => (partial ? settleSoon() : decide()), ms);
   };
 
   const decide = () => {
@@ -150,8 +165,9 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     isCollecting.set(false);
     const turnIds = heard.map(({ turnId }) => turnId);
     const text = stripWakePhrase(heardText()).trim();
+    const isWhole = heard.every(({ isTorn }) => !isTorn);
     forgetHeard();
-    const inbox = chatSpeaker.inbox();
+    const inbox = inboxOfWords();
     const log = (outcome: string, more = {}) => vlog("decide", { outcome, wasCollecting, ...more }, { text });
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
@@ -180,7 +196,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     setSquelch(true, true);
     interrupt();
     const acknowledged = talk.current?.holdLineSpeaking() === true;
-    const isSent = inbox.send(spelled(text, inbox), { acknowledged });
+    const isSent = isWhole && inbox.send(spelled(text, inbox), { acknowledged });
+    if (!isWhole) inbox.keep(spelled(text, inbox));
     log("chat", { isSent, holdLinePlaying: acknowledged });
     note(isSent ? SENT_NOTE : KEPT_NOTE);
     if (!isSent) say(NOT_SENT);
@@ -226,6 +243,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const isResuming = isQuiet && heard.length > 0 && !press.byKeys;
       if (isResuming) clearTimeout(settling);
       else if (heard.length > 0) decide();
+      if (!isResuming) begunIn = chatSpeaker.inbox();
       const isInChat = chatSpeaker.inbox() !== undefined;
       Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, isDraft: !isQuiet && isInChat && !voiceTakesWords() });
       if (!isResuming) setSquelch(press.isDraft);
@@ -252,18 +270,22 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     hearPartial(text: string, turnId: string) {
       if (isAppNote(text)) return;
-      if (begun?.turnId !== turnId) begun = { turnId, at: Date.now() };
+      if (begun?.turnId !== turnId) {
+        closePartial();
+        begun = { turnId, at: Date.now() };
+      }
       partial = text;
       showInChat();
     },
 
     hear(text: string, turnId: string) {
-      partial = "";
       if (isAppNote(text)) return hide(turnId);
+      if (begun?.turnId !== turnId) closePartial();
+      partial = "";
       const words = stripWakePhrase(text);
       const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
       press.isEcho = !isMeant && ownVoice.isIn(words, talk.current?.lines ?? []);
-      const inbox = chatSpeaker.inbox();
+      const inbox = inboxOfWords();
       vlog("heard", { turnId, echo: press.isEcho, wake: wakePhase(), inChat: inbox !== undefined }, { text: words });
       if (press.isEcho) {
         hide(turnId);
@@ -328,9 +350,16 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     noteSpeaking: ownVoice.noteSpeaking,
 
+    /** No more comes over the connection that heard the last words. */
+    connectionEnds(): void {
+      if (!partial) return;
+      closePartial();
+      settleSoon();
+    },
+
     /** The conversation is over. Words that no longer reach anybody stay in the message box. */
     leave(): void {
-      const inbox = chatSpeaker.inbox();
+      const inbox = inboxOfWords();
       const left = inbox && !voiceTakesWords() ? spelled(`${heardText()} ${partial}`, inbox) : "";
       if (left) inbox?.keep(left);
       forgetHeard();

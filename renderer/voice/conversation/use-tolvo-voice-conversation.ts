@@ -20,8 +20,10 @@ export type VoiceConversationHooks = {
   onUserFinal?: (text: string, turnId: string) => void;
   /** Once for each answer. */
   onAssistantStart?: (turnId: string) => void;
-  /** A lost connection is back, and a line says so. */
-  onRecovered?: () => void;
+  /** What was being said over a connection gets no end any more. */
+  onConnectionEnds?: () => void;
+  /** A lost connection is back, and this line says so. */
+  onRecovered?: (line: string) => void;
 };
 
 export type PassError = { message: string; code: string };
@@ -66,10 +68,12 @@ export function useTolvoVoiceConversation(
     session.on("connection", ({ status, reason }) => {
       isRecovering.current = status === "reopening" && reason === "recover";
       // What was left unsaid on the connection before never comes.
-      if (status !== "open") changeLines(endLines);
-      else if (reason === "recover") {
+      if (status !== "open") {
+        changeLines(endLines);
+        latest.current.onConnectionEnds?.();
+      } else if (reason === "recover") {
         addLine(RECOVERED);
-        latest.current.onRecovered?.();
+        latest.current.onRecovered?.(RECOVERED);
       }
     });
     session.on("error", () => changeLines(endLines));

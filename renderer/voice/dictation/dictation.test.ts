@@ -29,12 +29,14 @@ beforeEach(() => {
   });
 });
 
-/** Somebody dictates where "|" stands. */
-async function dictate(text: string) {
+/** Somebody dictates where "|" stands; without a text, where the caret is. */
+async function dictate(text?: string, after?: Promise<void>) {
   const field = document.querySelector("textarea") as HTMLTextAreaElement;
-  field.value = text.replace("|", "");
-  field.focus();
-  field.setSelectionRange(text.indexOf("|"), text.indexOf("|"));
+  if (text !== undefined) {
+    field.value = text.replace("|", "");
+    field.focus();
+    field.setSelectionRange(text.indexOf("|"), text.indexOf("|"));
+  }
   const sent: string[] = [];
   const socket = {
     readyState: 0,
@@ -43,9 +45,9 @@ async function dictate(text: string) {
   } as never;
   const gateway = socket as WebSocket;
   let address = "";
-  const { stop } = startDictation(
+  const { stop, placed } = startDictation(
     field,
-    { matterId: "m 1" },
+    { matterId: "m 1", after },
     {
       createCapture: sound.createCapture,
       createSocket: (to) => {
@@ -58,6 +60,7 @@ async function dictate(text: string) {
   return {
     sent,
     stop,
+    placed,
     open() {
       Object.assign(gateway, { readyState: 1 });
       gateway.onopen?.(new Event("open"));
@@ -126,6 +129,16 @@ test("nothing listens for a field that is gone, and words that came too late for
   expect(notices).toEqual(["These words could not be put into the text: “I move to dismiss.”"]);
   copy?.();
   expect(writeText).toHaveBeenCalledWith("I move to dismiss.");
+});
+
+test("a short word doesn't overtake the long sentence before it", async () => {
+  const sentence = await dictate("|");
+  sentence.stop();
+  const word = await dictate(undefined, sentence.placed);
+  word.hear("Granted.", true);
+  expect(word.text()).toBe("|");
+  sentence.hear("I move to dismiss.", true);
+  await vi.waitFor(() => expect(word.text()).toBe("I move to dismiss. Granted.|"));
 });
 
 test("a field that closed with all the words in it has lost nothing", async () => {

@@ -29,8 +29,17 @@ export type DictationSource = {
   replay: readonly Uint8Array[];
   subscribe: (take: (pcm: Uint8Array) => void) => () => void;
 };
-export type DictationHandle = { stop: () => void };
-export type DictationOptions = { source?: DictationSource; matterId?: string };
+export type DictationHandle = {
+  stop: () => void;
+  /** Settles when all its words are in the text. */
+  placed: Promise<void>;
+};
+export type DictationOptions = {
+  source?: DictationSource;
+  matterId?: string;
+  /** An earlier dictation into the same text: a short word is written down sooner than the long sentence before it. */
+  after?: Promise<void> | undefined;
+};
 
 /** What a test gives in place of this computer's sound and the network. */
 export type DictationEquipment = {
@@ -40,7 +49,7 @@ export type DictationEquipment = {
 
 export function startDictation(
   element: HTMLElement,
-  { source, matterId }: DictationOptions = {},
+  { source, matterId, after }: DictationOptions = {},
   equipment: DictationEquipment = {},
 ): DictationHandle {
   const { createCapture = createMicrophoneCapture, createSocket = (...to) => new WebSocket(...to) } = equipment;
@@ -49,6 +58,7 @@ export function startDictation(
   let socket: WebSocket | undefined;
   let isStopped = false;
   let isFinished = false;
+  let isNext = after === undefined;
   let words = "";
   let updates = 0;
   const queue: Uint8Array[] = [];
@@ -86,6 +96,16 @@ export function startDictation(
     clearTimeout(drain);
     stopListening();
     inbox.setVoice("off");
+    if (isNext) place();
+    vlog("dictation", { reason, chars: words.length, updates, ms: Math.round(performance.now() - startedAt) });
+    socket?.close();
+  };
+
+  let tellPlaced = () => {};
+  const placed = new Promise<void>((done) => {
+    tellPlaced = done;
+  });
+  const place = () => {
     try {
       if (!words) inbox.clear();
       else if (!inbox.keep(words)) handBack(words);
@@ -94,9 +114,13 @@ export function startDictation(
       handBack(words);
     }
     inbox.release();
-    vlog("dictation", { reason, chars: words.length, updates, ms: Math.round(performance.now() - startedAt) });
-    socket?.close();
+    tellPlaced();
   };
+  after?.then(() => {
+    isNext = true;
+    if (isFinished) place();
+    else if (words) inbox.show(words);
+  });
 
   /** What was heard until then stays. */
   const fail = (reason: string, told: string) => {
@@ -111,7 +135,7 @@ export function startDictation(
     if (text) {
       words = source ? stripWakePhrase(text) : text;
       updates += 1;
-      inbox.show(words);
+      if (isNext) inbox.show(words);
     }
     if (done) finish("done");
   };
@@ -153,7 +177,7 @@ export function startDictation(
   stopListening = listen();
   connect().catch((error) => fail(errName(error), LOST));
 
-  return { stop };
+  return { stop, placed };
 }
 
 /** What was said can't be said again from memory. */

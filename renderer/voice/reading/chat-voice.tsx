@@ -5,6 +5,7 @@ import { useQuestionVoice } from "../../chat/questions/question-voice";
 import type { ChatVoiceProps, SpokenPiece } from "../../chat/thread/chat-center";
 import { errKind, reportCaught, useLatest } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
+import { chatDraftKey, finishInDraft } from "../../platform/stored-drafts";
 import { voiceCommand } from "../words/reading-requests";
 import { matterKeyterms } from "./key-terms";
 import { type ChatInbox, chatSpeaker, type InboxOptions } from "./read-aloud";
@@ -19,7 +20,7 @@ function say(text: string, isQueued = false): void {
 
 /** Reads a matter's chat aloud, and takes to it what the user says. Nothing of it is seen. */
 export function ChatVoice(props: ChatVoiceProps) {
-  const { settled, progress } = props;
+  const { settled, progress, chatId } = props;
   const isReading = chatSpeaker.useReadAloud();
   const question = useQuestionVoice();
   useReadOnce(isReading, settled, shortReading);
@@ -36,20 +37,40 @@ export function ChatVoice(props: ChatVoiceProps) {
   const names = useNames(props);
   const latest = useLatest({ takeWords, compose: props.compose, names });
   useEffect(() => {
-    const composer = () => latest.current.compose.current;
+    let hasLeft = false;
+    let shown = "";
+    const composer = () => (hasLeft ? null : latest.current.compose.current);
+    const take = (text: string, options: InboxOptions): boolean => {
+      if (!hasLeft || !chatId) return latest.current.takeWords(text, options);
+      finishInDraft(chatDraftKey(chatId), shown, text);
+      shown = "";
+      return options.keep === true;
+    };
     const inbox: ChatInbox = {
-      send: (text, options) => latest.current.takeWords(text, options),
-      keep: (text) => latest.current.takeWords(text, { keep: true }),
+      chatId,
+      send: (text, options = {}) => take(text, options),
+      keep: (text) => take(text, { keep: true }),
       takeBack: (text) => composer()?.takeBackSpeech(text),
-      show: (text) => composer()?.showSpeech(text),
-      clear: () => composer()?.clearSpeech(),
+      show(text) {
+        composer()?.showSpeech(text);
+        if (!hasLeft) shown = text;
+      },
+      clear() {
+        composer()?.clearSpeech();
+        if (hasLeft && chatId && shown) finishInDraft(chatDraftKey(chatId), shown, "");
+        shown = "";
+      },
       setVoice: (...state) => composer()?.setVoice(...state),
       get names() {
         return latest.current.names;
       },
     };
-    return chatSpeaker.addInbox(inbox);
-  }, [latest]);
+    const leave = chatSpeaker.addInbox(inbox);
+    return () => {
+      hasLeft = true;
+      leave();
+    };
+  }, [latest, chatId]);
   return null;
 }
 

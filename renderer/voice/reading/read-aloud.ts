@@ -12,6 +12,8 @@ export type InboxOptions = { keep?: boolean; acknowledged?: boolean };
 
 /** Where the window's current screen takes spoken words. */
 export type ChatInbox = {
+  /** Words that were begun in a chat still reach it when another screen is shown. */
+  chatId?: string | undefined;
   /** True when the words were taken. */
   send: (text: string, options?: InboxOptions) => boolean;
   keep: (text: string) => boolean;

@@ -22,12 +22,14 @@ type Surroundings = {
   onPause: () => void;
 };
 
-/** After the talk key is up, until the model takes up what was said. */
+/** After the talk key is up, until it is clear that nothing was said. */
 const RELEASE_LIMIT_MS = 5000;
+/** The same until the model takes up words that were said: a long sentence is not written down at once. */
+const WORDS_LIMIT_MS = 15_000;
 
 export class Turns {
   readonly #around: Surroundings;
-  readonly #timers = new Timers<"release">();
+  readonly #timers = new Timers<"release" | "words">();
   #state: VoiceSessionState = "idle";
   /** The model takes what it hears for a turn of the user. */
   #isUserTurnOpen = false;
@@ -45,14 +47,15 @@ export class Turns {
   /** Nobody speaks and nothing is awaited. */
   get isAtBoundary(): boolean {
     const { ear, sound, isToolAwaited } = this.#around;
-    const isTalking = ear.isTalkHeld || this.#timers.isRunning("release") || this.#isUserTurnOpen;
+    const isAwaited = this.#timers.isRunning("release") || this.#timers.isRunning("words");
+    const isTalking = ear.isTalkHeld || isAwaited || this.#isUserTurnOpen;
     return this.#state === "listening" && !isTalking && !sound.isPlaying && !isToolAwaited();
   }
 
   /** What the gateway owes: an answer to words that it heard, or a sign that it heard any. */
   get owed(): "answer" | "sign" | undefined {
     if (this.#state === "thinking" || this.#isUserTurnOpen) return "answer";
-    return this.#around.ear.hasSpoken ? "sign" : undefined;
+    return this.#around.ear.hasSpoken || this.#timers.isRunning("words") ? "sign" : undefined;
   }
 
   enter(state: VoiceSessionState): void {
@@ -75,12 +78,17 @@ export class Turns {
   }
 
   released(): void {
+    if (this.#around.ear.hasSpoken || this.#around.transcript.interim.user) this.#awaitWords();
     // A new connection now would cut off the sentence that the model is about to take up.
     this.#timers.set("release", RELEASE_LIMIT_MS, () => {
       // Pressed only to silence an answer, the key is followed by nothing.
       if (this.#state === "user-speaking" && !this.#around.ear.hasSpoken && !this.#isUserTurnOpen) this.settle();
       else this.#around.onPause();
     });
+  }
+
+  #awaitWords(): void {
+    this.#timers.set("words", WORDS_LIMIT_MS, () => this.#around.onPause());
   }
 
   interrupt(): void {
@@ -116,6 +124,7 @@ export class Turns {
   drop(): void {
     const { ear, sound, transcript } = this.#around;
     transcript.closeDrafts();
+    this.#timers.clear("words");
     this.#isUserTurnOpen = false;
     ear.hasSpoken = false;
     ear.forget();
@@ -130,6 +139,7 @@ export class Turns {
   #hearWords({ role, turnId, text, final, cumulative = false }: Event<"transcript">): void {
     if (!this.#around.transcript.addSegment(role, turnId, text, final, cumulative)) return;
     const isLive = cumulative && !final;
+    if (isLive && this.#timers.isRunning("words")) this.#awaitWords();
     this.#around.publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }) });
     if (final && role === "user" && this.#state === "user-speaking") this.enter("thinking");
   }
@@ -137,6 +147,7 @@ export class Turns {
   #start(role: VoiceRole, turnId: string): void {
     const { sound, transcript, publish } = this.#around;
     this.#timers.clear("release");
+    this.#timers.clear("words");
     transcript.foldOthers(turnId);
     publish("turn", { role, turnId, phase: "start" });
     if (role === "user") {

@@ -144,6 +144,17 @@ test("a link is replaced between two turns, never within a sentence", async () =
   expect(links.slice(1)).toEqual(["reopening rotation", "open rotation", "reopening note", "open note"]);
 });
 
+test("a link is not replaced while a long sentence is still being written down", async () => {
+  const { session, gateways, gateway, say } = await talking({ connection: { rotateAfterMs: 1000 } });
+  say();
+  await vi.advanceTimersByTimeAsync(6000);
+  gateway().says({ tolvoUserTranscript: { utteranceId: "u", text: "When is" } });
+  await vi.advanceTimersByTimeAsync(9000);
+  expect([gateways.length, session.isOwed]).toEqual([1, true]);
+  gateway().hears("When is the hearing?");
+  expect(session.transcript.at(-1)?.text).toBe("When is the hearing?");
+});
+
 test.each<[string, (gateway: PlayedGateway) => void, string, string[]]>([
   ["is hung up", (gateway) => gateway.drops(1000), "ended", []],
   ["is refused", (gateway) => gateway.drops(4029, "Busy."), "error", ["capacity: Busy."]],

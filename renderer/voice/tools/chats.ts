@@ -16,6 +16,7 @@ type ChatTools = "start_new_chat" | "rename_chat" | "delete_chat" | "delete_last
 
 const SHOWN_QUESTION_CHARS = 120;
 const LATEST_MESSAGES = 20;
+const NOT_LAST = "Something else was asked in this chat since, so nothing was deleted.";
 const NO_CHAT = { ok: false, message: "No chat is open. Ask which chat." };
 
 export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<ChatTools> {
@@ -109,6 +110,9 @@ export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<Cha
         confirmLabel: "Delete",
         doneLine: "Done. That exchange is gone.",
         async run() {
+          // Whatever was asked since would go too, and nobody has agreed to that.
+          const now = await server.query(backend.chats.tail, { chatId, limit: LATEST_MESSAGES });
+          if (now.findLast(({ role }) => role === "user")?._id !== question._id) throw new Error(NOT_LAST);
           const deletion = server.mutation(backend.chats.restartFromMessage, { messageId: question._id });
           await orSay(deletion, "That exchange couldn't be deleted.");
         },

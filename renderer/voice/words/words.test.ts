@@ -171,5 +171,8 @@ test.each([
   ["OK, stop!", "stop-reading"],
   ["stop it now", undefined],
   ["stop listening please", "stop-talk"],
+  ["Sorry, what did you say?", "read-short"],
   ["read it to the client before the hearing on Monday", undefined],
+  ["Why did he say that?", undefined],
+  ["What did it say about the roof?", undefined],
 ])("%j asks the reading: %s", (said, command) => expect(voiceCommand(said)).toBe(command));
