@@ -176,7 +176,7 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await scriptModel(
     { voice: { connect: { cutAfter: 1500 } } },
     { voice: { connect: {} } },
-    heard("Who"),
+    heard("Hello"),
     heard("Who pays", { text: "That the roof leaks." }),
     { voice: { connect: {} } },
     heard("And where", { text: "In the kitchen." }),
