@@ -5,7 +5,7 @@ import { useQuestionVoice } from "../../chat/questions/question-voice";
 import type { ChatVoiceProps, SpokenPiece } from "../../chat/thread/chat-center";
 import { errKind, reportCaught, useLatest } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
-import { chatDraftKey, finishInDraft } from "../../platform/stored-drafts";
+import { chatDraftKey, finishInDraft } from "../../platform/unsent-text";
 import { voiceCommand } from "../words/reading-requests";
 import { matterKeyterms } from "./key-terms";
 import { type ChatInbox, chatSpeaker, type InboxOptions } from "./read-aloud";
