@@ -83,6 +83,7 @@ export function GeneralSection({ firm }: { firm: UserOrganization }) {
             <input
               {...aria}
               type="url"
+              pattern="[Hh][Tt][Tt][Pp][Ss]?://.+"
               // The browser's own sentence asks for "a URL".
               onInvalid={({ currentTarget }) =>
                 currentTarget.setCustomValidity("Write the whole address, such as https://yourfirm.example.")

@@ -57,7 +57,8 @@ export function AiCapControl(props: {
   const save = async (event: FormEvent) => {
     event.preventDefault();
     const capCents = parseLimit(text);
-    if (capCents === undefined || isBusy) return;
+    if (isBusy) return;
+    if (capCents === undefined) return setError("Write an amount in dollars, such as 250.");
     setIsBusy(true);
     setError(undefined);
     try {
