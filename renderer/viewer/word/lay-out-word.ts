@@ -1,8 +1,8 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, unzipSync, zipSync } from "fflate";
-import { countThroughPages } from "./count-through-pages";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
+import { NUMBERS_STYLE, numberParagraphs } from "./number-paragraphs";
 import { cleanElement } from "./remove-what-loads-or-runs";
 
 /** Unpacked, a file may take this much; a small one can be made to fill any memory. */
@@ -11,6 +11,8 @@ const MAX_OTHER_BYTES = 300 * 1024 * 1024;
 
 /** Underlined and struck words are common enough in a file that nobody has changed. */
 const CHANGES_STYLE = ".docx ins { color: #1a6b3c } .docx del { color: #b3261e }";
+
+const NUMBERING = ["word/numbering.xml", "word/styles.xml"];
 
 export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
@@ -33,9 +35,13 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   const unpacked = unpackSafely(bytes);
   const file = await parseAsync(unpacked, rules);
   mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
+  const texts = unzipSync(new Uint8Array(unpacked), { filter: ({ name }) => NUMBERING.includes(name) });
+  const [numbering, wordStyles] = NUMBERING.map((name) => strFromU8(texts[name] ?? new Uint8Array()));
+  const text = file.parts.flatMap(({ body }: Part) => body ?? []);
+  const putNumbers = numberParagraphs(text, numbering ?? "", wordStyles ?? "");
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
-  styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE }));
-  if (!options.isForPrint) countThroughPages(body, styles);
+  styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE + NUMBERS_STYLE }));
+  putNumbers(body);
   if (!startsNotesAnew(unpacked)) numberFootnotes(body);
   cleanElement(body);
   return { body, styles };

@@ -6,6 +6,9 @@ export type WordElement = {
   id?: string;
   text?: string;
   verticalAlign?: string;
+  className?: string;
+  styleName?: string;
+  numbering?: { id: string; level?: number | undefined };
   children?: WordElement[];
 };
 

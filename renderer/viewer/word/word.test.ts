@@ -2,9 +2,9 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { readText } from "../text/mark-quote";
-import { countThroughPages } from "./count-through-pages";
 import { layOutWord, unpackSafely } from "./lay-out-word";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
+import { numberParagraphs } from "./number-paragraphs";
 import { buildPrintHtml } from "./print-html";
 import { cleanElement } from "./remove-what-loads-or-runs";
 
@@ -57,20 +57,19 @@ test("what the other side has changed shows, and a quotation is looked for in th
   expect(readText(body).text.trim()).toBe("Rent is $3,500");
 });
 
-test("numbered paragraphs go on counting on the next page", () => {
-  const [body, styles] = [document.createElement("div"), document.createElement("div")];
-  const item = (level: number) => `<p class="docx_x docx-num-2-${level}">x</p>`;
-  const page = (...levels: number[]) => `<section><article>${levels.map(item).join("")}</article></section>`;
-  body.innerHTML = page(0, 1, 1, 0) + page(1) + page() + page(0);
-  styles.innerHTML = "<style>.docx-wrapper { counter-reset: docx-num-1-0 0 docx-num-2-0 4 docx-num-2-1 0; }</style>";
-  countThroughPages(body, styles);
-  const resets = Array.from(body.querySelectorAll("article"), ({ style }) => style.getPropertyValue("counter-reset"));
-  expect(resets).toEqual([
-    "docx-num-2-0 4 docx-num-2-1 0",
-    "docx-num-2-0 6 docx-num-2-1 0",
-    "",
-    "docx-num-2-0 6 docx-num-2-1 1",
-  ]);
+test("paragraphs have the numbers that Word gives them, through all pages and parts of a list", () => {
+  const level = (at: number, text: string) =>
+    `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`;
+  const lists = ["1", "2"].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="7"/></w:num>`);
+  const xml = `<w:numbering><w:abstractNum w:abstractNumId="7">${level(0, "%1.")}${level(1, "%1.%2")}</w:abstractNum>${lists.join("")}</w:numbering>`;
+  const item = (id: string, at: number): WordElement => ({ type: "paragraph", numbering: { id, level: at } });
+  const items = [item("1", 0), item("2", 0), item("2", 1)];
+  const putNumbers = numberParagraphs([{ type: "document", children: items }], xml, "");
+  const body = document.createElement("div");
+  const [first, second, third] = items.map(({ className }) => `<p class="${className}">x</p>`);
+  body.innerHTML = `<section>${first}${second}</section><section>${second}${third}</section>`;
+  putNumbers(body);
+  expect(Array.from(body.querySelectorAll("p"), ({ dataset }) => dataset.number)).toEqual(["1.", "2.", "", "2.1"]);
 });
 
 test("citations keep their hyphens, and footnotes their numbers from page to page", () => {
