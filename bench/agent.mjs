@@ -1,21 +1,12 @@
 /** The assistant's engine against the bare model client on the same replies: text, tool steps, memory. */
-import { fileURLToPath } from "node:url";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
-const root = fileURLToPath(new URL("..", import.meta.url));
-// Built as the application is: loaded in any other way, our own code would run slower than the client's.
-await build({
-  root,
-  configFile: false,
-  logLevel: "warn",
-  build: { ssr: "main/agent/testing/compare-with-client.ts", outDir: "out/bench", minify: false, target: "node20" },
-});
-const built = "../out/bench/compare-with-client.js";
+const built = await buildForBench("agent", ["main/agent/testing/compare-with-client.ts"]);
 /** @type {typeof import("../main/agent/testing/compare-with-client")} */
-const { askMuch, streamText, takeToolSteps } = await import(built);
+const { askMuch, streamText, takeToolSteps } = await import(`${built}/compare-with-client.js`);
 
 /** @param {{ ours(count: number): Promise<unknown>, client(count: number): Promise<unknown> }} work @param {number} count */
 const both = async (work, count) => {

@@ -5,7 +5,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { openApplication } from "./lib/application.mjs";
+import { openApplication, typeLetter } from "./lib/application.mjs";
 import { openStoppedBackend } from "./lib/backend.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
@@ -14,15 +14,6 @@ const SCROLL_MS = 4000;
 /** The folders of the case file; other pages have none. */
 const ROWS = "main .opens[aria-expanded]";
 
-/** Run in the page, from the key to the drawn list. */
-const TYPE = `async (letter) => {
-  const input = document.querySelector("input[type=search]");
-  const begun = performance.now();
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value").set.call(input, input.value + letter);
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-  return performance.now() - begun;
-}`;
 const SCROLL = `async (ms) => {
   let scroller = document.querySelector("main .opens").parentElement;
   while (!/auto|scroll/.test(getComputedStyle(scroller).overflowY)) scroller = scroller.parentElement;
@@ -111,7 +102,7 @@ async function measureSearch() {
   await field.fill("00012");
   for (const letter of "3 letter") {
     await page.waitForTimeout(300);
-    times.push(Number(await page.evaluate(`(${TYPE})(${JSON.stringify(letter)})`)));
+    times.push(await typeLetter(page, "input[type=search]", letter));
   }
   times.sort((a, b) => a - b);
   console.log(`a letter typed in the search to the changed list (aim 50 ms): ${at(times, 0.5).toFixed(0)} ms`);

@@ -2,47 +2,12 @@
  * What a fast, long reply costs: its frames, its script time against react-markdown drawn whole at every piece, the
  * time from a key to its letter meanwhile, and the memory after many replies.
  */
-import { createReadStream, existsSync } from "node:fs";
-import { createServer } from "node:http";
-import { extname } from "node:path";
-import { fileURLToPath } from "node:url";
-import tailwind from "@tailwindcss/vite";
-import react from "@vitejs/plugin-react";
-import { chromium } from "playwright-core";
-import { build } from "vite";
+import { openBenchPage } from "./lib/bench-page.mjs";
 
 const SECONDS = Number(process.env.BENCH_SECONDS ?? 10);
 const TURNS = Number(process.env.BENCH_TURNS ?? 60);
-const root = fileURLToPath(new URL("..", import.meta.url));
-const out = `${root}out/bench/chat`;
 
-await build({
-  root: `${root}bench/pages`,
-  configFile: false,
-  logLevel: "warn",
-  base: "./",
-  plugins: [react(), tailwind()],
-  build: { outDir: out, emptyOutDir: true, target: "chrome130", chunkSizeWarningLimit: 8000 },
-});
-
-const TYPES = /** @type {Record<string, string>} */ ({
-  ".html": "text/html",
-  ".js": "text/javascript",
-  ".css": "text/css",
-});
-const server = createServer((request, response) => {
-  const path = out + new URL(request.url ?? "/", "http://localhost").pathname;
-  if (!existsSync(path)) return response.writeHead(404).end();
-  response.setHeader("content-type", TYPES[extname(path)] ?? "application/octet-stream");
-  createReadStream(path).pipe(response);
-});
-await new Promise((done) => server.listen(0, "localhost", () => done(undefined)));
-const address = /** @type {import("node:net").AddressInfo} */ (server.address());
-
-const browser = await chromium.launch({
-  executablePath: process.env.TOLVO_BROWSER ?? "/usr/bin/chromium",
-  args: ["--no-sandbox", "--enable-precise-memory-info"],
-});
+const chat = await openBenchPage("chat");
 try {
   const ours = await open("");
   const [frames, script] = await measured(ours, () =>
@@ -83,15 +48,13 @@ try {
     `memory after ${TURNS} minutes of streamed text against 3 (aim 1.0): ${(late / early).toFixed(2)} (${late.toFixed(0)} MB)`,
   );
 } finally {
-  await browser.close();
-  server.close();
+  await chat.close();
 }
 
 /** @param {string} search */
 async function open(search) {
-  const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
-  page.on("pageerror", (error) => console.error(error));
-  await page.goto(`http://localhost:${address.port}/index.html${search}`);
+  const page = await chat.open(search);
+  await page.setViewportSize({ width: 1280, height: 860 });
   await page.waitForFunction(() => "bench" in globalThis);
   await page.waitForTimeout(1000);
   const session = await page.context().newCDPSession(page);

@@ -5,33 +5,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { monitorEventLoopDelay } from "node:perf_hooks";
 import { fileURLToPath } from "node:url";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
-const out = `${root}out/bench/checks`;
-await build({
-  root,
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: true,
-    outDir: out,
-    target: "node20",
-    rolldownOptions: {
-      // The threads are looked for beside whoever starts them.
-      output: { chunkFileNames: "[name]-[hash].js" },
-      input: {
-        checks: "main/legal/paper-checks/index.ts",
-        "check-thread": "main/legal/paper-checks/check-thread.ts",
-        "draft-worker": "main/legal/citation-check/draft-worker.ts",
-        testing: "main/legal/paper-checks/testing.ts",
-        transport: "shared/legal/verifier/testing.ts",
-        presets: "shared/legal/court-rules/presets.ts",
-        gateway: "local/services/gateway/index.ts",
-      },
-    },
-  },
+const out = await buildForBench("checks", {
+  checks: "main/legal/paper-checks/index.ts",
+  "check-thread": "main/legal/paper-checks/check-thread.ts",
+  "draft-worker": "main/legal/citation-check/draft-worker.ts",
+  testing: "main/legal/paper-checks/testing.ts",
+  transport: "shared/legal/verifier/testing.ts",
+  presets: "shared/legal/court-rules/presets.ts",
+  gateway: "local/services/gateway/index.ts",
 });
 /** @type {typeof import("../main/legal/paper-checks")} */
 const { createDeliverableChecks } = await import(`${out}/checks.js`);

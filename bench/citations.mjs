@@ -1,26 +1,13 @@
 /** How fast every citation of a brief is found, and whether a long brief costs more than its length. */
 import { readFileSync } from "node:fs";
-import { fileURLToPath } from "node:url";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
-const root = fileURLToPath(new URL("..", import.meta.url));
-await build({
-  root,
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: "shared/legal/citations/parse-citations.ts",
-    outDir: "out/bench",
-    emptyOutDir: false,
-    target: "node20",
-  },
-});
-const built = "../out/bench/parse-citations.js";
+const built = await buildForBench("citations", ["shared/legal/citations/parse-citations.ts"]);
 /** @type {typeof import("../shared/legal/citations/parse-citations")} */
-const { parseCitations } = await import(built);
+const { parseCitations } = await import(`${built}/parse-citations.js`);
 
-const opinions = readFileSync(`${root}local/services/corpus/opinions.jsonl`, "utf8")
+const opinions = readFileSync("local/services/corpus/opinions.jsonl", "utf8")
   .split("\n")
   .filter(Boolean)
   .map((line) => JSON.parse(line).text)

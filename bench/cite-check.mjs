@@ -1,8 +1,8 @@
 /** A cite check of 60,000 characters, as the window asks for it and as the user sees it, against the verifier alone. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { build } from "vite";
 import { openApplication } from "./lib/application.mjs";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const LENGTH = 60_000;
@@ -12,19 +12,9 @@ const ROUNDS = 7;
 const PROSE = "The tenant gave notice in writing, and nobody at the office had read the letter until late in May. ";
 
 const root = join(import.meta.dirname, "..");
-const out = join(root, "out/bench/cite-check");
-await build({
-  root,
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: true,
-    outDir: out,
-    target: "node20",
-    rolldownOptions: {
-      input: { verifier: "shared/legal/verifier/verify.ts", transport: "shared/legal/verifier/testing.ts" },
-    },
-  },
+const out = await buildForBench("cite-check", {
+  verifier: "shared/legal/verifier/verify.ts",
+  transport: "shared/legal/verifier/testing.ts",
 });
 /** @type {typeof import("../shared/legal/verifier/verify")} */
 const { verifyCitationsInText } = await import(`${out}/verifier.js`);

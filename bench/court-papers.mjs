@@ -3,32 +3,22 @@ import { execFileSync } from "node:child_process";
 import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { XMLParser } from "fast-xml-parser";
 import { strFromU8, unzipSync } from "fflate";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
-const root = fileURLToPath(new URL("..", import.meta.url));
-await build({
-  root,
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: true,
-    outDir: "out/bench/court",
-    target: "node20",
-    rolldownOptions: { input: ["main/legal/court/docx/conform.ts", "shared/legal/court-rules/presets.ts"] },
-  },
-});
-const built = "../out/bench/court";
+const built = await buildForBench("court-papers", [
+  "main/legal/court/docx/conform.ts",
+  "shared/legal/court-rules/presets.ts",
+]);
 /** @type {typeof import("../main/legal/court/docx/conform")} */
 const { conformCourtDocx } = await import(`${built}/conform.js`);
 /** @type {typeof import("../shared/legal/court-rules/presets")} */
 const { presetCourtFormat } = await import(`${built}/presets.js`);
 
 const file = join(mkdtempSync(join(tmpdir(), "paper-")), "motion.docx");
-execFileSync("/usr/bin/python3", [`${root}main/legal/court/docx/samples/motion.py`, file, "2250"]);
+execFileSync("/usr/bin/python3", ["main/legal/court/docx/samples/motion.py", file, "2250"]);
 const bytes = readFileSync(file);
 const record = presetCourtFormat("us-district-flsd");
 if (!record) throw new Error("The court has no rules.");

@@ -1,5 +1,5 @@
 /** What a key costs in a brief of sixty pages, against a bare editor with the same text, and how soon a new page settles. */
-import { openEditorPage } from "./lib/editor-page.mjs";
+import { openEditorPage } from "./lib/bench-page.mjs";
 
 const KEYS = Number(process.env.BENCH_KEYS ?? 60);
 const SENTENCE =

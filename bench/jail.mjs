@@ -3,21 +3,14 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 process.env.TOLVO_SKILL_PYTHON ??= "/usr/bin/python3";
 const python = process.env.TOLVO_SKILL_PYTHON;
-await build({
-  root: fileURLToPath(new URL("..", import.meta.url)),
-  configFile: false,
-  logLevel: "warn",
-  build: { ssr: "main/tools/jail/run.ts", outDir: "out/bench", target: "node20" },
-});
-const built = "../out/bench/run.js";
+const built = await buildForBench("jail", ["main/tools/jail/run.ts"]);
 /** @type {typeof import("../main/tools/jail/run")} */
-const { runInSandbox } = await import(built);
+const { runInSandbox } = await import(`${built}/run.js`);
 const root = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 process.on("exit", () => rmSync(root, { recursive: true, force: true }));
 

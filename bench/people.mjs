@@ -2,7 +2,7 @@
 import { mkdtempSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { openApplication } from "./lib/application.mjs";
+import { openApplication, typeLetter } from "./lib/application.mjs";
 import { openStoppedBackend } from "./lib/backend.mjs";
 
 const PEOPLE = Number(process.env.BENCH_PEOPLE ?? 20_000);
@@ -12,16 +12,6 @@ const FIRST = "Elena Mara Ruben Daniel Priya Marcus Dana Curtis Amara Simon Joan
 const LAST = "Reyes Velt Salcido Okafor Raman Bell Whitlock Dale Nwosu Arliss Pike Tull Corrigan Petty Marsh".split(
   " ",
 );
-
-/** Run in the page, from the key to the drawn list. */
-const TYPE = `async (letter) => {
-  const input = document.querySelector("[role=dialog] [role=combobox]");
-  const begun = performance.now();
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value").set.call(input, input.value + letter);
-  input.dispatchEvent(new Event("input", { bubbles: true }));
-  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
-  return performance.now() - begun;
-}`;
 
 const data = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 const first = await openApplication({}, data);
@@ -58,7 +48,7 @@ async function measure(keepsData) {
       await page.locator("[role=listbox] [role=option]").first().waitFor({ timeout: 120_000 });
       for (const letter of name.slice(3)) {
         await page.waitForTimeout(200);
-        times.push(Number(await page.evaluate(`(${TYPE})(${JSON.stringify(letter)})`)));
+        times.push(await typeLetter(page, "[role=dialog] [role=combobox]", letter));
       }
     }
     return times.sort((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;

@@ -3,33 +3,18 @@ import { spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const FOLDERS = 500;
 const FILES = 80;
 
-await build({
-  root: fileURLToPath(new URL("..", import.meta.url)),
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: true,
-    outDir: "out/bench",
-    emptyOutDir: false,
-    target: "node20",
-    rolldownOptions: {
-      input: {
-        "case-import": "main/workspace/intake/read-chosen-case-folder.ts",
-        "disk-thread": "main/workspace/intake/disk-thread.ts",
-      },
-    },
-  },
-});
-const built = "../out/bench/case-import.js";
+const built = await buildForBench("scan", [
+  "main/workspace/intake/read-chosen-case-folder.ts",
+  "main/workspace/intake/disk-thread.ts",
+]);
 /** @type {typeof import("../main/workspace/intake/read-chosen-case-folder")} */
-const { createCaseImport } = await import(built);
+const { createCaseImport } = await import(`${built}/read-chosen-case-folder.js`);
 
 const disk = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 process.on("exit", () => rmSync(disk, { recursive: true, force: true }));

@@ -3,9 +3,8 @@ import { spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { fileURLToPath } from "node:url";
 import { rgPath } from "@vscode/ripgrep";
-import { build } from "vite";
+import { buildForBench } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const FILES = 50_000;
@@ -13,21 +12,9 @@ const FILES_IN_A_FOLDER = 500;
 const PAGE =
   "The witness said that the notice had been sent by certified mail, and that nobody had signed for it. ".repeat(30);
 
-await build({
-  root: fileURLToPath(new URL("..", import.meta.url)),
-  configFile: false,
-  logLevel: "warn",
-  build: {
-    ssr: "main/tools/search-files.ts",
-    outDir: "out/bench",
-    emptyOutDir: false,
-    minify: false,
-    target: "node20",
-  },
-});
-const built = "../out/bench/search.js";
+const built = await buildForBench("search", ["main/tools/search-files.ts"]);
 /** @type {typeof import("../main/tools/search-files")} */
-const { createSearchTool } = await import(built);
+const { createSearchTool } = await import(`${built}/search-files.js`);
 const tool = createSearchTool({ rgPath, reportCaught: console.error });
 
 const root = mkdtempSync(join(tmpdir(), "bench-search-"));

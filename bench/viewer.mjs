@@ -2,8 +2,8 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync } from "node:fs";
 import { fileURLToPath } from "node:url";
+import { openBenchPage } from "./lib/bench-page.mjs";
 import { compare } from "./lib/compare.mjs";
-import { openBenchPage } from "./lib/editor-page.mjs";
 
 const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 5);
 const MAKE = `

@@ -4,7 +4,7 @@ import { mkdirSync } from "node:fs";
 import { resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, beforeAll, expect, test } from "vitest";
-import { openEditorPage } from "../bench/lib/editor-page.mjs";
+import { openEditorPage } from "../bench/lib/bench-page.mjs";
 import { courtFonts } from "../local/services/texts/court-fonts";
 import { plainText } from "../shared/editor/inline-runs";
 import { courtPage, type PaperSpec, paperToDoc } from "../shared/editor/paper";

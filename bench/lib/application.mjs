@@ -55,3 +55,21 @@ export async function openApplication(environment, data = mkdtempSync(join(tmpdi
     throw error;
   }
 }
+
+/** Run in the page, from the key to the drawn list. */
+const TYPE = `async (selector, letter) => {
+  const input = document.querySelector(selector);
+  const begun = performance.now();
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, "value").set.call(input, input.value + letter);
+  input.dispatchEvent(new Event("input", { bubbles: true }));
+  await new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+  return performance.now() - begun;
+}`;
+
+/**
+ * How long a list takes to follow one more letter of its search.
+ * @param {import("playwright-core").Page} page @param {string} field its selector @param {string} letter
+ */
+export async function typeLetter(page, field, letter) {
+  return Number(await page.evaluate(`(${TYPE})(${JSON.stringify(field)}, ${JSON.stringify(letter)})`));
+}

@@ -3,7 +3,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { anyApi } from "convex/server";
-import { build } from "vite";
+import { buildForBench } from "./built.mjs";
 
 const ROWS_AT_ONCE = 5000;
 
@@ -43,15 +43,9 @@ export async function openStoppedBackend(data) {
 
 /** @param {string} data @param {Parameters<typeof import("../../local/services/backend").startBackend>[0]["verifyToken"]} verifyToken */
 async function start(data, verifyToken) {
-  await build({
-    root: join(import.meta.dirname, "../.."),
-    configFile: false,
-    logLevel: "warn",
-    build: { ssr: "local/services/backend/index.ts", outDir: "out/bench/backend", target: "node20" },
-  });
-  const built = "../../out/bench/backend/index.js";
+  const built = await buildForBench("backend", ["local/services/backend/index.ts"]);
   /** @type {typeof import("../../local/services/backend")} */
-  const { startBackend } = await import(built);
+  const { startBackend } = await import(`${built}/index.js`);
   const backend = await startBackend({ data, now: Date.now, verifyToken });
   return {
     url: backend.url,

@@ -25,11 +25,7 @@ export function CloseGuardHost() {
       tone="danger"
       zIndex={210}
       title={question.title}
-      body={question.lines.map((line) => (
-        <p key={line} className="not-first:mt-2">
-          {line}
-        </p>
-      ))}
+      body={question.lines}
       confirmLabel="Close anyway"
       busyLabel="Closing…"
       cancelLabel="Keep Tolvo open"

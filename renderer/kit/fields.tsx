@@ -9,7 +9,13 @@ import {
 import { typePhone } from "./phone";
 import { withCentury } from "./typed-year";
 
-type FieldProps = { label: ReactNode; optional?: boolean; hint?: ReactNode; error?: ReactNode };
+type FieldProps = {
+  label: ReactNode;
+  /** It may stay empty. With "·" its mark is "· optional" instead of "(optional)": a form has one of them. */
+  optional?: boolean | "·";
+  hint?: ReactNode;
+  error?: ReactNode;
+};
 export type FieldAria = { id: string; "aria-describedby"?: string; "aria-invalid"?: true };
 
 /** The look of whatever is typed in. Errors show by `aria-invalid`. */
@@ -30,7 +36,7 @@ export function Field({
     <div className="grid grid-cols-[minmax(0,1fr)] content-start gap-1.5">
       <label id={`${id}-label`} htmlFor={id} className="text-ui font-semibold">
         {label}
-        {optional && <span className="font-normal text-muted"> (optional)</span>}
+        {optional && <span className="font-normal text-muted"> {optional === "·" ? "· optional" : "(optional)"}</span>}
       </label>
       {children({ id, "aria-describedby": below, "aria-invalid": error ? true : undefined })}
       <FieldNote id={below} hint={hint} error={error} />

@@ -101,7 +101,9 @@ export const reveal = (element: HTMLElement | null): void => element?.scrollInto
 type ConfirmModalProps = {
   open: boolean;
   title: ReactNode;
-  body: ReactNode;
+  description?: ReactNode;
+  /** Of a list each text is a paragraph. */
+  body: ReactNode | readonly string[];
   confirmLabel?: string;
   cancelLabel?: string;
   busyLabel?: string;
@@ -109,6 +111,8 @@ type ConfirmModalProps = {
   zIndex?: SheetProps["zIndex"];
   /** What it asks about is being done already, started elsewhere. */
   isBusy?: boolean;
+  /** What is said of a failure that has no words of its own. */
+  fallback?: string;
   /** Answers `false` when there is something to read first: the dialog stays. */
   onConfirm: () => unknown;
   onClose: () => void;
@@ -131,7 +135,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
       if ((await props.onConfirm()) !== false) beginExit();
     } catch (failure) {
       if (!isUserFacingBackendError(failure)) reportCaught("confirm-action", errName(failure));
-      setError(extractError(failure) ?? "Something went wrong");
+      setError(extractError(failure) ?? props.fallback ?? "Something went wrong");
     } finally {
       setIsConfirming(false);
     }
@@ -139,6 +143,7 @@ function OpenConfirmModal(props: ConfirmModalProps) {
   return (
     <BaseModal
       title={props.title}
+      description={props.description}
       zIndex={props.zIndex ?? 130}
       isExiting={isExiting}
       onRequestClose={beginExit}
@@ -159,7 +164,15 @@ function OpenConfirmModal(props: ConfirmModalProps) {
         </>
       }
     >
-      <div className="wrap-anywhere">{props.body}</div>
+      <div className="wrap-anywhere">
+        {Array.isArray(props.body)
+          ? props.body.map((text) => (
+              <p key={text} className="not-first:mt-2">
+                {text}
+              </p>
+            ))
+          : props.body}
+      </div>
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>
   );

@@ -22,7 +22,6 @@ export function DeleteLibraryDocument(props: DeleteLibraryDocumentProps) {
       title={`Permanently delete this ${isCompany ? "company" : "client"} document?`}
       description={document.filename}
       maxWidth="max-w-lg"
-      closeOnBackdrop={false}
       isExiting={isExiting}
       onRequestClose={beginExit}
       footer={

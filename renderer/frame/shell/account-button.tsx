@@ -63,11 +63,7 @@ export function AccountButton({ min }: { min: boolean }) {
         open={losses.length > 0}
         tone="danger"
         title="Sign out of Tolvo?"
-        body={losses.map((line) => (
-          <p key={line} className="not-first:mt-2">
-            {line}
-          </p>
-        ))}
+        body={losses}
         confirmLabel="Sign out anyway"
         cancelLabel="Stay signed in"
         busyLabel="Signing out…"

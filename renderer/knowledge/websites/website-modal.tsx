@@ -70,7 +70,7 @@ export function WebsiteModal(props: WebsiteModalProps) {
         {!commented && (
           <Collapse open={isNew} openMs={200} closeMs={160}>
             <div className="grid grid-cols-[minmax(0,1fr)] gap-x-4 gap-y-3 rounded-control bg-canvas p-4 sm:grid-cols-2">
-              <Field label="Company name" optional>
+              <Field label="Company name" optional="·">
                 {(aria) => (
                   <input
                     {...aria}
@@ -92,7 +92,7 @@ export function WebsiteModal(props: WebsiteModalProps) {
         )}
         <TextAreaField
           label="Comment"
-          optional
+          optional="·"
           rows={2}
           maxLength={MAX_COMMENT}
           data-first-focus={commented ? "" : undefined}

@@ -173,7 +173,6 @@ function EndOfMatter(
     <BaseModal
       title={props.title}
       description={props.description}
-      closeOnBackdrop={false}
       isExiting={isExiting}
       onRequestClose={() => !isBusy && beginExit()}
       footer={

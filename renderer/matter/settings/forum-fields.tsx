@@ -37,11 +37,8 @@ export function ForumFields({ matter, save }: { matter: MatterRecord; save: Save
       <Court matter={matter} save={save} />
       <div className="@lg:col-span-2">
         <LeftField
-          label={
-            <>
-              Division / venue <span className="font-normal text-muted">· optional</span>
-            </>
-          }
+          label="Division / venue"
+          optional="·"
           placeholder="e.g. Civil Division AA, West Palm Beach"
           disabled={!isHeard}
           stored={matter.venue}

@@ -11,7 +11,6 @@ import {
   TextAreaField,
   TextField,
 } from "../../kit";
-import { OPTIONAL } from "../optional";
 import { ENTITY_TYPES, PHONE_KINDS } from "../party-roles";
 import { SamePartyAsk } from "../same-party-ask";
 import { DesignationField, SideChoices } from "../side-field";
@@ -60,13 +59,14 @@ export function CreateStep({ flow }: { flow: AddParty }) {
           )}
         </Field>
         <TextField
-          label={<>Email{OPTIONAL}</>}
+          label="Email"
+          optional="·"
           type="email"
           placeholder="name@company.example"
           value={form.email}
           onChange={(email) => change({ email })}
         />
-        <Field label={<>Phone{OPTIONAL}</>}>
+        <Field label="Phone" optional="·">
           {(aria) => (
             <div className="flex gap-2">
               <Select
@@ -114,14 +114,16 @@ export function CreateStep({ flow }: { flow: AddParty }) {
       {!flow.isAlias && (
         <div className={COLUMNS}>
           <DesignationField
-            label={<>Designation{OPTIONAL}</>}
+            label="Designation"
+            optional="·"
             placeholder="e.g. Plaintiff, Defendant, Counterparty"
             hint="Court posture, separate from the side. Leave blank for transactional matters."
             value={form.designation}
             onChange={(designation) => change({ designation })}
           />
           <TextAreaField
-            label={<>Notes{OPTIONAL}</>}
+            label="Notes"
+            optional="·"
             rows={2}
             placeholder="Context specific to this matter"
             value={form.notes}

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { CheckBox, Choices, Field, Group, Stamp, TextAreaField, TextField } from "../../kit";
 import { showsForum } from "../../platform/editions";
 import { PartyPicker } from "../party-picker";
-import { CourtField, JurisdictionField, NotesField, optional, PhiField, SystemField, TypeField } from "./matter-fields";
+import { CourtField, JurisdictionField, NotesField, PhiField, SystemField, TypeField } from "./matter-fields";
 import { NAME_MAX } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
@@ -111,7 +111,8 @@ function FirmForm({ flow, hasPresetClient }: { flow: NewMatter; hasPresetClient:
       <Group>Before Tolvo reads</Group>
       <Columns>
         <TextAreaField
-          label={optional("Opposing parties")}
+          label="Opposing parties"
+          optional="·"
           rows={2}
           placeholder="One name per line"
           disabled={disabled}
@@ -162,7 +163,8 @@ function InHouseForm({ flow }: { flow: NewMatter }) {
         <TypeField flow={flow} />
         <div>
           <TextField
-            label={optional("Business unit")}
+            label="Business unit"
+            optional="·"
             maxLength={NAME_MAX}
             placeholder="e.g. Hospice operations, Finance"
             hint="The part of the company this serves."
@@ -178,7 +180,8 @@ function InHouseForm({ flow }: { flow: NewMatter }) {
           </datalist>
         </div>
         <TextAreaField
-          label={optional("Counterparty")}
+          label="Counterparty"
+          optional="·"
           rows={2}
           placeholder="The vendor, landlord or other side — one per line"
           value={form.opposing}

@@ -2,7 +2,6 @@
 import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect, SelectField, TextAreaField, TextField } from "../../kit";
 import { matterTypesFor } from "../../platform/editions";
-import { OPTIONAL } from "../optional";
 import { jurisdictionOptions, type MatterForm } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
@@ -12,18 +11,12 @@ const PHI = [
   { value: "phi", label: "Contains PHI" },
 ] as const;
 
-export const optional = (label: string) => (
-  <>
-    {label}
-    {OPTIONAL}
-  </>
-);
-
 type FormProps = { flow: NewMatter; disabled?: boolean };
 
 export const TypeField = ({ flow, disabled }: FormProps) => (
   <SelectField
-    label={optional("Matter type")}
+    label="Matter type"
+    optional="·"
     disabled={disabled}
     value={flow.form.matterType}
     // The list offers only what the backend knows.
@@ -92,7 +85,8 @@ export function CourtField({ flow, disabled }: FormProps) {
   if (courts.length === 0) {
     return (
       <TextField
-        label={optional("Court")}
+        label="Court"
+        optional="·"
         disabled={isOff}
         placeholder={COURT_HINT[form.courtSystem]}
         value={form.court}
@@ -101,7 +95,7 @@ export function CourtField({ flow, disabled }: FormProps) {
     );
   }
   return (
-    <Field label={optional("Court")}>
+    <Field label="Court" optional="·">
       {(aria) => (
         <SearchSelect
           {...aria}
@@ -119,7 +113,8 @@ export function CourtField({ flow, disabled }: FormProps) {
 
 export const NotesField = ({ flow, disabled }: FormProps) => (
   <TextAreaField
-    label={optional("Notes for Tolvo")}
+    label="Notes for Tolvo"
+    optional="·"
     rows={2}
     placeholder="What is this matter about, and what should Tolvo focus on?"
     hint="Read on every turn. Edit any time."

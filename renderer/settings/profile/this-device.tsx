@@ -60,11 +60,7 @@ export function SignInProtection() {
         body={[
           "Tolvo will erase the sign-in stored on this machine and sign you out. You’ll sign in again in your browser the next time you open it. Nothing in your matters changes.",
           ...losses,
-        ].map((line) => (
-          <p key={line} className="not-first:mt-2">
-            {line}
-          </p>
-        ))}
+        ]}
         confirmLabel="Forget and sign out"
         busyLabel="Forgetting…"
         tone="danger"

@@ -14,7 +14,6 @@ export function DraftSwitchModal({ filename, openFilename, onSwitch, onAlways, o
     <BaseModal
       title="Tolvo is working on a different draft"
       description="Switch to it, or stay with the one you have open?"
-      closeOnBackdrop={false}
       isExiting={isExiting}
       onRequestClose={beginExit}
       footer={
