@@ -7,17 +7,10 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
-import {
-  checkRecordCite,
-  countPlaceholders,
-  findRecordCites,
-  type ProseQuote,
-  type RecordCite,
-  seekQuotes,
-  toLegalCites,
-} from "./lib/citeReview";
+import { checkRecordCite, countPlaceholders, findRecordCites, type RecordCite, toLegalCites } from "./lib/citeReview";
 import { citationTransport } from "./lib/gateway";
 import { readObject } from "./lib/objectStorage";
+import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
 import { lintLayout, lintText } from "./lib/word/layoutLint";
 import { readWordParts } from "./lib/word/wordFile";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
@@ -26,8 +19,6 @@ const MAX_CITES = 200;
 const PAGES_AT_ONCE = 100;
 const DOCUMENTS_AT_ONCE = 200;
 const MAX_CITED_PAGES = 1000;
-/** A record of more pages is not looked through to its end. */
-const MAX_RECORD_PAGES = 10_000;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
 type Draft = { document: Doc<"documents">; text: string };
@@ -52,7 +43,7 @@ export const run = internalAction({
       },
     });
     const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
-    const proseQuotes = await checkQuotes(ctx, draft);
+    const proseQuotes = await findQuotations(ctx, draft.text, draft.document.matterId);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
     const uses = findCaseUses(text, citations, verdicts);
@@ -93,31 +84,6 @@ export const findCited = internalQuery({
   },
 });
 
-/** Looks for the paper's quotations in what people provided, some pages at a time. */
-async function checkQuotes(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<ProseQuote[]> {
-  const quotes = seekQuotes(text);
-  if (!matterId) return quotes.result(true);
-  let pagesLeft = MAX_RECORD_PAGES;
-  for (let cursor: string | null = null; !quotes.isDone(); ) {
-    const record: RecordList = await ctx.runQuery(internal.reviews.listRecord, { matterId, cursor });
-    for (const { documentId, filename } of record.documents) {
-      for (let from: number | undefined = 1; from !== undefined; ) {
-        if (quotes.isDone()) return quotes.result(true);
-        if (pagesLeft <= 0) return quotes.result(false);
-        const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
-        quotes.lookIn(filename, part.pages);
-        pagesLeft -= part.pages.length;
-        from = part.next;
-      }
-    }
-    if (record.next === null) break;
-    cursor = record.next;
-  }
-  return quotes.result(true);
-}
-
-type RecordList = { documents: { documentId: Id<"documents">; filename: string }[]; next: string | null };
-
 export const listRecord = internalQuery({
   args: { matterId: v.id("projects"), cursor: v.union(v.string(), v.null()) },
   handler: async (ctx, { matterId, cursor }): Promise<RecordList> => {
@@ -131,8 +97,6 @@ export const listRecord = internalQuery({
     return { documents, next: found.isDone ? null : found.continueCursor };
   },
 });
-
-type RecordPart = { pages: string[]; next?: number };
 
 export const readRecord = internalQuery({
   args: { documentId: v.id("documents"), from: v.number() },

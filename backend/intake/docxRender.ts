@@ -4,11 +4,10 @@ import type { Doc, Id } from "../_generated/dataModel";
 import { internalAction, internalMutation, type MutationCtx, mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { deleteFiles } from "../lib/erase";
+import { getsPdfCopy } from "../lib/fileTypes";
 import { convertFile, copyKey } from "../lib/reading/readingService";
 import { watchWork } from "../lib/reading/startReading";
 import { oneOf } from "../schema/fields";
-
-const CONVERTIBLE = ["docx", "doc", "xlsx", "pptx", "eml", "msg"];
 
 type Status = "unavailable" | "pending" | "ready";
 
@@ -24,7 +23,7 @@ export async function orderRendition(
   { _id: documentId, fileType, pdfRenditionStatus: status, storageKey }: Doc<"documents">,
   retryGaveUp = false,
 ): Promise<Status> {
-  if (!CONVERTIBLE.includes(fileType)) return "unavailable";
+  if (!getsPdfCopy(fileType)) return "unavailable";
   if (status === "ready" || status === "pending") return status;
   if (status && !retryGaveUp) return "unavailable";
   await schedule(ctx, { documentId, storageKey }, 0);

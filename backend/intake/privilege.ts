@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { canAcceptTogether } from "../../shared/accept-privilege-proposals";
 import { mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { needingReview } from "../lib/privilegeWords";
@@ -47,7 +48,7 @@ export const acceptAllPrivilegeProposals = mutation({
   args: { matterId: v.id("projects"), most: maybeNumber },
   handler: async (ctx, { matterId, most = AT_ONCE }) => {
     await requireRecord(ctx, "firm", matterId);
-    const sure = (await needingReview(ctx, matterId)).filter((document) => document.privilegeFlag !== "maybe");
+    const sure = (await needingReview(ctx, matterId)).filter(canAcceptTogether);
     const accepted = sure.slice(0, Math.min(most, AT_ONCE));
     for (const { _id: documentId, filename, privilegeFlag: flag } of accepted) {
       await ctx.db.patch(documentId, { privilegeState: "confirmed", updatedAt: Date.now() });

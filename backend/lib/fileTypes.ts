@@ -1,4 +1,4 @@
-/** The type of a document, by the ending of its name. */
+/** The type of a document, by the ending of its name, and which types are shown as a PDF copy. */
 import type { Doc } from "../_generated/dataModel";
 import { extensionOf } from "./paths";
 
@@ -24,3 +24,8 @@ const FILE_TYPES: Record<string, FileType> = {
 };
 
 export const fileTypeOf = (filename: string): FileType => FILE_TYPES[extensionOf(filename)] ?? "other";
+
+const SHOWN_AS_PDF: readonly FileType[] = ["docx", "doc", "xlsx", "pptx", "eml", "msg"];
+
+/** The window can't show these as they are. */
+export const getsPdfCopy = (type: FileType): boolean => SHOWN_AS_PDF.includes(type);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
-import { checkRecordCite, findRecordCites, seekQuotes } from "./citeReview";
+import { checkRecordCite, findRecordCites } from "./citeReview";
+import { seekQuotes } from "./quotationsInDocuments";
 import { lintLayout, lintText } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 

@@ -1,7 +1,7 @@
 /** The sign-in of the desktop process, put together: what is stored, how it is renewed, and what the window hears. */
 import type { AuthSession } from "../../bridge/records";
 import { createBrowserSignIn } from "./browser-sign-in";
-import { createTokenRefresh } from "./refresh";
+import { createTokenRefresh } from "./renew-sign-in";
 import { noticeCopy } from "./sign-in-rules";
 import { createIdentityWatch } from "./signed-in-user";
 import { createTokenStore, type TokenStoreDependencies } from "./token-store";

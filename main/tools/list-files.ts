@@ -5,7 +5,7 @@ import { errorCode, type ReportCaught } from "../../shared/reports";
 import { TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { ResultBudget, TOOL_RESULT_MAX_CHARS } from "../agent/result-budget";
 import { buildTool } from "../agent/tool";
-import { isPassingName } from "../workspace/generated/deliverables";
+import { isPassingName } from "../workspace/generated/work-product-kinds";
 import type { MatterTexts } from "../workspace/mirror/missing-texts";
 import { resolveInRoot } from "../workspace/safe-paths";
 import { hitPath } from "./ripgrep";

@@ -4,7 +4,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { newFilesRead } from "./filesRead";
 import { closeReply, openReply, streamingReplies } from "./replies";
-import { isLive } from "./silentReplies";
+import { isLive } from "./signsOfLife";
 import { keepWaiting, queuedMessages, takenIn } from "./waitingQuestions";
 
 type Message = Doc<"chatMessages">;

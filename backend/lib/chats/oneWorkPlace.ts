@@ -3,7 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { findUserState, patchUserState } from "../people";
 import { streamingReplies } from "./replies";
-import { isLive } from "./silentReplies";
+import { isLive } from "./signsOfLife";
 
 /** How long a place keeps the account to itself after it last claimed or started work. */
 const PLACE_HOLD_MS = 30 * 60_000;

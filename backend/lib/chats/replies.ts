@@ -4,7 +4,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { previewOf } from "./chatPreview";
 import { noteSummary, renewSummary } from "./chatSummary";
 import { noteReview } from "./placesToReview";
-import { isLive, SILENCE_MS, silenceEndsAt } from "./silentReplies";
+import { isLive, SILENCE_MS, silenceEndsAt } from "./signsOfLife";
 
 type Message = Doc<"chatMessages">;
 type Blocks = Exclude<Message["content"], string>;

@@ -4,7 +4,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { nameOfUser } from "../people";
 import { closeReply, streamingReplies } from "./replies";
-import { isLive } from "./silentReplies";
+import { isLive } from "./signsOfLife";
 
 type Message = Doc<"chatMessages">;
 

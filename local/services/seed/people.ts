@@ -1,4 +1,4 @@
-import type { Person } from "../web/accounts";
+import type { Person } from "../web/sign-ins";
 
 /** The people of the example firm who can sign in. Their ids are what the backend knows them by. */
 export const seededPeople = [

@@ -5,8 +5,8 @@ import { api } from "../../../backend/_generated/api";
 import { periodBounds } from "../../../shared/billing-period";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { type Exchange, readBody } from "../http";
-import type { Person, SignIn } from "./accounts";
 import { html, type Markup } from "./html";
+import type { Person, SignIn } from "./sign-ins";
 
 type Visit = {
   client: ConvexHttpClient;

@@ -5,13 +5,13 @@ import type { Clock } from "../clock";
 import { projectFolder } from "../files";
 import { type Exchange, HttpError, readJson, requireProgram, type Server, sendJson, serve } from "../http";
 import { type AccountPages, createAccountPages } from "./account-pages";
-import { openPeople, type Person } from "./accounts";
 import { changelog } from "./changelog";
 import { type DropBox, sendDropScript } from "./file-request-page";
 import type { Markup } from "./html";
 import { type Letter, openOutbox, outboxPage } from "./outbox";
 import { changelogPage, downloadPage, helpPage, homePage, notFoundPage, redirect, sendPage } from "./pages";
-import { createSignIns } from "./sign-ins";
+import { createSignIns } from "./sign-in-pages";
+import { openPeople, type Person } from "./sign-ins";
 import { openTokens, type VerifyToken } from "./tokens";
 
 export type WebSite = Server & {

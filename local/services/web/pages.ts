@@ -1,7 +1,7 @@
 import type { Exchange } from "../http";
-import type { Person } from "./accounts";
 import { changelog } from "./changelog";
 import { html, type Markup } from "./html";
+import type { Person } from "./sign-ins";
 
 const MARK = html`<svg width="24" height="24" viewBox="0 0 24 24" fill="none" stroke="#181c22" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round" aria-hidden="true"><path d="M12 3.5V20M4.5 6.5h15" stroke="#f59e0b" stroke-width="2"/><path d="M4.5 6.5 2 13.5h5zM19.5 6.5 17 13.5h5zM8 20.5h8"/><path d="M2 13.5a2.5 2.5 0 0 0 5 0M17 13.5a2.5 2.5 0 0 0 5 0"/></svg>`;
 

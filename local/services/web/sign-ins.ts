@@ -1,121 +1,118 @@
-/** Signing in, in the browser, and handing the sign-in over to the desktop application. */
-import { isRecord } from "../../../shared/is-record";
-import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
-import type { openPeople, Person } from "./accounts";
-import { handOverPage, redirect, sendPage, signInPage } from "./pages";
-import type { openTokens } from "./tokens";
+import { createHash, randomBytes } from "node:crypto";
+import { join } from "node:path";
+import { DAY_MS } from "../../../shared/day-ms";
+import type { Clock } from "../clock";
+import { readJsonFile, writeJsonFile } from "../files";
 
-const SESSION_COOKIE = "tolvo_session";
+export type Person = { id: string; email: string; firstName: string; lastName: string; title?: string };
 
-export function createSignIns(people: ReturnType<typeof openPeople>, tokens: Awaited<ReturnType<typeof openTokens>>) {
-  const requirePerson = (email: string): Person => {
-    const person = people.find(email);
-    if (person) return person;
-    const known = people.list().map((each) => each.email);
-    throw new HttpError(404, `Nobody signs in as ${email}. Known: ${known.join(", ")}.`);
-  };
-  const tokenPair = async (person: Person, device: string, spent?: string) => ({
-    // First, so that nobody can spend the old one again while the other token is made.
-    refreshToken: people.grant(person, device, spent),
-    accessToken: await tokens.issue(person),
-    user: { id: person.id, email: person.email, firstName: person.firstName, lastName: person.lastName },
-  });
-  const secretOf = ({ request }: Exchange): string => {
-    const cookie = request.headers.cookie?.split("; ").find((each) => each.startsWith(`${SESSION_COOKIE}=`));
-    return cookie?.slice(SESSION_COOKIE.length + 1) ?? "";
-  };
-  const visitor = (exchange: Exchange): Person | undefined => people.whoHolds(secretOf(exchange));
+type Grant = {
+  person: string;
+  endsAt: number;
+  /** The secret it was bought with. */
+  boughtWith?: string;
+  /** The same for all secrets that one sign-in has been renewed with. */
+  signIn?: string;
+  /** Where that was, and when. */
+  device?: string;
+  since?: number;
+  usedAt?: number;
+};
+/** A place at which somebody is signed in. */
+export type SignIn = { id: string; device: string; since: number; usedAt: number; isThis: boolean };
+type Stored = { added: Person[]; grants: Record<string, Grant> };
 
-  const show = (exchange: Exchange) => {
-    const returnTo = localPath(exchange.url.searchParams.get("returnTo"));
-    const chosen = exchange.url.searchParams.get("as");
-    // With `as`, whoever starts the application signs somebody in without showing a browser.
-    if (chosen)
-      return letIn(
-        exchange,
-        requirePerson(chosen),
-        `${returnTo}${returnTo.includes("?") ? "&" : "?"}as=${encodeURIComponent(chosen)}`,
-      );
-    sendPage(exchange, "Sign in", signInPage(people.list(), returnTo));
+const GRANT_MS = 30 * DAY_MS;
+
+/** Who can sign in, and the refresh tokens and browser sessions they hold. Only hashes of those are kept. */
+export function openPeople(folder: string, seeded: Person[], clock: Clock) {
+  const file = join(folder, "people.json");
+  let stored = readJsonFile<Stored>(file) ?? { added: [], grants: {} };
+  /** What could not be written has not happened. */
+  const store = (changed: Stored) => {
+    writeJsonFile(file, changed);
+    stored = changed;
   };
 
-  const take = async (exchange: Exchange) => {
-    const form = new URLSearchParams((await readBody(exchange)).toString("utf8"));
-    const field = (name: string) => form.get(name)?.trim() ?? "";
-    const email = field("email").toLowerCase();
-    const returnTo = localPath(form.get("returnTo"));
-    let person = people.find(email);
-    if (!person) {
-      if (!email.includes("@") || !field("firstName")) {
-        return sendPage(
-          exchange,
-          "Sign in",
-          signInPage(people.list(), returnTo, "Enter a name and an e-mail address."),
-          { status: 400 },
-        );
+  const list = () => [...seeded, ...stored.added];
+  const find = (email: string) => list().find((person) => person.email === email.trim().toLowerCase());
+  const whoHolds = (secret: string): Person | undefined => {
+    const grant = stored.grants[hashOf(secret)];
+    return grant && grant.endsAt >= clock.now() ? list().find((person) => person.id === grant.person) : undefined;
+  };
+
+  const signInOf = (secret: string) => stored.grants[hashOf(secret)]?.signIn;
+
+  const grantsWithout = (isOver: (hash: string, grant: Grant) => boolean) =>
+    Object.fromEntries(
+      Object.entries(stored.grants).filter(([hash, grant]) => !isOver(hash, grant) && grant.endsAt >= clock.now()),
+    );
+
+  return {
+    list,
+    find,
+    whoHolds,
+
+    add(person: Omit<Person, "id">): Person {
+      const added = { ...person, id: `user_${randomBytes(13).toString("hex").toUpperCase()}` };
+      store({ ...stored, added: [...stored.added, added] });
+      return added;
+    },
+
+    /**
+     * A new secret that stands for the person, in place of the one that is spent for it. That one stays good until the
+     * new one is used: an answer that never arrived would otherwise sign the person out.
+     */
+    grant(person: Person, device: string, spent?: string): string {
+      const secret = randomBytes(32).toString("base64url");
+      const boughtWith = spent === undefined ? undefined : hashOf(spent);
+      const renewed = boughtWith === undefined ? undefined : stored.grants[boughtWith];
+      const received = boughtWith && stored.grants[boughtWith]?.boughtWith;
+      const grants = grantsWithout((hash, grant) => {
+        const isOfLastPurchase = hash === received || grant.boughtWith === received;
+        return received !== undefined && isOfLastPurchase && hash !== boughtWith;
+      });
+      const now = clock.now();
+      const grant: Grant = {
+        person: person.id,
+        endsAt: now + GRANT_MS,
+        ...(boughtWith && { boughtWith }),
+        signIn: renewed?.signIn ?? randomBytes(12).toString("hex"),
+        device: renewed?.device ?? device,
+        since: renewed?.since ?? now,
+        usedAt: now,
+      };
+      store({ ...stored, grants: { ...grants, [hashOf(secret)]: grant } });
+      return secret;
+    },
+
+    /** Where the person is signed in, the latest first. `secret`: what they came with. */
+    signIns(person: Person, secret: string): SignIn[] {
+      const found = new Map<string, SignIn>();
+      for (const { signIn: id, device, since, usedAt, ...grant } of Object.values(stored.grants)) {
+        if (grant.person !== person.id || grant.endsAt < clock.now() || id === undefined) continue;
+        const last = Math.max(usedAt ?? 0, found.get(id)?.usedAt ?? 0);
+        found.set(id, { id, device: device ?? "", since: since ?? 0, usedAt: last, isThis: id === signInOf(secret) });
       }
-      person = people.add({ email, firstName: field("firstName"), lastName: field("lastName") });
-    }
-    letIn(exchange, person, returnTo);
+      return [...found.values()].sort((a, b) => b.usedAt - a.usedAt);
+    },
+
+    /** Ends one sign-in, or all but the one that the person came with. */
+    endSignIns(person: Person, secret: string, id?: string): void {
+      const own = signInOf(secret);
+      // A secret kept from before sign-ins were told apart names none: it is nobody's own but its holder's.
+      const isOwn = (hash: string, { signIn }: Grant) => (own ? signIn === own : hash === hashOf(secret));
+      const isEnded = (hash: string, grant: Grant) => (id === undefined ? !isOwn(hash, grant) : grant.signIn === id);
+      store({
+        ...stored,
+        grants: grantsWithout((hash, grant) => grant.person === person.id && isEnded(hash, grant)),
+      });
+    },
+
+    revoke: (secret: string) => store({ ...stored, grants: grantsWithout((hash) => hash === hashOf(secret)) }),
   };
-
-  const letIn = (exchange: Exchange, person: Person, returnTo: string) => {
-    const secret = people.grant(person, `Browser on ${systemOf(exchange)}`);
-    const cookie = `${SESSION_COOKIE}=${secret}; Path=/; HttpOnly; SameSite=Lax; Max-Age=2592000`;
-    exchange.response.writeHead(303, { location: returnTo, "set-cookie": cookie }).end();
-  };
-
-  const end = (exchange: Exchange) => {
-    const secret = secretOf(exchange);
-    if (secret) people.revoke(secret);
-    exchange.response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
-  };
-
-  /** Hands the token pair to the application that asked: by its loopback port, or by a link of its own scheme. */
-  const handOver = async (exchange: Exchange) => {
-    const { searchParams, pathname, search } = exchange.url;
-    const chosen = searchParams.get("as");
-    const person = chosen ? requirePerson(chosen) : visitor(exchange);
-    if (!person) return redirect(exchange, `/sign-in?returnTo=${encodeURIComponent(pathname + search)}`);
-
-    const port = searchParams.get("callbackPort");
-    if (port !== null && !/^[1-9]\d{0,4}$/.test(port)) throw new HttpError(400, "The callback port is not a port.");
-    const query = new URLSearchParams({
-      state: searchParams.get("state") ?? "",
-      tokens: Buffer.from(JSON.stringify(await tokenPair(person, `Tolvo Law on ${systemOf(exchange)}`))).toString(
-        "base64url",
-      ),
-    });
-    if (port !== null) return redirect(exchange, `http://127.0.0.1:${port}/auth/callback?${query}`);
-    sendPage(exchange, "Signed in", handOverPage(`tolvo-law://auth/callback?${query}`), { person });
-  };
-
-  const refresh = async (exchange: Exchange) => {
-    const body = await readJson(exchange);
-    const secret = isRecord(body) && typeof body.refreshToken === "string" ? body.refreshToken : "";
-    const person = people.whoHolds(secret);
-    if (!person) throw new HttpError(401, "This sign-in is no longer good. Sign in again.", "invalid_grant");
-    sendJson(exchange, await tokenPair(person, `Tolvo Law on ${systemOf(exchange)}`, secret));
-  };
-
-  return { requirePerson, secretOf, visitor, show, take, end, handOver, refresh };
 }
 
-/** The browser that signs somebody in to the application runs on the same computer. */
-function systemOf({ request }: Exchange): string {
-  const agent = request.headers["user-agent"] ?? "";
-  return /Windows/.test(agent)
-    ? "Windows"
-    : /Mac OS/.test(agent)
-      ? "macOS"
-      : /Linux/.test(agent)
-        ? "Linux"
-        : "a computer";
-}
-
-/** Only a path on this site: a full address here would send a fresh sign-in anywhere. */
-function localPath(value: string | null): string {
-  const base = "http://site.invalid";
-  const url = URL.canParse(value ?? "", base) ? new URL(value ?? "", base) : new URL(base);
-  return url.origin === base && !url.pathname.startsWith("//") ? url.pathname + url.search : "/";
+function hashOf(secret: string): string {
+  return createHash("sha256").update(secret).digest("base64url");
 }

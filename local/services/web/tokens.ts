@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { exportJWK, generateKeyPair, importJWK, type JWK, errors as joseErrors, jwtVerify, SignJWT } from "jose";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
-import type { Person } from "./accounts";
+import type { Person } from "./sign-ins";
 
 /** What a valid token says about its holder, named as the backend's functions read it. */
 export type Identity = {

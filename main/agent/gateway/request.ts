@@ -1,5 +1,6 @@
 /** One request to the gateway's model route, and what its answer says beside the reply. */
 import { ModelCallError } from "../model";
+import { toJson } from "./half-characters";
 import type { PingListeners } from "./pings";
 import {
   CLIENT_UPDATE_REQUIRED_STATUS,
@@ -55,15 +56,6 @@ export async function requestReply(
   }
   throw refusalOf(response, body);
 }
-
-const HALF_CHARACTER = /\p{Surrogate}/gu;
-
-/**
- * A text that was cut in the middle of an emoji ends in half a character. The provider refuses a request that holds
- * one, and with it the whole conversation, now and at every later try.
- */
-const toJson = (body: unknown): string =>
-  JSON.stringify(body, (_key, value) => (typeof value === "string" ? value.replace(HALF_CHARACTER, "\ufffd") : value));
 
 /** What one request asks for; a function that fails must not keep the user from an answer. */
 export function effortNow(effort: ModelProxyOptions["effort"]): string {

@@ -11,7 +11,7 @@ import {
   RESEARCH_TAG,
   TRANSCRIPT_CITE,
 } from "../../../shared/draft-phrases";
-import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/case-context";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR } from "../../../shared/legal/citations/court-and-year";
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/known-tools";

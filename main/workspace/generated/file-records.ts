@@ -7,9 +7,9 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";
 import { walkFiles } from "../files-on-disk";
-import { editorStructureFor, isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
+import { editorStructureFor, isIndexable, isPassingName } from "./work-product-kinds";
 
 /** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */
 const FILES_AT_ONCE = 8;

@@ -10,10 +10,10 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { hashFile } from "../file-hash";
 import { isLink, isPlainFile } from "../safe-paths";
-import { isIndexable, isPassingName } from "./deliverables";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
 import type { HostWrites } from "./host-writes";
+import { isIndexable, isPassingName } from "./work-product-kinds";
 
 const STEADY_MS = 500;
 const STEADY_CHECK_MS = 100;

@@ -15,12 +15,12 @@ import { shellScript } from "../../../local/shell/script";
 import { isJunkName } from "../../../shared/file-names";
 import { clipboardPaths, parseFilenamesPlist, parseHdrop, parseUriList } from "./clipboard-paths";
 import { handleNumber, startDialogCloser } from "./dialog-closer";
+import { folderIdentity } from "./folder-fingerprint";
 import { createLastFolders, pickFiles } from "./native-pick";
 import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked-files";
 import { createCaseImport } from "./read-chosen-case-folder";
 import { listPicked } from "./read-folders";
 import { readPasted } from "./read-pasted";
-import { folderIdentity } from "./recognise-case-folder";
 import { createSteadyUploads } from "./steady-uploads";
 import { walkFolder } from "./walk-folder";
 

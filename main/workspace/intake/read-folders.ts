@@ -4,7 +4,7 @@ import { basename, join } from "node:path";
 import type { CaseFolder, CaseFolderFiles, PickedFile } from "../../../bridge/records";
 import { isJunkName } from "../../../shared/file-names";
 import { errorCode } from "../../../shared/reports";
-import { anchorFiles, folderIdentity, type ScannedFile } from "./recognise-case-folder";
+import { anchorFiles, folderIdentity, type ScannedFile } from "./folder-fingerprint";
 import { walkFolder } from "./walk-folder";
 
 const MAX_SUBDIRS = 200;

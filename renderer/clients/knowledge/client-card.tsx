@@ -6,9 +6,9 @@ import { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { AddChip, CAPS, Collapse, formatPhone, Paper } from "../../kit";
 import { type Client, isOrganization } from "../page/client-facts";
-import { ENTITY_FORMS, withStored, writtenAs } from "./card-words";
 import { ADDRESS_LABEL, COMPANY_PHONE_LABEL, PHONE_LABEL } from "./contact-kinds";
 import { EditableField } from "./editable-field";
+import { ENTITY_FORMS, withStored, writtenAs } from "./name-in-papers";
 
 /** An empty value that has been opened to be filled in. */
 type Slot = "industry" | "aka" | "dob" | "legalName" | "form" | "state" | "primaryContact" | "email";

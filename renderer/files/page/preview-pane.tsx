@@ -25,7 +25,7 @@ import {
 import type { LiteDoc } from "../../platform/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
-import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-rules";
+import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-choices";
 import { folderOf, mediaNote, statusNote, typeStamp } from "./document-rules";
 
 type EvidenceStatus = NonNullable<Doc<"documents">["evidenceStatus"]>;

@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { canAcceptTogether } from "../../../shared/accept-privilege-proposals";
 import { counted } from "../../../shared/counted";
 import { MAX_ASKED } from "../../../shared/review-queue";
 import {
@@ -19,8 +20,8 @@ import {
   TypeToConfirm,
   useModalExit,
 } from "../../kit";
+import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-choices";
 import type { PrivilegeReviewItem } from "./privilege-row";
-import { isAuthored, isSure, PRIVILEGE_OPTIONS } from "./privilege-rules";
 
 const WORD = "accept";
 
@@ -36,7 +37,7 @@ export function AcceptAllPrivilegeModal(props: {
   const [typed, setTyped] = useState("");
   const [run, setRun] = useState<{ done: number; total: number }>();
   const [error, setError] = useState<string>();
-  const sure = queue.filter(isSure);
+  const sure = queue.filter(canAcceptTogether);
   const unsure = queue.length - sure.length;
   const authored = sure.filter(({ proposedProvenance }) => isAuthored(proposedProvenance)).length;
   const isReady = isNameTyped(typed, WORD) && run === undefined;

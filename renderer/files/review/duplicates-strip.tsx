@@ -4,9 +4,31 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MAX_ASKED } from "../../../shared/review-queue";
 import { Icon, ofFirstPress, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
-import { duplicateWords, restNote, STRIP_MAX, splitByConfidence } from "./duplicate-rules";
+import { duplicateWords } from "./duplicate-rules";
 import { percent } from "./review-rules";
 import { type Decision, failureOf, useDuplicate } from "./use-duplicate";
+
+const MOST_SHOWN = 4;
+
+/** What the strip of the Files page leaves to the review page. */
+export function restNote(high: number, lower: number): string | undefined {
+  const more = high - MOST_SHOWN;
+  const parts = [
+    more > 0 && `${more} more`,
+    lower > 0 && `${lower} ${more > 0 ? "" : "more "}lower-confidence match${lower === 1 ? "" : "es"}`,
+  ].filter((part) => part !== false);
+  return parts.length > 0 ? `…and ${parts.join(" and ")} on the Review page.` : undefined;
+}
+
+const HIGH_CONFIDENCE_MIN = 0.95;
+
+/** Duplicates that are sure enough to be settled together, and how many are left to look at. */
+function splitByConfidence<T extends { confidence: number; confidenceBand?: string }>(items: readonly T[]) {
+  const high = items.filter(({ confidence, confidenceBand }) =>
+    confidenceBand === undefined ? confidence >= HIGH_CONFIDENCE_MIN : confidenceBand === "high",
+  );
+  return { high, lowerCount: items.length - high.length };
+}
 
 type Step = { done: boolean; cursor?: string | null };
 
@@ -101,7 +123,7 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
       }
     >
       <ul className="divide-y divide-line pr-4 pl-13">
-        {high.slice(0, STRIP_MAX).map((candidate) => {
+        {high.slice(0, MOST_SHOWN).map((candidate) => {
           const { relationshipId, type, confidence, skipRecommended } = candidate;
           const isHeld = isRunning || busyId === relationshipId;
           const settle = (decision: Decision) => ofFirstPress(() => void decide(relationshipId, decision));

@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton, ToolSelect, tellFailure } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
-import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-rules";
+import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-choices";
 import { percent } from "./review-rules";
 
 export type PrivilegeReviewItem = FunctionReturnType<typeof backend.intake.privilege.listNeedsReview>[number];

@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { canAcceptTogether } from "../../../shared/accept-privilege-proposals";
 import { counted } from "../../../shared/counted";
 import { missingDocKey } from "../../../shared/missing-document";
 import { askedCount, MAX_ASKED } from "../../../shared/review-queue";
@@ -17,7 +18,6 @@ import { CastAndTimeline, MapSummary, type MatterMap } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
-import { isSure } from "./privilege-rules";
 import { hasWords, isProvided, nameKey } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
@@ -40,7 +40,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const onAsk = access && mayAsk(access) ? onAskTolvo : undefined;
   const memo = findReviewMemo(documents ?? [], workProduct ?? []);
   const added = memo ? (documents ?? []).filter((row) => isProvided(row) && row.createdAt > memo.time).length : 0;
-  const sure = privilege?.filter(isSure).length ?? 0;
+  const sure = privilege?.filter(canAcceptTogether).length ?? 0;
   const answered = new Set(answers.map(({ key }) => key));
   const openDocs = readyMap?.missingDocs?.filter(({ description }) => !answered.has(missingDocKey(description))) ?? [];
   // The same as the tab's count.

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { missingDocKey } from "../../../shared/missing-document";
-import { duplicateFacts, restNote } from "./duplicate-rules";
+import { duplicateFacts } from "./duplicate-rules";
+import { restNote } from "./duplicates-strip";
 import { findReviewMemo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
 

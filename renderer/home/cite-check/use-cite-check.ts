@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
+import { cutFileText, cutPasteNote } from "../../../shared/legal/cite-check-limit";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { reportError } from "../../kit";
 import { EXTRACT_ERRORS, extractTextFromFile } from "./extract-text";
@@ -43,7 +43,7 @@ export function useCiteCheck() {
     /** `cutChars`: how many characters of a pasted text found no room any more. */
     write(typed: string, cutChars = 0) {
       setText(typed);
-      setOutcome(({ note: _, ...rest }) => ({ ...rest, ...(cutChars > 0 && { note: cutNote(cutChars) }) }));
+      setOutcome(({ note: _, ...rest }) => ({ ...rest, ...(cutChars > 0 && { note: cutPasteNote(cutChars) }) }));
     },
     async check() {
       const { end } = begin("checking");
@@ -55,15 +55,9 @@ export function useCiteCheck() {
         const extracted = await extractTextFromFile(file);
         if (!isCurrent()) return;
         if (!extracted.ok) return end({ error: EXTRACT_ERRORS[extracted.reason] });
-        const found = extracted.text;
-        const length = found.length.toLocaleString();
-        setText(found.slice(0, MAX_CITE_CHECK_CHARS));
-        if (found.length > MAX_CITE_CHECK_CHARS) {
-          const limit = MAX_CITE_CHECK_CHARS.toLocaleString();
-          const note = `${file.name} — ${length} characters, over the ${limit} limit. The first ${limit} are loaded; check the rest separately.`;
-          return end({ note });
-        }
-        const note = `${file.name} — ${length} characters.`;
+        const { text: found, note, isCut } = cutFileText(file.name, extracted.text);
+        setText(found);
+        if (isCut) return end({ note });
         setOutcome({ note });
         end(await verify(found));
       } catch (error) {
@@ -73,9 +67,6 @@ export function useCiteCheck() {
     },
   };
 }
-
-const cutNote = (chars: number): string =>
-  `The pasted text goes ${chars.toLocaleString()} characters over the ${MAX_CITE_CHECK_CHARS.toLocaleString()} limit. Its end was left out; check the rest separately.`;
 
 async function verify(text: string): Promise<Outcome> {
   try {

@@ -9,8 +9,8 @@ import { openFirm } from "../../../backend/firm.fixture";
 import { createCaseImport } from "../../../main/workspace/intake/read-chosen-case-folder";
 import { makeMessyDisk } from "../../../scripts/messy-disk.mjs";
 import { blockedKindFor } from "../../../shared/upload-rules";
+import { decideRows } from "./ask-import-targets";
 import type { BackendCalls, CaseFiles } from "./copy-case-files";
-import { decideRows } from "./find-known-matters";
 import { createImportRun } from "./import-run";
 import { layoutOf, proposeRows } from "./proposed-cases";
 

@@ -9,8 +9,8 @@ import type { TeamRole } from "../../people/team-roles";
 import { useEdition } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
+import { decideRows } from "./ask-import-targets";
 import { clientKeyOf, type Layout } from "./case-folders";
-import { decideRows } from "./find-known-matters";
 import { importRun } from "./import-run";
 import {
   type Client,

@@ -12,7 +12,7 @@ import { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conve
 import { VOICE_CONVERSATION_EVENT } from "../panel/voice-bar";
 import { chatSpeaker } from "../reading/read-aloud";
 import { useVoiceShortcut } from "../talk-shortcut";
-import { matterAddress, readScreen } from "../tools/screen";
+import { matterAddress, readScreen } from "../tools/screen-address";
 import { useVoiceTools } from "../tools/use-voice-tools";
 import type { SaidWords } from "../tools/world";
 import { setVoiceLive } from "../voice-switches";

@@ -1,5 +1,5 @@
 import { consumePendingAsk, peekPendingAsk, setPendingAsk } from "../../platform/pending-ask";
-import { matterAddress } from "./screen";
+import { matterAddress } from "./screen-address";
 import { becomes, pass } from "./wait-until";
 import type { VoiceWorld } from "./world";
 

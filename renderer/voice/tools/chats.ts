@@ -8,7 +8,7 @@ import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";
 import type { Finder } from "./finder";
 import { titleOf } from "./records";
-import { matterAddress } from "./screen";
+import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
 

@@ -10,7 +10,7 @@ import { nameOf, rank } from "./best-match";
 import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
 import type { Finder } from "./finder";
 import { endSentence } from "./records";
-import { clientAddress } from "./screen";
+import { clientAddress } from "./screen-address";
 import type { Given, Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
 

@@ -4,7 +4,7 @@ import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
 import { type Finder, tellApart } from "./finder";
-import { matterAddress } from "./screen";
+import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./table";
 import type { VoiceWorld } from "./world";
 

@@ -14,7 +14,8 @@ import { TIE_MESSAGE } from "./asked-which-one";
 import { closest, nameOf, pick, rank } from "./best-match";
 import type { Finder } from "./finder";
 import { type Matter, type MatterItem, titleOf, whenOf } from "./records";
-import { clientAddress, matterAddress, SCREENS, SECTIONS } from "./screen";
+import { clientAddress, matterAddress } from "./screen-address";
+import { PAGE_BY_SPOKEN_NAME, SECTION_BY_SPOKEN_NAME } from "./spoken-page-names";
 import type { Given, Handlers, ToolAnswer } from "./table";
 import { lastWords, type VoiceWorld } from "./world";
 
@@ -117,7 +118,7 @@ export function createNavigationTools(world: VoiceWorld, finder: Finder): Handle
   const openMatter = async (heard: string, section: string): Promise<ToolAnswer> => {
     const match = await findMatter(heard);
     if (match.kind === "one") {
-      const id = SECTIONS.get(section);
+      const id = SECTION_BY_SPOKEN_NAME.get(section);
       return open(matterAddress(match.row._id, { section: id }), match.row.name + (id ? ` (${section})` : ""));
     }
     const item = match.kind === "none" && heard && !meansAnyMatter(heard) ? await openItem(heard, "") : undefined;
@@ -160,10 +161,10 @@ export function createNavigationTools(world: VoiceWorld, finder: Finder): Handle
     const isAboutPage = clientId !== undefined && !place;
     const missing = isAboutPage && !section && (!matter || meansAnyMatter(matter)) && (await missMatter(clientId));
     if (missing) return missing;
-    if (matter || SECTIONS.has(section) || isAboutPage) return openMatter(matter, section);
-    const address = SCREENS.get(place);
+    if (matter || SECTION_BY_SPOKEN_NAME.has(section) || isAboutPage) return openMatter(matter, section);
+    const address = PAGE_BY_SPOKEN_NAME.get(place);
     if (address) return open(address, place);
-    const names = [...SCREENS.keys()].join(", ");
+    const names = [...PAGE_BY_SPOKEN_NAME.keys()].join(", ");
     return { ok: false, message: `That isn't a place the app has. Screens: ${names}` };
   };
 

@@ -1,6 +1,6 @@
 /** Where the user has been, so that "the last matter" and "my last chat" lead back. */
 import { readStoredJson, writeStoredJson } from "../../kit";
-import type { Screen } from "./screen";
+import type { Screen } from "./screen-address";
 
 export type ChatVisit = { matterId: string; chatId: string };
 export type VoicePlace = { kind: "matter" | "client"; id: string };

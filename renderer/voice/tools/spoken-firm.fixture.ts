@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { openFirm, type Person } from "../../../backend/firm.fixture";
 import { answerVoiceConfirm, pendingConfirm } from "../confirmation/pending";
 import { createTrails } from "./recent-places";
-import { readScreen } from "./screen";
+import { readScreen } from "./screen-address";
 import { createVoiceTools } from "./voice-tools";
 import type { SaidWords, VoiceWorld } from "./world";
 

@@ -6,7 +6,7 @@ import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import type { VoiceTool } from "../session/tools";
 import { createTrails } from "./recent-places";
-import { readScreen } from "./screen";
+import { readScreen } from "./screen-address";
 import { createVoiceTools } from "./voice-tools";
 import type { SaidWords } from "./world";
 

@@ -2,7 +2,7 @@
 import type { ConvexReactClient } from "convex/react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Trails } from "./recent-places";
-import type { Screen } from "./screen";
+import type { Screen } from "./screen-address";
 
 /** A finished utterance of the user and when it began, without the wake phrase; no echo, no note of the application. */
 export type SaidWords = { text: string; at: number };

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { captionCourtText } from "../courts/caption-court";
 import { parseCaseByNameResults } from "../verifier/case-resolver-answer";
-import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./case-context";
 import { captionIsGeneric, captionMatches, servedNameConsistent } from "./compare-case-names";
+import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./court-and-year";
 
 test.each<[text: string, cite: string, context: object]>([
   [

@@ -1,4 +1,4 @@
-import { stateOfCourt } from "./case-context";
+import { stateOfCourt } from "./court-and-year";
 import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
 import type { PlainText } from "./plain-text";
 

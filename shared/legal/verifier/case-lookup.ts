@@ -1,5 +1,5 @@
-import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap, stateOfCourt } from "../citations/case-context";
 import { servedNameConsistent } from "../citations/compare-case-names";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap, stateOfCourt } from "../citations/court-and-year";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
 import type { CaseInDraft, NameInDraft } from "./read-draft";
 import type { CaseCandidate, CaseLookupRow } from "./transport";

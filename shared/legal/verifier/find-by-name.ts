@@ -1,5 +1,5 @@
-import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/case-context";
 import { captionIsGeneric, captionMatches } from "../citations/compare-case-names";
+import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/court-and-year";
 import type { CaseVerdict } from "./case-lookup";
 import type { CaseByNameRow } from "./case-resolver-answer";
 import type { CitationTransport } from "./transport";

@@ -1,6 +1,6 @@
-import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/case-context";
 import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
+import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/court-and-year";
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";

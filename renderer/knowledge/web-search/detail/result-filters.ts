@@ -9,6 +9,7 @@ export const FILTERS = [
   { id: "all", label: "All pages" },
 ] as const;
 export type Filter = (typeof FILTERS)[number]["id"];
+export const FIRST_SHOWN: Filter = "review";
 
 /** A page that couldn't be captured still waits for a decision. */
 export function passes({ state }: Pick<InvestigationResult, "state">, filter: Filter): boolean {

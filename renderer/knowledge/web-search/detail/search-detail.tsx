@@ -16,7 +16,7 @@ import {
 import type { SectionPageProps } from "../../../platform/matter-view";
 import { type Investigation, statusStamp } from "../web-search-words";
 import { QueriesColumn } from "./queries-column";
-import { FILTERS, type Filter, tallyOf } from "./result-filters";
+import { FILTERS, FIRST_SHOWN, type Filter, tallyOf } from "./result-filters";
 import { ResultsPane } from "./results-pane";
 
 const STARTED = new Intl.DateTimeFormat("en-US", {
@@ -38,7 +38,7 @@ export function SearchDetail({ search, searchCount, canRun, onNewSearch, ...resu
   const investigationId = search.id;
   const queries = useQuery(backend.investigations.queriesFor, { investigationId });
   const found = useQuery(backend.investigations.resultsFor, { investigationId });
-  const [filter, setFilter] = useState<Filter>("review");
+  const [filter, setFilter] = useState<Filter>(FIRST_SHOWN);
   const tally = useMemo(() => tallyOf(found ?? []), [found]);
   const markSeen = useLatest(useMutation(backend.investigations.markSeen));
   useEffect(() => {

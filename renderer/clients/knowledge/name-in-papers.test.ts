@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { siteLine } from "../../knowledge/websites/site-reading";
-import { withStored, writtenAs } from "./card-words";
 import { checkEdit } from "./edit-rules";
+import { withStored, writtenAs } from "./name-in-papers";
 
 test.each([
   ["Ohio", "Hartwell, an Ohio trust"],

@@ -1,3 +1,4 @@
+/** How papers name a client: by its legal name, state and legal form. */
 import type { Client } from "../page/client-facts";
 
 export const ENTITY_FORMS = [

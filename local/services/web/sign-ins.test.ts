@@ -5,7 +5,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { createClock } from "../clock";
 import { writeJsonFile } from "../files";
-import { openPeople } from "./accounts";
+import { openPeople } from "./sign-ins";
 
 test("signing out everywhere else also ends what was kept before sign-ins were told apart", () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-people-"));

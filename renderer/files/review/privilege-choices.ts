@@ -17,9 +17,6 @@ export const PROVENANCE_OPTIONS = [
 
 export type Provenance = (typeof PROVENANCE_OPTIONS)[number]["value"];
 
-/** Whether the proposal can be accepted together with others: a "maybe" needs a person's own call. */
-export const isSure = ({ privilegeFlag }: { privilegeFlag?: string }): boolean => privilegeFlag !== "maybe";
-
 /** Papers that the firm or a court wrote are filed apart from the evidence. */
 export const isAuthored = (provenance: string | undefined): boolean =>
   provenance === "firm_work_product" || provenance === "court_filing";

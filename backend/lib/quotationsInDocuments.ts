@@ -1,0 +1,106 @@
+/** Looks for the quotations of a generated paper in the matter's documents, and how far it looks. */
+import { needleMatches, normalizeForQuoteMatch } from "../../shared/legal/holds-quotation";
+import { claimedRecordQuotes } from "../../shared/legal/record-quotes/claimed-quotes";
+import { blankLineNumbers, blankNoteNumbers } from "../../shared/line-numbers";
+import { blankRunningHeads } from "../../shared/running-heads";
+import { internal } from "../_generated/api";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { ActionCtx } from "../_generated/server";
+
+const MAX_QUOTES = 100;
+/** A record of more pages is not looked through to its end. */
+const MAX_RECORD_PAGES = 10_000;
+
+export type RecordList = { documents: { documentId: Id<"documents">; filename: string }[]; next: string | null };
+export type RecordPart = { pages: string[]; next?: number };
+
+/** Looks for the paper's quotations in what people provided, some pages at a time. */
+export async function findQuotations(
+  ctx: ActionCtx,
+  text: string,
+  matterId: Id<"projects"> | undefined,
+): Promise<ProseQuote[]> {
+  const quotes = seekQuotes(text);
+  if (!matterId) return quotes.result(true);
+  let pagesLeft = MAX_RECORD_PAGES;
+  for (let cursor: string | null = null; !quotes.isDone(); ) {
+    const record: RecordList = await ctx.runQuery(internal.reviews.listRecord, { matterId, cursor });
+    for (const { documentId, filename } of record.documents) {
+      for (let from: number | undefined = 1; from !== undefined; ) {
+        if (quotes.isDone()) return quotes.result(true);
+        if (pagesLeft <= 0) return quotes.result(false);
+        const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
+        quotes.lookIn(filename, part.pages);
+        pagesLeft -= part.pages.length;
+        from = part.next;
+      }
+    }
+    if (record.next === null) break;
+    cursor = record.next;
+  }
+  return quotes.result(true);
+}
+
+type ProseQuote = NonNullable<Doc<"citationReports">["proseQuotes"]>[number];
+
+/** Quotations that a paper attributes to the record, until a document is found that holds them. */
+export function seekQuotes(text: string) {
+  const claims = claimedRecordQuotes([text]).slice(0, MAX_QUOTES);
+  const pending = new Map(claims.map(({ quote }) => [normalizeForQuoteMatch(quote), quote]));
+  const found = new Map<string, string>();
+  return {
+    isDone: () => pending.size === 0,
+    lookIn(filename: string, pages: readonly string[]): void {
+      const { whole } = readWhole(pages);
+      for (const [needle, quote] of pending) {
+        if (!whole.some((reading) => needleMatches(reading, needle))) continue;
+        pending.delete(needle);
+        found.set(quote, filename);
+      }
+    },
+    /** `isWhole`: every document was looked through. */
+    result: (isWhole: boolean): ProseQuote[] =>
+      claims.map(({ quote }) => {
+        const foundIn = found.get(quote);
+        if (foundIn) return { quote, status: "verified", foundIn };
+        return isWhole
+          ? { quote, status: "not_found", detail: "These words stand in no document of this matter." }
+          : { quote, status: "unverifiable", detail: "The matter holds too many pages to look through all of them." };
+      }),
+  };
+}
+
+/** Whether words stand where they are cited from, else their page, if there is one. */
+export function placeOfQuote(pages: readonly string[], quote: string, cited?: number): "cited" | number | undefined {
+  const wanted = normalizeForQuoteMatch(quote);
+  const holds = (text = "") => readingsOf(text).some((reading) => needleMatches(reading, wanted));
+  if (cited && holds(pages[cited - 1])) return "cited";
+  const { bare, whole } = readWhole(pages);
+  if (!whole.some((reading) => needleMatches(reading, wanted))) return undefined;
+  if (!cited) return "cited";
+  const alone = pages.findIndex(holds);
+  if (alone >= 0) return alone + 1;
+  // What stands on no page alone begins on one and ends on the next.
+  const goesOver = (first: number) => holds(`${bare[first - 1] ?? ""}\n${bare[first] ?? ""}`);
+  if (goesOver(cited) || goesOver(cited - 1)) return "cited";
+  return bare.findIndex((_, index) => goesOver(index + 1)) + 1 || undefined;
+}
+
+function readingsOf(text: string): string[] {
+  const unnoted = blankNoteNumbers(text);
+  return (unnoted === text ? [text] : [text, unnoted]).map(normalizeForQuoteMatch);
+}
+
+type Whole = { bare: string[]; whole: string[] };
+/** A long record is read once for all that is cited from it. */
+const wholes = new WeakMap<readonly string[], Whole>();
+
+/** With the pages as they are, and without the heads and feet that part a sentence. */
+function readWhole(pages: readonly string[]): Whole {
+  const known = wholes.get(pages);
+  if (known) return known;
+  const bare = blankRunningHeads(pages.map(blankLineNumbers));
+  const read = { bare, whole: [...readingsOf(pages.join("\n")), ...readingsOf(bare.join("\n"))] };
+  wholes.set(pages, read);
+  return read;
+}
