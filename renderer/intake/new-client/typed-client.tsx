@@ -1,4 +1,4 @@
-import { CheckBox, Choices, ModalError, SelectField, TextField } from "../../kit";
+import { CheckBox, Choices, ModalError, reveal, SelectField, TextField } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import { DropStart, type IntakeStart } from "../papers/drop-start";
 import { leadOptions } from "./client-form";
@@ -83,7 +83,7 @@ export function TypedClient({ flow, onStarted }: { flow: NewClient; onStarted: (
         Open a matter for this client now
       </CheckBox>
       {form.opensMatter && (
-        <div className="grid grid-cols-[minmax(0,1fr)] gap-4 sm:grid-cols-[repeat(2,minmax(0,1fr))]">
+        <div ref={reveal} className="grid grid-cols-[minmax(0,1fr)] gap-4 sm:grid-cols-[repeat(2,minmax(0,1fr))]">
           <TextField
             label="Matter name"
             placeholder="Alvarez v. Benton"
