@@ -107,6 +107,18 @@ test.each([
   ["us-bankruptcy-appeals", undefined],
 ])("a paper for %s carries the bar number of %s", (court, state) => expect(barStateOf(court)).toBe(state));
 
+test.each([
+  [
+    { court: "District Court, City and County of Denver", courtSystem: "state", jurisdiction: "CO" },
+    "District Court, City and County of Denver",
+  ],
+  [{ court: "fl-cir-17" }, "17th Judicial Circuit (Broward)"],
+  [{ court: "nysd" }, undefined],
+  [{ court: "fl-dca" }, undefined],
+])("the caption of %j names one court, not all that share its rules", (matter, named) => {
+  expect(matterForum(matter)?.captionCourt).toBe(named);
+});
+
 test("a court that nobody knows stands as it was typed", () => {
   expect(matterForum({ court: " Tribunal of Oz " })).toMatchObject({ court: "Tribunal of Oz" });
   expect(matterForum({ court: " " })).toBeUndefined();

@@ -1,16 +1,27 @@
 /** Where a matter is heard, as its record and the court index tell it. */
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import { courtIndexEntry, isStateCode } from "../../../shared/legal/courts/court-index";
+import { courtNameFor } from "../../../shared/legal/courts/forums";
 import { courtIdFor } from "../../../shared/legal/courts/identify-court";
 
-export type Forum = { court?: string; jurisdiction?: string; caseNumber?: string; venue?: string };
+export type Forum = {
+  court?: string;
+  /** One of the many courts that `court` stands for: "Florida trial courts" can't head a paper. */
+  captionCourt?: string;
+  jurisdiction?: string;
+  caseNumber?: string;
+  venue?: string;
+};
 type ForumFields = Forum & { courtSystem?: string };
 
 export function matterForum(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): Forum | undefined {
   const typed = textOf(matter?.court);
   const id = courtOf(matter, index);
+  const court = (id && courtIndexEntry(id, index)?.court) || typed;
+  const named = courtNameFor(typed);
   const forum = {
-    court: (id && courtIndexEntry(id, index)?.court) || typed,
+    court,
+    captionCourt: named === id || court?.toLowerCase().includes(named.toLowerCase()) ? undefined : named,
     jurisdiction: textOf(matter?.jurisdiction),
     caseNumber: textOf(matter?.caseNumber),
     venue: textOf(matter?.venue),

@@ -135,8 +135,14 @@ function positionLine(position: ClausePosition): string {
 }
 
 function forumLines(forum: PromptContext["forum"]): string {
-  const { court, venue, jurisdiction, caseNumber } = forum ?? {};
-  const lines = { Court: court, "Division / venue": venue, Jurisdiction: jurisdiction, "Case number": caseNumber };
+  const { court, captionCourt, venue, jurisdiction, caseNumber } = forum ?? {};
+  const lines = {
+    Court: court,
+    "Court in the caption": captionCourt,
+    "Division / venue": venue,
+    Jurisdiction: jurisdiction,
+    "Case number": caseNumber,
+  };
   return Object.entries(lines)
     .flatMap(([label, value]) => (value ? [`- ${label}: ${oneLine(value)}`] : []))
     .join("\n");
