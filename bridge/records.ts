@@ -175,6 +175,8 @@ export type GeneratedFileEntry = {
   byTurn?: true;
   /** Written while no turn ran, perhaps before the application was opened. */
   byPerson?: true;
+  /** Where the paper lay before, and may still stand in the firm's list. */
+  renamedFrom?: string;
   editorStructure?: EditorStructure | null;
 };
 export type DeskGeneratedFileEntry = {
@@ -188,7 +190,6 @@ export type WorkspaceFileEvent =
   | (GeneratedFileEntry & {
       matterId: string;
       event: "add" | "change";
-      renamedFrom?: string;
       agentTurnRunning?: true;
     })
   | { matterId: string; event: "unlink"; relativePath: string; fileName: string };

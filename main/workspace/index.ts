@@ -148,6 +148,7 @@ function make() {
     isTurnsWork,
     isTurnRunning: runningTurns.isRunning,
     savedAt: firmCopies.savedAt,
+    formerPath: firmCopies.formerPath,
   });
   const watcher = createGeneratedWatcher({
     matterRoot,

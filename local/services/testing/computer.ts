@@ -129,6 +129,7 @@ export function turnOn({
     matterRoot,
     gate,
     savedAt: firmCopies.savedAt,
+    formerPath: firmCopies.formerPath,
     reportCaught: report,
     docTypeFor: async () => undefined,
     provenanceFor: async () => undefined,

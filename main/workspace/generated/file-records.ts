@@ -37,6 +37,7 @@ export function createFileRecords({
   isTurnsWork,
   isTurnRunning,
   savedAt,
+  formerPath,
   reportCaught,
 }: {
   matterRoot: (matterId: string) => string;
@@ -46,6 +47,7 @@ export function createFileRecords({
   isTurnsWork: (matterId: string, path: string) => Promise<boolean>;
   isTurnRunning: (matterId: string) => boolean;
   savedAt: FirmCopies["savedAt"];
+  formerPath: FirmCopies["formerPath"];
   reportCaught: ReportCaught;
 }) {
   /** Throws when the file is gone. */
@@ -100,8 +102,10 @@ export function createFileRecords({
           try {
             const file = await describe(matterId, absPath, use);
             // Changed while nobody watched, such as in Word before the application was opened.
-            const byPerson = !file.byTurn && file.cloudUpdatedAt === undefined && !isTurnRunning(matterId);
-            return { ...file, ...(byPerson && { byPerson: true as const }) };
+            const isUnknown = file.cloudUpdatedAt === undefined && !isTurnRunning(matterId);
+            const renamedFrom = isUnknown && file.hash ? await formerPath(matterId, file.hash) : undefined;
+            const byPerson = isUnknown && !file.byTurn && !renamedFrom;
+            return { ...file, ...(renamedFrom && { renamedFrom }), ...(byPerson && { byPerson: true as const }) };
           } catch (error) {
             reportCaught("workproduct-reconcile", errorCode(error));
             return undefined;

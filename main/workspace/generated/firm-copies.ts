@@ -3,7 +3,7 @@
  * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays. Versions are told
  * apart by their content, since files that are copied or brought back keep their dates.
  */
-import { readFileSync, rmSync, statSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
@@ -61,6 +61,14 @@ export function createFirmCopies({
 
   return {
     savedAt,
+
+    /** The one place where the firm got this content from and where nothing lies any more: it has another name since. */
+    async formerPath(matterId: string, hash: string): Promise<string | undefined> {
+      const left = Object.entries(await store.load(matterId)).filter(
+        ([path, saved]) => saved.hash === hash && !existsSync(roots.resolveInWorkspace(matterId, path)),
+      );
+      return left.length === 1 ? left[0]?.[0] : undefined;
+    },
 
     async read(matterId: string, path: string) {
       const file = roots.resolveInWorkspace(matterId, path);

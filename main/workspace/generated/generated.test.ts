@@ -34,6 +34,7 @@ function setUp(watch = watchFolder) {
     isTurnsWork: async (_matterId, path) => path.endsWith("Motion.docx"),
     isTurnRunning: turns.isRunning,
     savedAt,
+    formerPath: async () => undefined,
   });
   const hostWrites = createHostWrites();
   const forgotten: string[] = [];
@@ -207,6 +208,9 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   expect(await copies.send("m1", path, hashOf("first"), "url", {})).toEqual({ ok: true, status: 5 });
   await copies.noteSaved("m1", path, { hash: hashOf("first"), cloudUpdatedAt: 7 });
   expect(await copies.read("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
+  expect(await copies.formerPath("m1", hashOf("first"))).toBeUndefined();
+  renameSync(generated("Memo.md"), generated("Final.md"));
+  expect(await copies.formerPath("m1", hashOf("first"))).toBe(path);
 
   // Neither its size nor its date tells it from the first.
   write("other");

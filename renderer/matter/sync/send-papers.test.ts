@@ -349,6 +349,16 @@ test("a renamed paper stays one document; what the firm lacks goes up when the m
   expect(saved.map(({ sourcePath }) => sourcePath)).toEqual(["Letter.md", "Written while closed.md"]);
 });
 
+test("a paper that was renamed while nobody watched stays one document, too", async () => {
+  known["Draft.docx"] = { hash: "memo", cloudUpdatedAt: 1 };
+  const listGenerated = async () => [file("Memo.docx", { renamedFrom: "Draft.docx" })];
+  const sync = createWorkProductSync({ ...surroundings, files: { ...surroundings.files, listGenerated } });
+  const live = [{ sourcePath: "Draft.docx", sizeBytes: 4, contentUpdatedAt: 1, documentId: "d" as never }];
+  await sync.reconcile({ readable: true, live, deleted: [] });
+  expect(saved).toEqual([]);
+  expect(known).toEqual({ "Memo.docx": { hash: "memo", cloudUpdatedAt: 1 } });
+});
+
 test("a paper gets its new name at the firm only when what goes up under that name has arrived", async () => {
   const asked: string[] = [];
   const { client } = surroundings;

@@ -31,7 +31,6 @@ const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on 
 
 export type SyncedFile = GeneratedFileEntry & {
   agentTurnRunning?: boolean;
-  renamedFrom?: string;
   /** The firm got it then, and has it no more. */
   missingSince?: number;
 };
@@ -266,19 +265,22 @@ export function createWorkProductSync({
     if (event.matterId !== matterId) return;
     const { relativePath } = event;
     if (event.event === "unlink") return failures.clearSyncFailure(matterId, relativePath);
+    if (event.renamedFrom) return move(event.renamedFrom, event);
     const earlier = moving.get(relativePath);
-    if (!event.renamedFrom) {
-      if (earlier) await earlier;
-      return upload(event);
-    }
+    if (earlier) await earlier;
+    return upload(event);
+  }
+
+  function move(fromSourcePath: string, file: SyncedFile): Promise<void> {
+    const { relativePath } = file;
     // It may have to go up as well: the firm has none under the old name, or another text.
-    const move = rename(event.renamedFrom, event)
-      .then(() => upload(event))
+    const moved = rename(fromSourcePath, file)
+      .then(() => upload(file))
       .finally(() => {
-        if (moving.get(relativePath) === move) moving.delete(relativePath);
+        if (moving.get(relativePath) === moved) moving.delete(relativePath);
       });
-    moving.set(relativePath, move);
-    return move;
+    moving.set(relativePath, moved);
+    return moved;
   }
 
   /** Gives the firm's paper its new name, and what is known of it as well. */
@@ -331,6 +333,7 @@ export function createWorkProductSync({
     const { relativePath, fileName, hash } = file;
     if (renewed.has(relativePath)) return upload(file);
     if (kind === "findings") return noteFindings(file, file.cloudUpdatedAt ?? 0);
+    if (kind === "upload" && file.renamedFrom) return move(file.renamedFrom, file);
     if (kind === "upload") return upload({ ...file, missingSince: file.cloudUpdatedAt });
     if (kind === "pullCloud") {
       const { documentId, cloudUpdatedAt } = action;
