@@ -10,6 +10,8 @@ export function normalizeForQuoteMatch(text: string): string {
     blankLineNumbers(text)
       // What stands before the lines of a transcribed recording, and of a message that another one quotes.
       .replace(/^[ \t]*(?:\[\d{1,2}:\d\d:\d\d\]|>[> \t]*)/gm, " ")
+      // Older papers leave words out with stars.
+      .replace(/(?<=^|[\s"“'‘])\*(?: ?\*){2,}(?=$|[\s"”'’.,;])/gm, "…")
       // Marks of emphasis, which the writer may have added.
       .replace(/\*+/g, "")
       .normalize()

@@ -16,6 +16,7 @@ import {
   BARE_REFERENCE,
   BEHIND,
   CITATION_ENDS,
+  IS_DIRECT,
   IS_EMPTY,
   IS_SUBJECT,
   isSpeech,
@@ -23,8 +24,10 @@ import {
   OTHER_BEHIND,
   PAPER,
   PLURAL,
+  PREDICATE,
   RECORD_BEHIND,
   SAYS_DIRECTLY,
+  TELLS_EFFECT,
   WORDS_OF,
 } from "./source-words";
 
@@ -35,10 +38,11 @@ export type Owners = {
   isClear: boolean /** Of a document, or of somebody that the sentence names. */;
   isOf?: "record" | "others";
 };
-type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | Nobody;
+type Behind =
+  (Owner & { hasSignal: boolean /** "(quoting 28 U.S.C. § 1331)" */; isTold?: true }) | { ofCase: number } | Nobody;
 /** Words of a document, or of what only an unread citation before them names. */
 type Nobody = "record" | "unknown";
-type Lead = Owner | "elsewhere";
+type Lead = (Owner & { tellsEffect?: boolean }) | "elsewhere";
 type Place = Span & { owner: number; isLaw: boolean };
 
 /** Finds whose words a quotation gives, by the places of its marks: nobody's, when they are from no authority. */
@@ -81,6 +85,11 @@ export function createAttribution(
     return note === undefined ? readFrom(end) : readFrom(note);
   };
   const readFrom = (end: number): Behind | undefined => {
+    // "Twombly, 550 U.S. at 555 (quoting Fed. R. Civ. P. 8(a)(2))"
+    const quoted = laws[lastUpTo(lawStarts, end - 1) + 1];
+    if (quoted && quoted.start - end <= NEAR_CHARS && IS_QUOTED_BY.test(text.slice(end, quoted.start))) {
+      return { owner: quoted.owner, isClear: true, hasSignal: false, isTold: true };
+    }
     const behind = text.slice(end, end + BEHIND_CHARS);
     const lead = BEHIND.exec(behind);
     const [between = "", signal] = lead ?? [];
@@ -93,7 +102,7 @@ export function createAttribution(
       if (!next.isLaw) return { ofCase: next.owner };
       if (!CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
       // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
-      const second = laws[lastUpTo(lawStarts, next.start) + 1];
+      const second = places[lastUpTo(starts, next.start) + 1];
       const isAlone = !second || !/^(?:[–-][\w–-]+)?[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
       return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
     }
@@ -134,10 +143,15 @@ export function createAttribution(
     const { owner } = reference;
     const ahead = lead.slice(0, reference.start - from).trimEnd();
     const between = lead.slice(reference.end - from);
-    if (SAYS_DIRECTLY.test(between) || (WORDS_OF.test(ahead) && IS_EMPTY.test(between))) {
+    const said = SAYS_DIRECTLY.exec(between)?.[0];
+    if (said || (WORDS_OF.test(ahead) && IS_EMPTY.test(between))) {
       const isOneOfTwo = /\b(?:and|or|&)$/.test(ahead) && PLURAL.test(between);
-      return { owner, isClear: !isOneOfTwo };
+      const tellsEffect = said !== undefined && TELLS_EFFECT.test(said);
+      const isDirect = !tellsEffect || IS_DIRECT.test(between.slice(said.length));
+      return { owner, isClear: !isOneOfTwo && isDirect, tellsEffect };
     }
+    if (/^[\s*_]*$/.test(between) && PREDICATE.test(text.slice(start + 1, start + 40)))
+      return { owner, isClear: false };
     const isSubject = (IS_SUBJECT.test(ahead) || WORDS_OF.test(ahead)) && !isSpeech(ahead);
     if (IS_EMPTY.test(between) && isSubject) return { owner, isClear: true };
     if (isSpeech(between)) return "elsewhere";
@@ -218,11 +232,15 @@ export function createAttribution(
     const lead = readLead(start);
     if (behind && "owner" in behind && !behind.hasSignal) {
       // "§ 2 makes agreements “…” 9 U.S.C. § 4 (“…”)": the sentence speaks of another section than what follows it.
-      const isDisputed = lead === "elsewhere" || (lead?.isClear && lead.owner !== behind.owner);
-      return { owner: behind.owner, isClear: behind.isClear && !isDisputed };
+      const isDisputed = lead === "elsewhere" || ((lead?.isClear || lead?.tellsEffect) && lead.owner !== behind.owner);
+      return { owner: behind.owner, isClear: behind.isTold || (behind.isClear && !isDisputed) };
     }
-    if (lead && lead !== "elsewhere" && lead.isClear) return lead;
-    if (behind && "ofCase" in behind) return { owner: behind.ofCase, isClear: true };
+    const isOfCase = behind !== undefined && "ofCase" in behind;
+    if (lead && lead !== "elsewhere" && lead.isClear) {
+      if (!lead.tellsEffect) return lead;
+      if (!isOfCase) return SHORT_CASE_BEHIND.test(text.slice(end, end + BEHIND_CHARS)) ? "elsewhere" : lead;
+    }
+    if (isOfCase) return { owner: behind.ofCase, isClear: true };
     return lead === "elsewhere" ? lead : (behind ?? lead);
   };
 
@@ -271,6 +289,10 @@ function findPlaces(text: string, citations: readonly ParsedCitation[], paired: 
 
 /** Between a citation and the parentheses that explain it. */
 const PINPOINT_AND_YEAR = /^(?:,? ?(?:at |& ?)?(?:[*\d][\d–-]*|nn?\. ?\d[\d–-]*))*(?: ?\([^()]{0,60}\d{4}\))? ?$/;
+/** What stands between a quotation and the law that the case quotes. */
+const IS_QUOTED_BY = /^[^;“"]*\((?:in turn |again )?quoting (?:the )?$/;
+/** "Iqbal, 556 U.S. at 678." */
+const SHORT_CASE_BEHIND = /^[\s.,”"*_]*(?:See )?[\p{Lu}][^;“"]{2,50}, (?:supra|\d+ [A-Z][\w. ]{0,12}),? at \d/u;
 const SHORT_FORM = /\b(?:supra|ante|post|vs?)\b|\bat \*?\d/;
 
 /** The last parenthesis that is still open. */

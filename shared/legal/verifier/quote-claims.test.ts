@@ -79,7 +79,7 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
     "28 U.S.C. § 1331 provides as follows:\nNo person at all shall operate a vessel while impaired.\nSo it is.",
   ],
   ["the law's", "So it is: “@.”[^1]\n\nMuch else is said.\n\n[^1]: 28 U.S.C. § 1331."],
-  ["unclear", "“@,” says 28 U.S.C. § 1331."],
+  ["the law's", "“@,” says 28 U.S.C. § 1331."],
   ["unclear", "“@,” 28 U.S.C. § 1331 provides."],
   ["unclear", "The phrase “@” appears in 28 U.S.C. § 1331."],
   ["unclear", "According to 28 U.S.C. § 1331, “@.”"],

@@ -84,17 +84,17 @@ function add(list: string[], item: string): void {
 /** Marks of other countries and programs as the usual ones, each as long as before. */
 function withOrdinaryMarks(text: string): string {
   return text
-    .replace(/``|,,/g, " “")
+    .replace(/``|,,|(?<=^|[\s([—])''(?=\S)/gm, " “")
     .replace(/(?<=\S)''/g, "” ")
     .replace(/[«„]/g, "“")
     .replace(/»/g, "”")
-    .replace(/(?<=^|[\s([—])‘([^‘“”\n]{15,600}?)’(?=[\s.,;:)\]—]|$)/gm, "“$1”")
+    .replace(/(?<=^|[\s([—])‘((?:[^‘“”\n]|\n(?!\s*\n)){15,600}?)’(?=[\s.,;:)\]—]|$)/gm, "“$1”")
     .replace(/(?<=: )'([^'"“”\n]{15,600})'(?=[\s.,;:)\]—]|$)/gm, "“$1”");
 }
 
 /** "The statute provides:" and then a paragraph without quotation marks, set off by ">" or not. */
 const BLOCK =
-  /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*\p{Lu}[^\n“”"]{30,}/gmu;
+  /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*(?:\p{Lu}|\(\w{1,3}\) ?|\[\p{L}\]|(?:…|\. ?\. ?\.) ?|[ \t]{2}\p{Ll})[^\n“”"]{30,}(?:(?<![.;:!?][ \t\r]*)\n[ \t]*[^\s“”"][^\n“”"]*)*/gmu;
 
 function isSetOff(text: string, start: number): boolean {
   return /^[ \t]*>/.test(text.slice(start, start + 20));

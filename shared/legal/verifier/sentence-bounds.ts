@@ -5,14 +5,19 @@ import { endsSentence } from "../sentence-ends";
 export const SENTENCE_CHARS = 300;
 export const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
 
-/** Where the note begins whose mark stands behind the quotation: "[^1]" or a raised number. */
+/** Where the note begins whose mark stands behind the quotation: "[^1]", "[1]", or a number that was raised once. */
 export function startOfNote(text: string, end: number): number | undefined {
-  const mark = /^[.,;:!?)’”"'*_]*(\[\^[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4})(?!:)/.exec(text.slice(end, end + 40))?.[1];
+  const mark = /^[.,;:!?)’”"'*_]*(\[\^?[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4}|\d{1,3}(?![\w.,]?\d))(?!:)/.exec(
+    text.slice(end, end + 40),
+  )?.[1];
   if (!mark) return undefined;
-  const line = text.indexOf(`\n${mark}`, end);
-  if (line < 0) return undefined;
-  const start = line + 1 + mark.length;
-  return text[start] === ":" ? start + 1 : start;
+  for (let line = text.indexOf(`\n${mark}`, end); line >= 0; line = text.indexOf(`\n${mark}`, line + 1)) {
+    const start = line + 1 + mark.length;
+    const behind = /^[:.)]?(?=\s)/.exec(text.slice(start, start + 2));
+    if (behind) return start + behind[0].length;
+    if (!/\d$/.test(mark)) return start;
+  }
+  return undefined;
 }
 
 export function endOfSentence(text: string, place: number, maxChars = SENTENCE_CHARS): number {

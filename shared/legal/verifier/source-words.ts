@@ -2,7 +2,7 @@
 
 /** Closing marks, an opening parenthesis, and a signal. */
 export const BEHIND =
-  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+)?/i;
+  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+|(?:so )?(?:says|reads|runs|states|provides|commands) (?:the )?)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 export const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
 export const RECORD_BEHIND =
@@ -17,6 +17,14 @@ export const SAYS_DIRECTLY = new RegExp(
   `^[\\s,)*_]*(?:(?:which|that|it|and|also|then|now|itself|\\w+ly|does|as|to|in (?:relevant|pertinent) part|(?:the )?(?:(?:full )?text|language|wording|words?|phrase|term)(?: of which)?)[\\s,]+)*${SAYS}\\b`,
   "i",
 );
+/** What a law brings about, which courts say in words of their own: "Rule 60(b) requires “extraordinary circumstances.”" */
+export const TELLS_EFFECT =
+  /\b(?:requir|prohibit|mean|mandat|direct|permit|allow|authoriz|establish|forbid|bar|grant|giv|confer|guarantee|recogniz|vest|make)\w*$/i;
+/** "requires that “", "bars any “" */
+export const IS_DIRECT = /^[\s,:*_—(]*(?:(?:that|only|an?|the|to|any|all|no|each|every)[\s,:*_]+)*$/i;
+/** "Section 1983 “is not itself a source of substantive rights”" speaks of the section. */
+export const PREDICATE =
+  /^(?:is|are|was|were|has|have|had|does|do|did|must|may|can|cannot|will|would|should|(?:only |merely |simply |\w+ly )?(?:provides|creates|confers|grants|requires|permits|authorizes|allows|serves|applies|protects|embodies|reflects|establishes|sets|gives|imposes|prohibits|bars|codifies))\b/;
 export const PLURAL = /^[\s,]*(?:both |each )?[a-z]+(?<!s)\b/;
 export const WORDS_OF =
   /\b(?:text|language|wording|words?|phrase|terms?|commands?|mandate|quot(?:es?|ed|ing))(?: (?:of|in|from|under))?(?: the)?$/i;

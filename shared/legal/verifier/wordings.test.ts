@@ -81,6 +81,27 @@ test.each<[wording: string, ofTrue: string, ofInvented: string]>([
   expect((await verdictsOf(wording.replace("@", INVENTED))).join()).toBe(ofInvented);
 });
 
+test.each([
+  "Relief under Fed. R. Civ. P. 60(b)(6) requires “extraordinary circumstances.” Gonzalez v. Crosby, 545 U.S. 524 (2005).",
+  "Relief under Fed. R. Civ. P. 60(b)(6) requires a showing of “extraordinary circumstances.”",
+  "Fed. R. Civ. P. 8(a)(2) requires “more than an unadorned, the-defendant-unlawfully-harmed-me accusation.” Iqbal, 556 U.S. at 678.",
+  "42 U.S.C. § 1983 “is not itself a source of substantive rights.” Albright v. Oliver, 510 U.S. 266, 271 (1994).",
+  "28 U.S.C. § 1331 provides that “the * * * courts shall have original jurisdiction of all civil actions.”",
+])("what courts say of a section is not held against it, nor are stars for words left out: %s", async (text) => {
+  expect((await verdictsOf(text))[0]).toBe("verified");
+});
+
+test.each([
+  "Twombly, 550 U.S. at 555, holds so: “@.” Conley, 355 U.S. at 47 (quoting 28 U.S.C. § 1331).",
+  "The rule is old: “@.”1\n\nMuch else is said.\n\n1 28 U.S.C. § 1331.",
+  "The rule is old: “@.”[1]\n\nMuch else is said.\n\n[1] 28 U.S.C. § 1331.",
+  "''The @.'' 28 U.S.C. § 1331.",
+  "28 U.S.C. § 1331 reads as follows:\n\n    The courts that the law of this land calls\n    @.\n\nThat is plain.",
+  "28 U.S.C. § 1331 reads as follows:\n\n(a) The @.\n\nThat is plain.",
+])("invented words are no section's, wherever it is cited: %s", async (wording) => {
+  expect((await verdictsOf(wording.replace("@", INVENTED))).at(-1)).not.toBe("verified");
+});
+
 test("a section cited by its number answers for the words beside it, however far its full citation is", async () => {
   const wording = `28 U.S.C. § 1331 governs.\n\n${"Much else is said here. ".repeat(40)}\n\nThe courts are open where “@” in this sense, § 1331, and so it is.`;
   expect(await verdictsOf(wording.replace("@", TRUE_WORDS))).toEqual(["verified"]);
