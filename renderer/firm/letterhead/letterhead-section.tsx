@@ -28,7 +28,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
   const letterhead = useQuery(backend.letterhead.getForFirm, { organizationId });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
   const canManage = role === "owner" || role === "admin";
-  const actions = useLetterhead(organizationId);
+  const actions = useLetterhead(organizationId, letterhead?.contentHash);
   const { isBusy, error } = actions;
   const picker = useRef<HTMLInputElement>(null);
   const { isOver, handlers } = useFileDrop(({ files: [file] }) => file && actions.takeDrop(file), !canManage || isBusy);

@@ -7,8 +7,8 @@ import { usePlatform } from "../../platform/platform";
 
 export const DOCX_MIME = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
 
-/** What can be done with the firm's letterhead; `error` says what went wrong last. */
-export function useLetterhead(organizationId: Id<"organizations">) {
+/** What can be done with the firm's letterhead, whose file `contentHash` names; `error` says what went wrong with it last. */
+export function useLetterhead(organizationId: Id<"organizations">, contentHash: string | undefined) {
   const { putSignedUrl } = usePlatform();
   const requestUploadUrl = useAction(backend.letterheadNode.requestUploadUrl);
   const finalizeUpload = useAction(backend.letterheadNode.finalizeUpload);
@@ -18,6 +18,12 @@ export function useLetterhead(organizationId: Id<"organizations">) {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const [previewUrl, setPreviewUrl] = useState<string>();
+  const [seen, setSeen] = useState(contentHash);
+  if (seen !== contentHash) {
+    setSeen(contentHash);
+    // A colleague may have replaced or removed the file that it was about.
+    setError(undefined);
+  }
 
   const upload = async (file: File) => {
     setIsBusy(true);

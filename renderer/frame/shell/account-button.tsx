@@ -34,7 +34,7 @@ export function AccountButton({ min }: { min: boolean }) {
           <span dir="auto" className="block truncate text-left font-medium">
             {name}
           </span>
-          <span className="block truncate text-small text-muted">{user?.email}</span>
+          {user?.email !== name && <span className="block truncate text-small text-muted">{user?.email}</span>}
         </span>
       </button>
       {isOpen && (
