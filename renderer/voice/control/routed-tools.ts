@@ -4,7 +4,8 @@ import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { vlog } from "../voice-log";
 import { removesAPart, removesLastExchange } from "../words/requests";
-import { voiceTakesWords, type WordRouting } from "./word-routing";
+import { voiceTakesWords } from "./heard-words";
+import type { WordRouting } from "./word-routing";
 
 const NO_APP_TOOLS = new Set(["whats_on_screen", "look_up", "start_work", "note_missing_feature"]);
 /** Somebody who says "delete that paragraph" does not mean these. */

@@ -8,7 +8,8 @@ import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";
 import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/speech-and-pauses";
 import type { FieldDictation } from "./field-dictation";
-import { type Surroundings, voiceTakesWords, type WordRouting } from "./word-routing";
+import { voiceTakesWords } from "./heard-words";
+import type { Surroundings, WordRouting } from "./word-routing";
 
 const PROMPT = "What can I do for you?";
 

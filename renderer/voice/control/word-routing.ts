@@ -2,10 +2,9 @@
  * Decides where the words go that the user has spoken: to the chat on screen, to the application itself, or to the
  * assistant of the conversation. Whoever gets them, only one answers.
  */
-import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
 import { errKind, reportCaught } from "../../kit";
 import { setHoldWithoutCut, setSquelch, squelched } from "../audio/when-silenced";
-import { answerVoiceConfirm, pendingConfirm, questionOf, voiceConfirmOpen } from "../confirmation/pending";
+import { answerVoiceConfirm, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
@@ -18,6 +17,7 @@ import type { WakePhase } from "../wake/speech-and-pauses";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
 import { correctNames } from "../words/names";
 import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests";
+import { createHeardWords, voiceTakesWords } from "./heard-words";
 import { createOwnVoice } from "./own-voice";
 
 export type Conversation = ReturnType<typeof useTolvoVoiceConversation>;
@@ -57,9 +57,6 @@ export const NEW_PRESS = {
   isEcho: false,
 };
 
-/** The words belong to what is asked on the screen, not to the chat behind it. */
-export const voiceTakesWords = (): boolean => voiceConfirmOpen() || feedbackFormOpen();
-
 export type WordRouting = ReturnType<typeof createWordRouting>;
 
 export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake }: Surroundings) {
@@ -69,25 +66,13 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const hidden = createValueStore<ReadonlySet<string>>(new Set());
   const isPanelUp = createValueStore(false);
   const press = { ...NEW_PRESS };
-  /** `isTorn` when the end of it was never heard. */
-  let heard: { text: string; turnId: string; isTorn?: true }[] = [];
-  let partial = "";
-  /** Where the words under way were begun. */
-  let begunIn: ChatInbox | undefined;
-  /** When the user began to say what is still being heard. */
-  let begun: { turnId: string; at: number } | undefined;
+  const heard = createHeardWords();
   /** Words that wait in a chat's box, and may still turn out to be for the application. */
   let lastKept: { inbox: ChatInbox; text: string } | undefined;
   const ownVoice = createOwnVoice();
   let settling: ReturnType<typeof setTimeout> | undefined;
 
-  /** Words stay with the chat in which they were begun: the next one may be another client's. */
-  const inboxOfWords = (): ChatInbox | undefined => {
-    const inbox = chatSpeaker.inbox();
-    return begunIn?.chatId && begunIn.chatId !== inbox?.chatId ? begunIn : inbox;
-  };
   const hide = (...turnIds: string[]) => hidden.set(new Set([...hidden.get(), ...turnIds]));
-  const heardText = () => heard.map(({ text }) => text).join(" ");
   const spelled = (text: string, { names }: ChatInbox) => correctNames(stripWakePhrase(text).trim(), names);
   const cut = () => talk.current?.interrupt();
   /** The gateway's hold line goes on: it tells the user that their words have arrived in the chat. */
@@ -110,20 +95,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
   const forgetHeard = () => {
     clearTimeout(settling);
-    heard = [];
-    partial = "";
-  };
-
-  /** Nobody finishes what was being heard: the next words follow it instead of taking its place. */
-  const closePartial = () => {
-    const isForChat = partial && begun && inboxOfWords() && !voiceTakesWords();
-    if (isForChat) heard.push({ text: partial, turnId: begun?.turnId ?? "", isTorn: true });
-    partial = "";
+    heard.forget();
   };
 
   const showInChat = () => {
-    const inbox = inboxOfWords();
-    if (inbox && !voiceTakesWords()) inbox.show(spelled(`${heardText()} ${partial}`, inbox));
+    const inbox = heard.inbox();
+    if (inbox && !voiceTakesWords()) inbox.show(spelled(heard.textSoFar(), inbox));
   };
 
   /** The words are dealt with on the screen; neither the assistant nor a chat answers them. */
@@ -144,30 +121,29 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (rejectsConfirm(words)) void answerVoiceConfirm(false);
       return false;
     }
-    inboxOfWords()?.clear();
+    heard.inbox()?.clear();
     answerHere();
     answerVoiceConfirm(answer === "yes").then(({ message }) => say(message));
     return true;
   };
 
   const settleSoon = () => {
-    if (heard.length === 0 || (press.byKeys && isHolding.get())) return;
+    if (heard.count() === 0 || (press.byKeys && isHolding.get())) return;
     clearTimeout(settling);
     const phase = wakePhase();
     if (phase === "talking") return vlog("settle", { waiting: "still-talking" });
     const ms = phase ? CHAT_PAUSE_MS : SETTLE_MS;
-    vlog("settle", { ms }, { heard: heardText() });
-    settling = setTimeout(() => (partial ? settleSoon() : decide()), ms);
+    vlog("settle", { ms }, { heard: heard.text() });
+    settling = setTimeout(() => (heard.isUnfinished() ? settleSoon() : decide()), ms);
   };
 
   const decide = () => {
     const wasCollecting = isCollecting.get();
     isCollecting.set(false);
-    const turnIds = heard.map(({ turnId }) => turnId);
-    const text = stripWakePhrase(heardText()).trim();
-    const isWhole = heard.every(({ isTorn }) => !isTorn);
-    forgetHeard();
-    const inbox = inboxOfWords();
+    clearTimeout(settling);
+    const { turnIds, isWhole, ...taken } = heard.take();
+    const text = stripWakePhrase(taken.text).trim();
+    const inbox = heard.inbox();
     const log = (outcome: string, more = {}) => vlog("decide", { outcome, wasCollecting, ...more }, { text });
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
@@ -206,7 +182,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   /** Results that come after their call: nobody has asked for them just now, so nobody is spoken over. */
   const deliver = (text: string) => {
     if (!talk.current?.live) return;
-    if (isHolding.get() || heard.length > 0) {
+    if (isHolding.get() || heard.count() > 0) {
       setTimeout(deliver, LATER_MS, text);
       return;
     }
@@ -221,14 +197,14 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     hidden,
     isPanelUp,
     press,
-    heardText,
+    heardText: heard.text,
     decide,
     say,
 
     /** The application is about to do what the words asked for. The chat they stand in may go with it. */
     appActs(): void {
       press.hasMovedApp = true;
-      if (press.byKeys && heard.length > 0) decide();
+      if (press.byKeys && heard.count() > 0) decide();
       if (lastKept && lastKept.inbox === chatSpeaker.inbox()) lastKept.inbox.takeBack?.(lastKept.text);
       lastKept = undefined;
     },
@@ -236,14 +212,14 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     /** `isQuiet` when the user speaks without a key. */
     begin(isQuiet: boolean): void {
       lastKept = undefined;
-      vlog("press", { wake: isQuiet, carrying: heard.length });
+      vlog("press", { wake: isQuiet, carrying: heard.count() });
       ownVoice.userBegins();
       isPanelUp.set(true);
       isHolding.set(true);
-      const isResuming = isQuiet && heard.length > 0 && !press.byKeys;
+      const isResuming = isQuiet && heard.count() > 0 && !press.byKeys;
       if (isResuming) clearTimeout(settling);
-      else if (heard.length > 0) decide();
-      if (!isResuming) begunIn = chatSpeaker.inbox();
+      else if (heard.count() > 0) decide();
+      if (!isResuming) heard.beginHere();
       const isInChat = chatSpeaker.inbox() !== undefined;
       Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, isDraft: !isQuiet && isInChat && !voiceTakesWords() });
       if (!isResuming) setSquelch(press.isDraft);
@@ -270,29 +246,24 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     hearPartial(text: string, turnId: string) {
       if (isAppNote(text)) return;
-      if (begun?.turnId !== turnId) {
-        closePartial();
-        begun = { turnId, at: Date.now() };
-      }
-      partial = text;
+      heard.hearPartial(text, turnId);
       showInChat();
     },
 
     hear(text: string, turnId: string) {
       if (isAppNote(text)) return hide(turnId);
-      if (begun?.turnId !== turnId) closePartial();
-      partial = "";
+      const at = heard.finish(turnId);
       const words = stripWakePhrase(text);
       const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
       press.isEcho = !isMeant && ownVoice.isIn(words, talk.current?.lines ?? []);
-      const inbox = inboxOfWords();
+      const inbox = heard.inbox();
       vlog("heard", { turnId, echo: press.isEcho, wake: wakePhase(), inChat: inbox !== undefined }, { text: words });
       if (press.isEcho) {
         hide(turnId);
         setSquelch(true);
         return interrupt();
       }
-      const spoken = { text: words, at: begun?.turnId === turnId ? begun.at : Date.now() };
+      const spoken = { text: words, at };
       said.current = [...said.current, spoken].slice(-3);
       if (answerConfirm(spoken)) return;
       if (inbox?.cancel && CANCEL.test(words.trim())) {
@@ -312,12 +283,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       }
       if (!inbox) return;
 
-      heard.push({ text, turnId });
+      heard.add(text, turnId);
       showInChat();
-      const isForApp = isAppRequest(stripWakePhrase(heardText()));
+      const isForApp = isAppRequest(stripWakePhrase(heard.text()));
       const phase = wakePhase();
       if (phase && !voiceTakesWords() && !isForApp) {
-        vlog("collecting", {}, { heard: heardText() });
+        vlog("collecting", {}, { heard: heard.text() });
         isCollecting.set(true);
         setSquelch(true);
         interrupt();
@@ -352,15 +323,14 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     /** No more comes over the connection that heard the last words. */
     connectionEnds(): void {
-      if (!partial) return;
-      closePartial();
+      heard.tear();
       settleSoon();
     },
 
     /** The conversation is over. Words that no longer reach anybody stay in the message box. */
     leave(): void {
-      const inbox = inboxOfWords();
-      const left = inbox && !voiceTakesWords() ? spelled(`${heardText()} ${partial}`, inbox) : "";
+      const inbox = heard.inbox();
+      const left = inbox && !voiceTakesWords() ? spelled(heard.textSoFar(), inbox) : "";
       if (left) inbox?.keep(left);
       forgetHeard();
       isHolding.set(false);
