@@ -148,7 +148,12 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
 
 test("what is dictated stands in the field; in another window nothing listens", async () => {
   await speakIntoMicrophone(ENDLESS);
-  await scriptModel(heard("calloway farms"), heard("What is due", { text: "The answer to the notice." }));
+  await scriptModel(
+    { voice: { connect: { cutAfter: 1200 } } }, // what was said until then is heard anew
+    heard("calloway"),
+    heard("calloway farms"),
+    heard("What is due", { text: "The answer to the notice." }),
+  );
   const { page, panel, hold, release, say } = await openTalking("/matters");
   const other = await openTalking("/today");
   await page.bringToFront();
@@ -239,8 +244,8 @@ test("what is said after “Hey Tolvo” is asked without a key, and the microph
 test("words said into a chat are not lost with the connection, and stay there when the user turns to another matter", async () => {
   await speakIntoMicrophone(ENDLESS);
   await scriptModel(
-    { steps: [{ text: "Ready." }] },
-    { steps: [{ text: "Ready, too." }] },
+    { steps: [{ text: "Good morning from the farm." }] },
+    { steps: [{ text: "Good morning from the bakery." }] },
     { voice: { connect: { cutAfter: 2500 } } },
     { voice: { connect: {} } },
     heard("ask the landlord about the roof and the cellar"),
@@ -249,11 +254,11 @@ test("words said into a chat are not lost with the connection, and stay there wh
   const { page, hold, release } = await openTalking("/matters");
   await openMatter(page, "Calloway Farms v. Meridian Foods");
   await ask(page, "Hello");
-  await page.getByText("Ready.").waitFor();
+  await page.getByText("Good morning from the farm.").waitFor();
   const other = page.url();
   await openMatter(page);
   await ask(page, "Hello");
-  await page.getByText("Ready, too.").waitFor();
+  await page.getByText("Good morning from the bakery.").waitFor();
   const chat = page.url();
 
   await hold();

@@ -45,6 +45,7 @@ async function dictate(text?: string, after?: Promise<void>) {
   } as never;
   const gateway = socket as WebSocket;
   let address = "";
+  let connections = 0;
   const { stop, placed } = startDictation(
     field,
     { matterId: "m 1", after },
@@ -52,6 +53,7 @@ async function dictate(text?: string, after?: Promise<void>) {
       createCapture: sound.createCapture,
       createSocket: (to) => {
         address = to;
+        connections++;
         return gateway;
       },
     },
@@ -61,13 +63,17 @@ async function dictate(text?: string, after?: Promise<void>) {
     sent,
     stop,
     placed,
+    connections: () => connections,
     open() {
       Object.assign(gateway, { readyState: 1 });
       gateway.onopen?.(new Event("open"));
     },
     hear: (words: string, done = false) =>
       gateway.onmessage?.(new MessageEvent("message", { data: JSON.stringify({ text: words, done }) })),
-    close: (code: number, reason = "") => gateway.onclose?.({ code, reason } as CloseEvent),
+    close(code: number, reason = "") {
+      Object.assign(gateway, { readyState: 3 });
+      gateway.onclose?.({ code, reason } as CloseEvent);
+    },
     /** Types where the old text stands. */
     edit: (old: string, by: string) =>
       field.setRangeText(by, field.value.indexOf(old), field.value.indexOf(old) + old.length),
@@ -184,6 +190,24 @@ test.each<[string, [number, number], (editor: Editor) => void, string]>([
   expect(words.place("and")).toBe(true);
   expect(editor.getText({ blockSeparator: " " })).toBe(result);
   editor.destroy();
+});
+
+test("what was said before and while a connection broke off is heard anew over the next", async () => {
+  const field = await dictate("|");
+  field.open();
+  sound.microphone.hear(new Uint8Array(64));
+  field.hear("I move to");
+  field.close(1006);
+  sound.microphone.hear(new Uint8Array(64));
+  await vi.waitFor(() => expect(field.connections()).toBe(2));
+  field.sent.length = 0;
+  field.open();
+  field.stop();
+  expect(field.sent).toEqual(["sound", "sound", "end"]);
+  field.hear("I");
+  expect(field.text()).toBe("I move to|");
+  field.hear("I move to dismiss.", true);
+  expect([field.text(), notices]).toEqual(["I move to dismiss.|", []]);
 });
 
 test("a broken dictation keeps its words and says what happened", async () => {

@@ -1,6 +1,7 @@
 /** One dictation: from the microphone to the gateway, and as words into the field where the caret was. */
 import { shorten } from "../../../shared/cut-text";
 import { errName, notify, reportCaught, reportError, tellFailure } from "../../kit";
+import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
 import { createMicrophoneCapture } from "../audio/capture";
 import { readVoiceDeviceId } from "../audio/microphone-choice";
 import { MICROPHONE_RATE } from "../audio/pcm";
@@ -11,9 +12,15 @@ import { fieldInbox } from "./field-inbox";
 
 /** How long the last words may take after the user has stopped: the gateway tells its own troubles sooner. */
 const DRAIN_MS = 15_000;
-/** Ten seconds of sound, while the connection opens. */
-const MAX_QUEUED_BYTES = 320_000;
+/** Ten minutes of sound, kept to be heard anew when a connection breaks off. */
+const MAX_KEPT_BYTES = 10 * 60_000 * 32;
+const MAX_LOSSES = 2;
+/** A network that has changed is back by then. */
+const OUTAGE_MS = 10_000;
+const OUTAGE_CHECK_MS = 1000;
 const NORMAL_CLOSE = 1000;
+/** From here on the gateway itself says why. */
+const FIRST_REFUSAL = 4000;
 /** Of words that a notice gives back. */
 const SHOWN_CHARS = 200;
 const AREA = "voice-dictation";
@@ -61,7 +68,10 @@ export function startDictation(
   let isNext = after === undefined;
   let words = "";
   let updates = 0;
-  const queue: Uint8Array[] = [];
+  const sound: Uint8Array[] = [];
+  let soundBytes = 0;
+  let losses = 0;
+  let lostAt = 0;
   let drain: ReturnType<typeof setTimeout> | undefined;
 
   const isOpen = () => socket?.readyState === WebSocket.OPEN;
@@ -69,9 +79,9 @@ export function startDictation(
     if (isStopped || isFinished) return;
     // Nobody sees any more that it listens.
     if (!element.isConnected) return stop();
-    if (isOpen()) return socket?.send(pcm.slice());
-    const queued = queue.reduce((sum, { byteLength }) => sum + byteLength, 0);
-    if (queued + pcm.byteLength <= MAX_QUEUED_BYTES) queue.push(pcm.slice());
+    soundBytes += pcm.byteLength;
+    if (soundBytes <= MAX_KEPT_BYTES) sound.push(pcm.slice());
+    if (isOpen()) socket?.send(pcm.slice());
   };
 
   const failMicrophone = (error: unknown) => {
@@ -132,7 +142,9 @@ export function startDictation(
 
   const hear = (message: unknown) => {
     const { text, done } = readAnswer(message);
-    if (text) {
+    // Heard anew, the words begin again at the first; those that stand there already stay meanwhile.
+    const isBehind = losses > 0 && !done && (text?.length ?? 0) < words.length;
+    if (text && !isBehind) {
       words = source ? stripWakePhrase(text) : text;
       updates += 1;
       if (isNext) inbox.show(words);
@@ -140,27 +152,40 @@ export function startDictation(
     if (done) finish("done");
   };
 
-  const connect = async () => {
+  const connect = async (): Promise<void> => {
     const pass = await api.voice.getSessionPass();
     if (isFinished) return;
-    if ("error" in pass) return fail(pass.code || "no-pass", pass.error);
+    if ("error" in pass) {
+      const isOutage = pass.code === "network" && Date.now() - lostAt < OUTAGE_MS;
+      if (!isOutage) return fail(pass.code || "no-pass", pass.error);
+      await sleepUntilOnline(OUTAGE_CHECK_MS);
+      return connect();
+    }
     const address = pass.url.replace(/\/session$/, "/dictate");
     const matter = matterId ? `?matter=${encodeURIComponent(matterId)}` : "";
     const opened = createSocket(address + matter, ["bearer", pass.ticket]);
     socket = opened;
     opened.binaryType = "arraybuffer";
     opened.onopen = () => {
-      for (const pcm of queue.splice(0)) opened.send(pcm.slice());
+      for (const pcm of sound) opened.send(pcm.slice());
       if (isStopped) opened.send("end");
     };
     opened.onmessage = ({ data }) => {
       if (!isFinished) hear(data);
     };
     opened.onclose = ({ code, reason }) => {
-      if (code === NORMAL_CLOSE) finish("closed");
-      else fail(`closed-${code}`, reason || LOST);
+      if (isFinished) return;
+      if (code === NORMAL_CLOSE) return finish("closed");
+      const isRefused = code >= FIRST_REFUSAL || reason !== "";
+      if (isRefused || losses === MAX_LOSSES || soundBytes > MAX_KEPT_BYTES) {
+        return fail(`closed-${code}`, reason || LOST);
+      }
+      losses++;
+      lostAt = Date.now();
+      open();
     };
   };
+  const open = () => void connect().catch((error) => fail(errName(error), LOST));
 
   const stop = () => {
     if (isStopped || isFinished) return;
@@ -175,7 +200,7 @@ export function startDictation(
   inbox.setVoice("hearing");
   vlog("dictation", { source: source ? "open-mic" : "mic" });
   stopListening = listen();
-  connect().catch((error) => fail(errName(error), LOST));
+  open();
 
   return { stop, placed };
 }

@@ -112,6 +112,8 @@ const CONVERSATIONS = `
 [/today] Check conflicts. | check_conflicts names: Harlow | Ask which names to check.
 [/today] Send it. | send_support_form | The form isn't open.
 [/today] Don't send it. | send_support_form | Not sent. Ask if you should send it.
+[/today] Before you send it, add the date. | send_support_form | Not sent. Ask if you should send it.
+[/today] What happens when you send it? | send_support_form | Not sent. Ask if you should send it.
 [/today] Yes. | confirm answer: yes | Nothing is waiting for a yes.
 `;
 

@@ -24,6 +24,11 @@ const VARIANTS = new Map<string, FeedbackVariant>([
   ["problem", "down"],
   ["praise", "up"],
 ]);
+/** "Before you send it, add the date" and "What happens when I send it?" speak of sending, and ask for something else. */
+const asksToSend = (text: string): boolean =>
+  /\b(?:send|submit)\b/i.test(text) && !saysNo(text) && !SPEAKS_OF_SENDING.test(text);
+const SPEAKS_OF_SENDING =
+  /\?\s*$|\b(?:before|until|till|when|if|unless|once|after|wait|first|did|why|what|who|how|later|tomorrow)\b/i;
 const DRAWN_MS = 50;
 const OPENED_MS = 2000;
 
@@ -74,7 +79,7 @@ export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
     async send_support_form() {
       const { text, at } = world.said().at(-1) ?? { text: "", at: 0 };
       const hasAgreed = at > shownAt && confirmAnswer(text, "send") === "yes";
-      const maySend = hasAgreed || (/\b(?:send|submit)\b/i.test(text) && !saysNo(text));
+      const maySend = hasAgreed || asksToSend(text);
       return maySend ? SENT[await sendFeedbackForm()] : { ok: false, message: "Not sent. Ask if you should send it." };
     },
 
