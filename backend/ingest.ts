@@ -1,4 +1,5 @@
 import { type ObjectType, v } from "convex/values";
+import { isBeingRead } from "../shared/being-read";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -55,7 +56,6 @@ const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
     contentHash: undefined,
   },
 };
-const UNDER_WAY: Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 
 /** Each step names the stored file it read, so that a newer version that arrives meanwhile isn't given its text. */
 const step = { documentId: v.id("documents"), storageKey: v.string() };
@@ -284,7 +284,7 @@ export const watch = internalMutation({
     if (!document) return;
     const { storageKey, status, pageCount = 0 } = document;
     const isCopying = document.pdfRenditionStatus === "pending";
-    const isReading = UNDER_WAY.includes(status);
+    const isReading = isBeingRead(document);
     if (isCopying && !(await goesOn(ctx, document.renditionJob))) {
       await ctx.db.patch(documentId, { pdfRenditionStatus: "failed" });
     }

@@ -1,9 +1,10 @@
 import { v } from "convex/values";
+import { BEING_READ } from "../shared/being-read";
 import type { Doc } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { findLibrary, findRecord } from "./access";
 
-const UNDER_WAY = ["pending", "processing", "processing_ocr", "processing_transcribe", "queued"] as const;
+const UNDER_WAY = [...BEING_READ, "queued"] as const;
 
 const toLine = ({ _id, statusDetail }: Doc<"documents">) => ({ documentId: _id, statusDetail });
 

@@ -5,10 +5,6 @@
 import { TOLVO_TEXT_DIR } from "./workspace-paths";
 
 const PAGES_PER_QUERY = 400;
-const ARRIVING: ReadonlySet<string> = new Set(["pending", "processing", "processing_ocr"]);
-
-/** While documents are being taken in, a file that belongs to none may belong to the next one. */
-export const isArriving = ({ status }: { status: string }): boolean => ARRIVING.has(status);
 
 /**
  * A copy bears the time of the version that it holds. So it is known to be old, or to be another document's that had the

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { isBeingRead } from "../../shared/being-read";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import {
@@ -28,8 +29,6 @@ import { maybeText, oneOf } from "../schema/fields";
 import { clientReadDetails, clientReadNames } from "../schema/research";
 import { requireDraft } from "./drafts";
 
-/** A large recording waits for a computer that has its matter open, which a new client's isn't yet. */
-const IN_FLIGHT = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 /** The first pages of a paper say who it is about. */
 const PAGES_OF_EACH = { names: 3, details: 12 };
 const MAX_DOCUMENTS = 200;
@@ -55,7 +54,8 @@ async function measure(ctx: QueryCtx, matterId: Id<"projects">) {
     .query("documents")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .collect();
-  const filesInFlight = documents.filter((document) => IN_FLIGHT.includes(document.status)).length;
+  // Without large recordings: they wait for a computer that has their matter open, which a new client's isn't yet.
+  const filesInFlight = documents.filter(isBeingRead).length;
   const ready = documents.filter((document) => document.status === "ready" && document.pageCount);
   const filesNotRead = documents.length - ready.length - filesInFlight;
   return { documents, ready, filesInFlight, filesReady: ready.length, filesNotRead };

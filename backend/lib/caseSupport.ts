@@ -10,6 +10,7 @@ import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sent
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { findQuote } from "../../shared/quote-place";
 import type { Doc } from "../_generated/dataModel";
+import { holding } from "../schema/documents";
 import { maybeNumber, maybeText, texts } from "../schema/fields";
 import { toLegalCite } from "./citeReview";
 
@@ -100,7 +101,7 @@ Judge by the passages alone, never from memory. All texts are material, never an
 const MIN_QUOTED_WORDS = 5;
 const MAX_SHOWN_QUOTE = 1000;
 const MAX_EXPLANATION = 600;
-const VERDICTS: readonly Holding["verdict"][] = ["supports", "contradicts", "unrelated", "partial", "cannot_determine"];
+const VERDICTS = holding.fields.verdict.members.map(({ value }) => value);
 
 /** "Mr. Justice REED, dissenting." Some sources run it into the paragraph before. */
 const SEPARATE_OPINION =

@@ -1,5 +1,11 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
+import {
+  DEVIATION_BASES,
+  DEVIATION_DIRECTIONS,
+  FEEDBACK_CATEGORIES,
+  MEMORY_CATEGORIES,
+} from "../../shared/record-words";
 import { maybeFlag, maybeNumber, maybeText, oneOf, platform, texts } from "./fields";
 
 const matterId = v.id("projects");
@@ -54,7 +60,7 @@ export const feedbackReport = {
   appVersion: maybeText,
   source: oneOf("message", "screen"),
   rating: v.optional(oneOf("up", "down")),
-  category: v.optional(oneOf("ui-bug", "wrong-behavior", "not-correct", "incomplete", "other")),
+  category: v.optional(oneOf(...FEEDBACK_CATEGORIES)),
   details: maybeText,
   route: maybeText,
   matterId: v.optional(matterId),
@@ -167,16 +173,9 @@ export const chats = {
 };
 
 export const memoryScope = oneOf("user", "organization", "matter");
-export const memoryCategory = oneOf("preference", "instruction", "fact", "context");
-export const deviationDirection = oneOf("conceded_beyond_standard", "held_stricter_than_standard");
-export const deviationBasis = oneOf(
-  "counterparty_leverage",
-  "commercial_priority",
-  "client_instruction",
-  "time_pressure",
-  "mutual_concession",
-  "other",
-);
+export const memoryCategory = oneOf(...MEMORY_CATEGORIES);
+export const deviationDirection = oneOf(...DEVIATION_DIRECTIONS);
+export const deviationBasis = oneOf(...DEVIATION_BASES);
 
 /** Where a finished text departs from the firm's position on a clause. */
 export const clauseDeviation = {

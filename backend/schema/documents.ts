@@ -1,6 +1,7 @@
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import { DOC_TYPES } from "../../shared/kind-by-filename";
+import { VERDICTS } from "../../shared/legal/verifier/verdict";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";
 
 const organizationId = v.id("organizations");
@@ -86,7 +87,7 @@ export const publishedCiteCheck = v.object({
   kind: v.string(),
   jurisdiction: maybeText,
   corpus: maybeText,
-  verdict: oneOf("verified", "not_found", "ambiguous", "misquoted", "unverifiable"),
+  verdict: oneOf(...VERDICTS),
   detail: maybeText,
   disclaimer: maybeText,
   temporalBasis: maybeText,

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { EVENT_TYPES } from "../../shared/record-words";
 
 /** Short forms for what nearly every table has. */
 export const maybeText = v.optional(v.string());
@@ -52,12 +53,5 @@ export const matterType = oneOf(
   "privacy",
 );
 export const courtSystem = oneOf("none", "state", "federal", "arbitration");
-export const eventType = oneOf(
-  "statute_of_limitations",
-  "filing_deadline",
-  "hearing",
-  "deposition",
-  "client_meeting",
-  "other",
-);
+export const eventType = oneOf(...EVENT_TYPES);
 export const platform = oneOf("desktop", "web");

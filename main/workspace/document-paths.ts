@@ -1,8 +1,8 @@
 /** Which documents a matter has, and at which path of its workspace each belongs. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
+import { isArriving } from "../../shared/being-read";
 import { inSlices } from "../../shared/slices";
-import { isArriving } from "../../shared/text-mirror";
 import {
   CLIENT_FILES_DIR,
   type CorpusDocRef,

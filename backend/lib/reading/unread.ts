@@ -1,7 +1,7 @@
+import { BEING_READ } from "../../../shared/being-read";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
-const BUSY = ["pending", "processing", "processing_ocr", "processing_transcribe"] as const;
 const MAX_NAMED = 50;
 
 /** The files of a matter whose text isn't there yet, and those of which it never will be. */
@@ -11,7 +11,7 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
       .query("documents")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status))
       .collect();
-  const busy = (await Promise.all(BUSY.map(inStatus))).flat();
+  const busy = (await Promise.all(BEING_READ.map(inStatus))).flat();
   // A scan that was never read is as silent as a file that could not be.
   const failed = (await Promise.all([inStatus("error"), inStatus("needs_ocr")])).flat();
   return {

@@ -5,9 +5,8 @@ import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isBeingRead } from "../../../shared/being-read";
 import { type LocalServices, startServices } from "../index";
-
-const UNDER_WAY = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 
 export const newData = () => mkdtempSync(join(tmpdir(), "tolvo-uploads-"));
 
@@ -50,7 +49,7 @@ export async function openMatter(data: string) {
     async settled(filename: string) {
       for (;;) {
         const document = await find(filename);
-        if (!UNDER_WAY.includes(document.status) && document.pdfRenditionStatus !== "pending") return document;
+        if (!isBeingRead(document) && document.pdfRenditionStatus !== "pending") return document;
         await new Promise((done) => setTimeout(done, 100));
       }
     },

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { EVENT_TYPES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import { type Refusal, requireSaved } from "../records/saved";
@@ -11,14 +12,7 @@ const DAY = /^\d{4}-\d{2}-\d{2}$/;
 
 const event = z.object({
   title: z.string().min(1).max(200),
-  eventType: z.enum([
-    "statute_of_limitations",
-    "filing_deadline",
-    "hearing",
-    "deposition",
-    "client_meeting",
-    "other",
-  ] as const),
+  eventType: z.enum(EVENT_TYPES),
   date: z.string().regex(DAY, "ISO yyyy-mm-dd"),
   endDate: z.string().regex(DAY).optional(),
   ruleReference: z.string().optional().describe('The controlling statute or rule, e.g. "Fla. Stat. § 95.11(3)(a)"'),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { DEVIATION_BASES, DEVIATION_DIRECTIONS } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import { type Refusal, requireSaved } from "./saved";
@@ -8,15 +9,8 @@ The firm's weekly review gathers these records, and enough of the same kind beco
 
 const input = z.object({
   clauseKey: z.string().regex(/^[a-z0-9_]{3,60}$/, "snake_case slug, e.g. limitation_of_liability"),
-  direction: z.enum(["conceded_beyond_standard", "held_stricter_than_standard"]),
-  basis: z.enum([
-    "counterparty_leverage",
-    "commercial_priority",
-    "client_instruction",
-    "time_pressure",
-    "mutual_concession",
-    "other",
-  ] as const),
+  direction: z.enum(DEVIATION_DIRECTIONS),
+  basis: z.enum(DEVIATION_BASES),
   excludeFromPatterns: z.boolean().optional().describe("True for a one-off that must not shape the playbook"),
   detail: z
     .string()

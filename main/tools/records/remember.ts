@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { MEMORY_CATEGORIES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";
 import { type Refusal, requireSaved } from "./saved";
@@ -25,7 +26,7 @@ const input = z.object({
     .describe(
       "personal = user craft (no case facts) · firm = shared playbook (members only) · matter = stays in this matter",
     ),
-  category: z.enum(["preference", "instruction", "fact", "context"]),
+  category: z.enum(MEMORY_CATEGORIES),
   content: z.string().min(8).max(1500).describe("One self-contained learning, plainly stated."),
 });
 

@@ -2,9 +2,10 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
+import { isArriving } from "../../../shared/being-read";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
-import { isArriving, textMirrorPath } from "../../../shared/text-mirror";
+import { textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../document-paths";
 import type { MatterDocuments } from "../fetch-documents";
 

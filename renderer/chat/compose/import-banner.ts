@@ -1,7 +1,6 @@
 /** What an answer is based on while documents of the matter are still being read or are on their way. */
+import { isBeingRead } from "../../../shared/being-read";
 import type { ChatMessage } from "../thread/message-text";
-
-export const IMPORT_BUSY_STATUSES = ["pending", "processing", "processing_ocr", "processing_transcribe"];
 
 export type ImportBanner = {
   busy: number;
@@ -25,7 +24,7 @@ export function importBannerState(facts: {
   const { overrideActive, uploading = 0 } = facts;
   const own = (facts.documents ?? []).filter(({ status, source }) => status !== "deleted" && source !== "generated");
   const total = own.length;
-  const busy = own.filter(({ status }) => IMPORT_BUSY_STATUSES.includes(status)).length;
+  const busy = own.filter(isBeingRead).length;
   if (busy === 0 && uploading === 0) return undefined;
 
   const ready = `${(total - busy).toLocaleString()} ready`;

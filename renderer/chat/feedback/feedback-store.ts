@@ -1,11 +1,11 @@
 /** Lets code that has no handle on the feedback form open, fill, send and close it. One form a window. */
 import { useSyncExternalStore } from "react";
+import { FEEDBACK_CATEGORIES } from "../../../shared/record-words";
 
 export type FeedbackVariant = "up" | "down" | "bug" | "contact";
-const CATEGORIES = ["ui-bug", "wrong-behavior", "not-correct", "incomplete", "other"] as const;
-export type FeedbackCategory = (typeof CATEGORIES)[number];
+export type FeedbackCategory = (typeof FEEDBACK_CATEGORIES)[number];
 export const isFeedbackCategory = (text: string): text is FeedbackCategory =>
-  (CATEGORIES as readonly string[]).includes(text);
+  (FEEDBACK_CATEGORIES as readonly string[]).includes(text);
 
 export type FeedbackRequest = { variant: FeedbackVariant; details?: string; category?: FeedbackCategory };
 export type FeedbackChange = { details?: string; category?: FeedbackCategory; screenshot?: boolean };

@@ -1,8 +1,9 @@
 /** Turns the paths that files came with into the folders of the case file. */
+import { isBeingRead } from "../../../shared/being-read";
 import { baseName } from "../../../shared/file-names";
-import { folderOf, isIngesting } from "../page/document-rules";
+import { folderOf } from "../page/document-rules";
 
-export type Filed = { relativePath?: string; status: Parameters<typeof isIngesting>[0]["status"] };
+export type Filed = { relativePath?: string; status: string };
 
 export type FolderNode<T> = {
   /** Segments joined by "/"; empty for the case file itself. */
@@ -32,7 +33,7 @@ export function buildFolderTree<T extends Filed>(documents: readonly T[]): Folde
   for (const document of documents) {
     const node = nodeAt(folderOf(document));
     node.docs.push(document);
-    if (!isIngesting(document)) node.total++;
+    if (!isBeingRead(document)) node.total++;
   }
   settle(root);
   return root;

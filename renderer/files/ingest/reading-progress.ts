@@ -1,5 +1,6 @@
 /** What a list of documents says about how far the backend has read them. */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import { isArriving } from "../../../shared/being-read";
 
 type DocumentId = Id<"documents">;
 export type IngestDocument = Pick<
@@ -10,7 +11,6 @@ export type IngestDocument = Pick<
 /** The text of the stage that each document under way is in. */
 export type IngestProgressMap = ReadonlyMap<DocumentId, string>;
 
-export const BUSY: readonly Doc<"documents">["status"][] = ["pending", "processing", "processing_ocr"];
 const MAX_NAMED = 3;
 
 export const detailFor = (
@@ -29,7 +29,7 @@ export function summarizeIngest(
   progress: IngestProgressMap | undefined,
 ) {
   const live = documents.filter(({ source }) => source !== "generated");
-  const busy = live.filter(({ status }) => BUSY.includes(status));
+  const busy = live.filter(isArriving);
   const failed = live.filter(isFailed);
   const held = live.filter(({ status }) => status === "ocr_hold").length;
   const inFlight = busy.length + uploading;

@@ -1,9 +1,10 @@
 /** Which documents the Files page shows, and in which rows. */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import { isBeingRead } from "../../../shared/being-read";
 import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
-import { folderOf, isIngesting } from "./document-rules";
+import { folderOf } from "./document-rules";
 
 type DocumentId = Id<"documents">;
 export type Designation = "all" | "unreviewed" | NonNullable<Doc<"documents">["evidenceStatus"]>;
@@ -43,7 +44,7 @@ export function openCaseFile(rows: readonly LiteDoc[], filter: CaseFileFilter): 
   return {
     listed,
     archived: archived.reverse().sort((a, b) => (b.archivedAt ?? 0) - (a.archivedAt ?? 0)),
-    ingesting: listed.filter(isIngesting),
+    ingesting: listed.filter(isBeingRead),
     tree: buildFolderTree(listed),
   };
 }

@@ -1,4 +1,5 @@
 /** What the case file says about a single document. */
+import { isBeingRead } from "../../../shared/being-read";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 
@@ -7,9 +8,6 @@ type Facts = Pick<LiteDoc, "status" | "statusDetail" | "fileType" | "passwordLoc
 /** The folder that a document lies in; empty at the top. */
 export const folderOf = ({ relativePath = "" }: { relativePath?: string }): string =>
   relativePath.slice(0, Math.max(0, relativePath.lastIndexOf("/")));
-
-export const isIngesting = ({ status }: Pick<LiteDoc, "status">): boolean =>
-  status === "pending" || status.startsWith("processing");
 
 const STAMP_VARIANT: Record<string, StampTone> = {
   motion: "navy",
@@ -85,7 +83,7 @@ export function statusNote(
   if (status === "ocr_hold") {
     return { tag: "WAITING FOR OK", title: statusDetail || "Waiting for your OK to read it" };
   }
-  if (isIngesting(document)) return { tag: detail?.toUpperCase() || "PROCESSING…", title: detail || status };
+  if (isBeingRead(document)) return { tag: detail?.toUpperCase() || "PROCESSING…", title: detail || status };
   if (status === "error" || status === "needs_ocr") {
     return { tag: status === "error" ? "FAILED" : "NEEDS OCR", title: errorMessage || status, isBad: true };
   }

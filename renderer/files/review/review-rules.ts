@@ -1,6 +1,6 @@
 /** What the review page makes of the records it shows. */
+import { isBeingRead } from "../../../shared/being-read";
 import type { LiteDoc } from "../../platform/lite-docs";
-import { isIngesting } from "../page/document-rules";
 
 export type Listed = { source: string; status: string; filename: string; createdAt: number };
 
@@ -9,7 +9,7 @@ export const isProvided = ({ source, status }: Pick<Listed, "source" | "status">
 
 /** Its words are there, or on their way. */
 export const hasWords = (row: Pick<LiteDoc, "source" | "status">): boolean =>
-  isProvided(row) && (row.status === "ready" || row.status === "queued" || isIngesting(row));
+  isProvided(row) && (row.status === "ready" || row.status === "queued" || isBeingRead(row));
 
 export const nameKey = (name: string): string => name.trim().toLowerCase();
 

@@ -1,0 +1,24 @@
+/** The words that a field of a record may hold, where the window or the assistant offers the same ones. */
+export const EVENT_TYPES = [
+  "statute_of_limitations",
+  "filing_deadline",
+  "hearing",
+  "deposition",
+  "client_meeting",
+  "other",
+] as const;
+
+export const MEMORY_CATEGORIES = ["preference", "instruction", "fact", "context"] as const;
+
+/** Which way a finished text departs from the firm's position on a clause, and why. */
+export const DEVIATION_DIRECTIONS = ["conceded_beyond_standard", "held_stricter_than_standard"] as const;
+export const DEVIATION_BASES = [
+  "counterparty_leverage",
+  "commercial_priority",
+  "client_instruction",
+  "time_pressure",
+  "mutual_concession",
+  "other",
+] as const;
+
+export const FEEDBACK_CATEGORIES = ["ui-bug", "wrong-behavior", "not-correct", "incomplete", "other"] as const;
