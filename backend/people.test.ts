@@ -56,6 +56,13 @@ test("a matter's own name tells that it is against a client of the firm", async 
   // One name of a longer one, and a case between others, say too little.
   for (const name of ["Okafor v. Harlow", "Harlow Freight Lines v. Kern"]) expect(await check(name)).toBe("opened");
 
+  const kern = await lead.mutation(api.parties.create, { organizationId, name: "Kern, Alois" });
+  const matter = { organizationId, clientPartyId: kern, name: "Harlow Freight Lines v. Okafor" };
+  const opened = await lead.mutation(api.projects.create, matter);
+  if (!("matterId" in opened)) throw new Error("Its name says nothing of this client.");
+  const move = { matterId: opened.matterId, clientPartyId: okafor };
+  expect(await codeOf(lead.mutation(api.projects.reassignClient, move))).toBe("CONFLICT_REVIEW_REQUIRED");
+
   const typed = {
     organizationId,
     name: "Amara Nwosu",

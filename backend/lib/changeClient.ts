@@ -17,7 +17,7 @@ export async function changeClient(
 ): Promise<void> {
   const { _id: matterId, organizationId, clientPartyId: former } = matter;
   if ((await ctx.db.get(organizationId))?.edition === "firm") {
-    const found = await clientConflicts(ctx, client);
+    const found = await clientConflicts(ctx, client, [], matter.name);
     // Whoever makes room on this matter is no reason against the next.
     const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
     if (hits.length > 0 && !resolution) {
