@@ -17,13 +17,28 @@ const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(actio
 const isForHome = ({ action }: Entry): boolean => action !== "doc.open";
 
 /** A matter's newest entries, for its guests as far as they may see them. */
-export async function activityOnMatter(ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean) {
-  const newest = await ctx.db
+export const activityOnMatter = (ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean): Promise<Entry[]> =>
+  isGuest ? newestForGuests(ctx, matterId, limit) : newestOn(ctx, matterId).take(limit);
+
+const newestOn = (ctx: QueryCtx, matterId: string) =>
+  ctx.db
     .query("auditEntries")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .order("desc")
-    .take(isGuest ? MOST_FOR_GUESTS : limit);
-  return isGuest ? newest.filter(isForGuests).slice(0, limit) : newest;
+    .order("desc");
+
+async function newestForGuests(
+  ctx: QueryCtx,
+  matterId: string,
+  limit: number,
+  isShown: (entry: Entry) => boolean = () => true,
+): Promise<Entry[]> {
+  const shown: Entry[] = [];
+  let looked = 0;
+  for await (const entry of newestOn(ctx, matterId)) {
+    if (isForGuests(entry) && isShown(entry)) shown.push(entry);
+    if (shown.length === limit || ++looked === MOST_FOR_GUESTS) break;
+  }
+  return shown;
 }
 
 /**
@@ -36,8 +51,8 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
   const places = await mattersAsGuest(ctx, user, organizationId, []);
   const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
   const ofOthers = elsewhere.map(async (matter) => {
-    const entries = await activityOnMatter(ctx, matter._id, MOST_FOR_GUESTS, true);
-    return entries.filter(isForHome).map((entry) => ({ entry, matter }));
+    const entries = await newestForGuests(ctx, matter._id, limit, isForHome);
+    return entries.map((entry) => ({ entry, matter }));
   });
   const found = [await activityOfFirm(ctx, organizationId, user, limit), ...(await Promise.all(ofOthers))].flat();
   const newest = found.sort((a, b) => b.entry.timestamp - a.entry.timestamp).slice(0, limit);
