@@ -2,7 +2,9 @@
  * Whether a case supports what a paper cites it for. A model compares both; what it says counts only with words that
  * stand in the opinion.
  */
+
 import { type Infer, v } from "convex/values";
+import { cutText } from "../../shared/cut-text";
 import { isRecord } from "../../shared/is-record";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
@@ -124,7 +126,7 @@ export function parseHoldings(answer: string | undefined, cases: readonly ReadCa
     if (!row || !verdict) return [];
     const { cite, caseName, url, quotes, nearQuotes } = use;
     const passage = typeof row.quote === "string" ? findPassage(opinion, row.quote) : undefined;
-    const explanation = typeof row.explanation === "string" ? plain(row.explanation).slice(0, MAX_EXPLANATION) : "";
+    const explanation = typeof row.explanation === "string" ? cutText(plain(row.explanation), MAX_EXPLANATION) : "";
     const said = { verdict, explanation: explanation || "No reason was given. Read the opinion." };
     const draftQuote = [...quotes, ...nearQuotes].find((quote) => findQuote(opinion, quote));
     const invented = quotes.find((quote) => !findQuote(opinion, quote));

@@ -1,3 +1,4 @@
+import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 
 const PREVIEW_LENGTH = 140;
@@ -10,5 +11,5 @@ export function previewOf(content: Doc<"chatMessages">["content"]): string {
       : content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
   // A line of plain words: neither marks of emphasis, headings and quotations, nor the note about attached files.
   const plain = text.replace(/\*\*|`|^(?:#{1,6}|>) |\s*\[Attached files? for this question[^\]]*\]\s*$/gm, "");
-  return plain.replace(/\s+/g, " ").trim().slice(0, PREVIEW_LENGTH);
+  return cutText(plain.replace(/\s+/g, " ").trim(), PREVIEW_LENGTH);
 }

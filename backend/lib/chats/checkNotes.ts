@@ -1,5 +1,7 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
+
 import { counted } from "../../../shared/counted";
+import { shorten } from "../../../shared/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { orderAfter } from "./placesToReview";
@@ -59,6 +61,6 @@ export function citationNote(filename: string, before: number, remaining: string
 }
 
 export function coverageNote(filename: string, gaps: string[]): string {
-  const list = gaps.map((gap) => `- ${gap.slice(0, 300)}`).join("\n");
+  const list = gaps.map((gap) => `- ${shorten(gap, 300)}`).join("\n");
   return `${filename} doesn't cover everything that was asked for yet:\n\n${list}`;
 }

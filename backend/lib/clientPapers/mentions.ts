@@ -1,4 +1,5 @@
 /** Where in the papers something is said, and what a place says of somebody. */
+import { cutText } from "../../../shared/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 
 type Names = NonNullable<Doc<"clientReads">["names"]>;
@@ -28,5 +29,5 @@ export type Note = (text: string, quote: string, facts: Omit<Mention, "name" | "
 export const sourceOf = ({ documentId, page }: ReadPage, quote: string): ReadSource => ({
   documentId,
   page,
-  quote: quote.replace(/\s+/g, " ").trim().slice(0, 200),
+  quote: cutText(quote.replace(/\s+/g, " ").trim(), 200),
 });

@@ -2,6 +2,7 @@
  * A model reads a new client's papers better than rules do, and invents more. What it answers counts only with words
  * that stand on the page it names.
  */
+import { cutText } from "../../../shared/cut-text";
 import { readRole } from "../../schema/research";
 import { entityTypeOf } from "./details";
 import { type DetailsProposal, type NamesProposal, type ReadPage, type ReadSource, sourceOf } from "./mentions";
@@ -161,6 +162,6 @@ function parse(answer = ""): Row | undefined {
 }
 
 const textOf = (value: unknown) =>
-  typeof value === "string" && value.trim() ? value.trim().slice(0, 1000) : undefined;
+  typeof value === "string" && value.trim() ? cutText(value.trim(), 1000) : undefined;
 const rowsOf = (value: unknown): Row[] =>
   Array.isArray(value) ? value.filter((row) => typeof row === "object" && row !== null).slice(0, 60) : [];

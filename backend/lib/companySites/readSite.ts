@@ -1,4 +1,5 @@
 /** Reads a company's web site: its first page, then what its sitemap and its own links lead to, the telling ones first. */
+import { cutText } from "../../../shared/cut-text";
 import { sha256 } from "../../../shared/sha256";
 import { speaksToMachines } from "../wordsToMachines";
 import { byWorth, MAX_PAGES, pathOnSite, readSitemap } from "./sitePages";
@@ -88,7 +89,7 @@ async function sitemapOf(site: string, fetchPage: (url: string) => Promise<Fetch
 }
 
 async function toPage(path: string, url: string, wholeText: string): Promise<SitePage> {
-  const text = wholeText.slice(0, MAX_PAGE_LENGTH);
+  const text = cutText(wholeText, MAX_PAGE_LENGTH);
   return { name: nameOf(path), path, url, text, hash: await sha256(text) };
 }
 

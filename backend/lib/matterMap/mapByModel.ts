@@ -1,3 +1,4 @@
+import { cutText } from "../../../shared/cut-text";
 import { asWritten, MAX_ROWS, type MapContent } from "./mapContent";
 
 export const MAP_PROMPT = `You are given the summaries of a legal matter's documents. Answer with JSON alone:
@@ -37,6 +38,6 @@ export function parseMap(answer: string | undefined): MapContent | undefined {
 }
 
 const textOf = (value: unknown) =>
-  typeof value === "string" && value.trim() ? value.trim().slice(0, 2000) : undefined;
+  typeof value === "string" && value.trim() ? cutText(value.trim(), 2000) : undefined;
 const rowsOf = (value: unknown): Record<string, unknown>[] =>
   Array.isArray(value) ? value.filter((row) => typeof row === "object" && row !== null).slice(0, MAX_ROWS) : [];

@@ -1,4 +1,5 @@
 /** Finds out from the words of a recording, such as a deposition, who speaks them. Somebody of the firm confirms it. */
+import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { spokenLines } from "./transcripts";
 
@@ -77,7 +78,7 @@ function parseSpeakers(answer: string): (Speaker & { lines: Set<number> })[] {
     if (typeof row?.key !== "string" || !/^spk_\w+$/.test(row.key)) return [];
     const facts = (["name", "role", "evidence"] as const).flatMap((field) => {
       const value = row[field];
-      return typeof value === "string" && value.trim() ? [[field, value.trim().slice(0, 300)]] : [];
+      return typeof value === "string" && value.trim() ? [[field, cutText(value.trim(), 300)]] : [];
     });
     return [{ key: row.key, lines: parseRanges(String(row.lines ?? "")), ...Object.fromEntries(facts) }];
   });

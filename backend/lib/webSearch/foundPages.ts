@@ -1,3 +1,4 @@
+import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { tierOf } from "./pageKinds";
 
@@ -31,4 +32,4 @@ export function readFoundPages(body: unknown): FoundPage[] {
 const CASE_SITE = "https://www.courtlistener.com";
 const MAX_TEXT_LENGTH = 500;
 const textOf = (value: unknown) =>
-  typeof value === "string" && value.trim() ? value.slice(0, MAX_TEXT_LENGTH) : undefined;
+  typeof value === "string" && value.trim() ? cutText(value, MAX_TEXT_LENGTH) : undefined;
