@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { CASE_LAW_SITE } from "../shared/legal/verifier/case-resolver-answer";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
@@ -27,7 +28,6 @@ export const SOURCE_AWAY: OpinionText = {
   unresolved: undefined,
   error: "The case-law source can't be reached.",
 };
-const CASE_SITE = "https://www.courtlistener.com";
 /** Up to here an opinion is given whole; of a longer one its opening and the passages that matter. */
 const WHOLE_LENGTH = 30_000;
 const PASSAGES = { opening: 8000, passage: 3000, count: 5 };
@@ -107,7 +107,7 @@ function parseOpinion(
     text: answer.text,
     citations: Array.isArray(answer.citations) ? answer.citations.map(String) : [],
     ...(typeof answer.case_name === "string" && { caseName: answer.case_name }),
-    ...(path && { url: new URL(path, CASE_SITE).href }),
+    ...(path && { url: new URL(path, CASE_LAW_SITE).href }),
   };
 }
 

@@ -1,6 +1,7 @@
 import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
+import { CASE_LAW_SITE } from "../../shared/legal/verifier/case-resolver-answer";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import type { Doc, Id } from "../_generated/dataModel";
 import { placeOfQuote } from "./quotationsInDocuments";
@@ -11,7 +12,6 @@ export type LegalCite = Report["legalCites"][number];
 export type NamedCite = { raw: string; filename: string; page?: number; quote?: string };
 
 const PLACEHOLDER = new RegExp(`\\[${AUTHORITY_NEEDED}[^\\]]*\\]`, "gi");
-const CASE_SITE = "https://www.courtlistener.com";
 
 export const countPlaceholders = (text: string): number => text.match(PLACEHOLDER)?.length ?? 0;
 
@@ -65,7 +65,7 @@ export function toLegalCite({ raw, verdict, caseName, clusterId, detail }: Citat
     // Words quoted from an opinion are no question of whether it exists.
     status: verdict === "misquoted" ? "unverifiable" : verdict,
     ...(caseName && { caseName }),
-    ...(clusterId !== undefined && { url: `${CASE_SITE}/opinion/${clusterId}/${slug || "case"}/` }),
+    ...(clusterId !== undefined && { url: `${CASE_LAW_SITE}/opinion/${clusterId}/${slug || "case"}/` }),
     ...(detail && { detail }),
   };
 }

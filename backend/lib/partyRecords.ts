@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { OUR_SIDE } from "./conflicts/clashingRoles";
 import { standings } from "./conflicts/conflictHits";
 import { isCompanyName } from "./conflicts/matchNames";
 import { invalid, notFound } from "./errors";
@@ -96,7 +97,7 @@ export async function takeOpposingParty(
     if (party.deletedAt || party.mergedInto || party.benchmark || party.clientOfFirm) continue;
     const places = await standings(ctx, party._id);
     const isOrganisation = (party.entityType ?? "individual") !== "individual" || isCompanyName(name);
-    const isOurs = places.some(({ link }) => link.role === "client" || link.role === "co_counsel");
+    const isOurs = places.some(({ link }) => OUR_SIDE.includes(link.role));
     if (!isOurs && (isOrganisation || places.length === 0)) return party._id;
   }
   const partyId = await ctx.db.insert("parties", {

@@ -3,7 +3,7 @@ import type { Doc } from "../../_generated/dataModel";
 
 export type PartyRole = Doc<"matterParties">["role"];
 
-const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
+export const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
 export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
 /** What somebody must not be elsewhere without a reason. A firm can't freely question its own client on the stand. */
 export const CLASHING: Record<PartyRole, readonly PartyRole[]> = {

@@ -2,7 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
-import { areOpposed, type PartyRole } from "./clashingRoles";
+import { areOpposed, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { nameForCheck, opponentsNamed, type RoleClash, roleConflicts } from "./conflictHits";
 
 const MIN_REASON_LENGTH = 3;
@@ -41,7 +41,6 @@ export async function refuseOpponentsName(
 }
 
 const isReason = (text = "") => text.trim().length >= MIN_REASON_LENGTH;
-const isOurs = (role: PartyRole) => role === "client" || role === "co_counsel";
 
 async function refuseClashes(
   ctx: QueryCtx,
@@ -68,6 +67,6 @@ async function refuseClashes(
 }
 
 function placeOf({ role, matter }: RoleClash): string {
-  if (!isOurs(role)) return "is on the other side of another matter of this firm";
+  if (!OUR_SIDE.includes(role)) return "is on the other side of another matter of this firm";
   return matter ? "stands on this firm's side of another matter" : "is a client of this firm";
 }

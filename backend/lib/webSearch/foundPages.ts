@@ -1,4 +1,5 @@
 import { cutText } from "../../../shared/cut-text";
+import { CASE_LAW_SITE } from "../../../shared/legal/verifier/case-resolver-answer";
 import type { Doc } from "../../_generated/dataModel";
 import { tierOf } from "./pageKinds";
 
@@ -14,7 +15,7 @@ export function readFoundPages(body: unknown): FoundPage[] {
   if (!Array.isArray(rows)) return [];
   return rows.flatMap((row: Record<string, unknown>) => {
     const address = [row.url, row.absolute_url].find((each) => typeof each === "string" && each !== "");
-    const url = address && URL.canParse(`${address}`, CASE_SITE) ? new URL(`${address}`, CASE_SITE) : undefined;
+    const url = address && URL.canParse(`${address}`, CASE_LAW_SITE) ? new URL(`${address}`, CASE_LAW_SITE) : undefined;
     if (!url || !/^https?:$/.test(url.protocol)) return [];
     return [
       {
@@ -29,7 +30,6 @@ export function readFoundPages(body: unknown): FoundPage[] {
   });
 }
 
-const CASE_SITE = "https://www.courtlistener.com";
 const MAX_TEXT_LENGTH = 500;
 const textOf = (value: unknown) =>
   typeof value === "string" && value.trim() ? cutText(value, MAX_TEXT_LENGTH) : undefined;
