@@ -6,7 +6,7 @@ import { startIngest } from "./reading/startReading";
 type DocumentRow = Doc<"documents">;
 export type VersionFacts = Pick<Doc<"documentVersions">, "source" | "byAgent"> & { note?: string };
 
-export type NewContent = Pick<DocumentRow, "storageKey" | "sizeBytes"> & { contentHash?: string };
+type NewContent = Pick<DocumentRow, "storageKey" | "sizeBytes"> & { contentHash?: string };
 
 /** Makes a further version of the document the current one. What was made from the old content is made again. */
 export async function addVersion(

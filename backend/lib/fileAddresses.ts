@@ -1,8 +1,7 @@
 /** Addresses under which a file can be fetched or sent for a while. */
 import { type PresignRequest, presign } from "../../shared/presign";
 import { storageAccess } from "./backendSettings";
-import type { FileType } from "./fileTypes";
-import { fileTypeOf } from "./fileTypes";
+import { type FileType, fileTypeOf } from "./fileTypes";
 
 export const ADDRESS_LIFETIME_S = 3600;
 

@@ -1,9 +1,8 @@
-import type { ExpressionOrValue, FilterBuilder, NamedTableInfo } from "convex/server";
-import type { DataModel, Doc, Id } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { newFilesRead } from "./filesRead";
-import { closeReply, openReply, streamingReplies } from "./replies";
+import { closeReply, firstAfter, openReply, streamingReplies } from "./replies";
 import { isLive } from "./signsOfLife";
 import { keepWaiting, queuedMessages, takenIn } from "./waitingQuestions";
 
@@ -20,7 +19,7 @@ export async function carryOn(
   { note, ...soFar }: SoFar,
 ): Promise<Id<"chatMessages">> {
   // A window that was loaded anew asks again.
-  const known = await replyAfter(ctx, reply, (q) => q.eq(q.field("continuesId"), reply._id));
+  const known = await firstAfter(ctx, reply, (q) => q.eq(q.field("continuesId"), reply._id));
   if (known) return known._id;
   const running = (await streamingReplies(ctx, chat._id)).filter((message) => message._id !== reply._id);
   if (running.some((message) => message.authorUserId !== user._id && isLive(message))) {
@@ -49,21 +48,8 @@ export async function carryOn(
  */
 async function isOvertaken(ctx: QueryCtx, reply: Message): Promise<boolean> {
   // Only a reply that was opened for a turn says where it runs.
-  const newer = await replyAfter(ctx, reply, (q) =>
+  const newer = await firstAfter(ctx, reply, (q) =>
     q.and(q.eq(q.field("authorUserId"), reply.authorUserId), q.neq(q.field("placeId"), undefined)),
   );
   return newer !== null;
 }
-
-type MessageFilter = FilterBuilder<NamedTableInfo<DataModel, "chatMessages">>;
-
-const replyAfter = (
-  ctx: QueryCtx,
-  { chatId, orderAt }: Message,
-  isMeant: (q: MessageFilter) => ExpressionOrValue<boolean>,
-): Promise<Message | null> =>
-  ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", orderAt))
-    .filter(isMeant)
-    .first();

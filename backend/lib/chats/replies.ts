@@ -1,5 +1,6 @@
+import type { ExpressionOrValue, FilterBuilder, NamedTableInfo } from "convex/server";
 import { internal } from "../../_generated/api";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { DataModel, Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { previewOf } from "./chatPreview";
 import { noteSummary, renewSummary } from "./chatSummary";
@@ -23,6 +24,18 @@ export function newestMessage(ctx: QueryCtx, chatId: Id<"chats">): Promise<Messa
     .order("desc")
     .first();
 }
+
+/** The first message behind this one for which the condition holds. */
+export const firstAfter = (
+  ctx: QueryCtx,
+  { chatId, orderAt }: Message,
+  isMeant: (q: FilterBuilder<NamedTableInfo<DataModel, "chatMessages">>) => ExpressionOrValue<boolean>,
+): Promise<Message | null> =>
+  ctx.db
+    .query("chatMessages")
+    .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", orderAt))
+    .filter(isMeant)
+    .first();
 
 /** A place after every message of the chat. */
 export async function nextOrder(ctx: QueryCtx, chatId: Id<"chats">): Promise<number> {

@@ -2,7 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
-import { nextOrder } from "./replies";
+import { firstAfter, nextOrder } from "./replies";
 
 type Message = Doc<"chatMessages">;
 
@@ -18,11 +18,7 @@ export async function queuedMessages(ctx: QueryCtx, id: Id<"chats">): Promise<Me
 export async function refuseAnswered(ctx: QueryCtx, id: Id<"chatMessages">): Promise<void> {
   const question = await ctx.db.get(id);
   if (!question || question.queued) return;
-  const reply = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", question.chatId).gt("orderAt", question.orderAt))
-    .filter((q) => q.eq(q.field("role"), "assistant"))
-    .first();
+  const reply = await firstAfter(ctx, question, (q) => q.eq(q.field("role"), "assistant"));
   if (reply) refuse("PRECONDITION_FAILED", "This question has been asked already.");
 }
 

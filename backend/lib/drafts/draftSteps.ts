@@ -16,7 +16,7 @@ export type LiveDraft = Doc<"liveDrafts">;
 /** As many steps are applied at most to have the document before us. */
 const STEPS_PER_SNAPSHOT = 100;
 /** A row holds a megabyte. */
-export const MAX_CONTENT_BYTES = 900_000;
+const MAX_CONTENT_BYTES = 900_000;
 const MAX_STEP_BYTES = 1_000_000;
 
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;

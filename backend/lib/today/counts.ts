@@ -8,7 +8,7 @@ import { isOpen, OPEN } from "./matters";
 type Firm = Id<"organizations">;
 type CalendarEvent = Doc<"matterCalendarEvents">;
 type Change = 1 | -1;
-export type DayCount = { day: number; deadlines: number; dates: number };
+type DayCount = { day: number; deadlines: number; dates: number };
 
 /** The nightly count reaches to the end of the week, whatever day it is where the firm is, and should a night fail. */
 const AHEAD_MS = 10 * DAY_MS;
