@@ -10,8 +10,8 @@ const AIM_MS = 50;
 /** @param {string} path */
 const load = async (path) =>
   (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
-/** @type {typeof import("../main/workspace/document-paths")} */
-const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/document-paths.ts"));
+/** @type {typeof import("../main/workspace/document-catalog")} */
+const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/document-catalog.ts"));
 /** @type {typeof import("../main/workspace/mirror/keep-folder-in-step")} */
 const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/keep-folder-in-step.ts"));
 /** @type {typeof import("../main/workspace/mirror/disk-budget")} */
@@ -28,7 +28,7 @@ try {
 
 async function measureMatter() {
   const before = memory();
-  /** @type {import("../main/workspace/document-paths").CatalogDocument[]} */
+  /** @type {import("../main/workspace/document-catalog").CatalogDocument[]} */
   const matter = [];
   for (let number = 0; number < DOCUMENTS; number++) {
     // The backend hands them out in pages, not all in one breath.

@@ -130,6 +130,7 @@ import type * as lib_drafts_receivePaper from "../lib/drafts/receivePaper.js";
 import type * as lib_drafts_restorePaper from "../lib/drafts/restorePaper.js";
 import type * as lib_drafts_saveVersion from "../lib/drafts/saveVersion.js";
 import type * as lib_drafts_savedAtSameTime from "../lib/drafts/savedAtSameTime.js";
+import type * as lib_duplicateDocuments from "../lib/duplicateDocuments.js";
 import type * as lib_emailAddresses from "../lib/emailAddresses.js";
 import type * as lib_erase from "../lib/erase.js";
 import type * as lib_eraseParty from "../lib/eraseParty.js";
@@ -156,7 +157,6 @@ import type * as lib_matterMap_missingExhibits from "../lib/matterMap/missingExh
 import type * as lib_matterRecords from "../lib/matterRecords.js";
 import type * as lib_mattersAsGuest from "../lib/mattersAsGuest.js";
 import type * as lib_mergeParties from "../lib/mergeParties.js";
-import type * as lib_noteDuplicates from "../lib/noteDuplicates.js";
 import type * as lib_notesFromRecords from "../lib/notesFromRecords.js";
 import type * as lib_objectStorage from "../lib/objectStorage.js";
 import type * as lib_offices from "../lib/offices.js";
@@ -401,6 +401,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/restorePaper": typeof lib_drafts_restorePaper;
   "lib/drafts/saveVersion": typeof lib_drafts_saveVersion;
   "lib/drafts/savedAtSameTime": typeof lib_drafts_savedAtSameTime;
+  "lib/duplicateDocuments": typeof lib_duplicateDocuments;
   "lib/emailAddresses": typeof lib_emailAddresses;
   "lib/erase": typeof lib_erase;
   "lib/eraseParty": typeof lib_eraseParty;
@@ -427,7 +428,6 @@ declare const fullApi: ApiFromModules<{
   "lib/matterRecords": typeof lib_matterRecords;
   "lib/mattersAsGuest": typeof lib_mattersAsGuest;
   "lib/mergeParties": typeof lib_mergeParties;
-  "lib/noteDuplicates": typeof lib_noteDuplicates;
   "lib/notesFromRecords": typeof lib_notesFromRecords;
   "lib/objectStorage": typeof lib_objectStorage;
   "lib/offices": typeof lib_offices;

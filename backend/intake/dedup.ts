@@ -3,7 +3,7 @@ import { MAX_ASKED } from "../../shared/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
-import { setAside } from "../lib/noteDuplicates";
+import { setAside } from "../lib/duplicateDocuments";
 import { audit } from "../lib/writeAudit";
 import { duplicateDecision } from "../schema/documents";
 

@@ -1,8 +1,8 @@
 import type { MutationCtx } from "../_generated/server";
 import { leaveTombstone } from "./deletedDrafts";
 import type { DocumentRow } from "./documentRecords";
+import { setAside } from "./duplicateDocuments";
 import { eraseDocument } from "./erase";
-import { setAside } from "./noteDuplicates";
 import { audit } from "./writeAudit";
 
 /** Takes a document out of the matter or library for good. */

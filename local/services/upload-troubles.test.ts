@@ -8,7 +8,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { putFile, putFileRange } from "../../main/files/upload";
-import { createSteadyUploads } from "../../main/workspace/intake/steady-uploads";
+import { createSteadyUploads } from "../../main/workspace/intake/refuse-changed-upload";
 import { createBatchStore, type IntakeDeps } from "../../renderer/files/uploads/batches";
 import { createUploadQueue, type IntakeItem } from "../../renderer/files/uploads/queue";
 import type { UploadCallers, UploadFile } from "../../renderer/files/uploads/transfer";

@@ -11,7 +11,7 @@ import { withBackend } from "../account/backend";
 import { modelBase } from "../account/endpoints";
 import { gatewayModels } from "../agent/gateway/gateway-models";
 import { downloadAllowed } from "../files/allowed-transfers";
-import { courtFormatStore } from "../legal/court/court-format-store";
+import { courtFormatStore } from "../legal/court/kept-court-formats";
 import { citationDeps } from "../legal/sources";
 import { noteGatewayUpdateRequired } from "../required-version";
 import { reportCaught, reportError } from "../shell/report";

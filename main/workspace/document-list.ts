@@ -4,7 +4,7 @@ import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { withBackend } from "../account/backend";
 import { reportCaught } from "../shell/report";
-import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./document-paths";
+import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./document-catalog";
 import type { DocumentBackend } from "./fetch-documents";
 import { drainPages, type Page } from "./stores/drain-pages";
 

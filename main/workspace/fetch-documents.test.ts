@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSy
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import type { CatalogDocument, MatterFeeds } from "./document-paths";
+import type { CatalogDocument, MatterFeeds } from "./document-catalog";
 import { createMatterDocuments } from "./fetch-documents";
 import { hashBytes } from "./file-hash";
 import type { Fetch } from "./mirror/fetched-copy";

@@ -5,7 +5,7 @@ import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
 import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { isCorpusRelPath } from "../../shared/workspace-paths";
-import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./document-paths";
+import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./document-catalog";
 import type { Hydrate, HydrateText, LocalResult } from "./fetch-when-absent";
 import { writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";

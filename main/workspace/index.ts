@@ -6,7 +6,7 @@ import { channels } from "../../bridge/channels";
 import { currentSessionOwner } from "../account";
 import { downloadAllowed, uploadBytes, uploadFile } from "../files/allowed-transfers";
 import { deleteCitationCache } from "../legal/citation-check/verdict-files";
-import { courtFormatStore } from "../legal/court/court-format-store";
+import { courtFormatStore } from "../legal/court/kept-court-formats";
 import { createDeliverableChecks } from "../legal/paper-checks";
 import { reportSourceHealth } from "../legal/paper-checks/source-alerts";
 import { citationDeps, citationReports } from "../legal/sources";

@@ -51,46 +51,6 @@ export const homePage = html`
   <p class="row"><a class="button" href="/download">Download</a><a class="button second" href="tolvo-law://open?path=/home">Open Tolvo Law</a></p>
 </section>`;
 
-export function signInPage(people: readonly Person[], returnTo: string, problem?: string): Markup {
-  return html`
-<section class="narrow">
-  <h1>Sign in</h1>
-  <p class="muted">This is the local web site of a development start. Choose who you are; there is no password.</p>
-  ${problem && html`<p class="note" role="alert">${problem}</p>`}
-  <form method="post" action="/sign-in" class="card people">
-    <input type="hidden" name="returnTo" value="${returnTo}">
-    ${people.map(
-      (person) => html`<button name="email" value="${person.email}">
-        <i aria-hidden="true">${initials(person)}</i>
-        <span><b>${person.firstName} ${person.lastName}</b><small>${person.email}</small></span>
-        <small>${person.title}</small>
-      </button>`,
-    )}
-  </form>
-  <details${problem ? html` open` : ""}>
-    <summary>Somebody new</summary>
-    <form method="post" action="/sign-in" class="fields">
-      <input type="hidden" name="returnTo" value="${returnTo}">
-      <label>First name<input name="firstName" required autocomplete="given-name"></label>
-      <label>Last name<input name="lastName" required autocomplete="family-name"></label>
-      <label class="wide">E-mail<input name="email" type="email" required autocomplete="email"></label>
-      <button class="button">Create account</button>
-    </form>
-  </details>
-</section>`;
-}
-
-/** A browser shows nothing when it hands a link to an application, so a page has to say what happened. */
-export function handOverPage(link: string): Markup {
-  return html`
-<section class="narrow">
-  <meta http-equiv="refresh" content="0;url=${link}">
-  <h1>Signed in</h1>
-  <p>Tolvo Law should open by itself. You can close this tab.</p>
-  <p><a class="button" href="${link}">Open Tolvo Law</a></p>
-</section>`;
-}
-
 export const changelogPage = html`
 <section class="text">
   <h1>What's new</h1>
@@ -125,7 +85,3 @@ export const helpPage = html`
   <h2>Work together</h2>
   <p>A matter is open to its team. Add people under <b>Details</b>; a guest sees that one matter only.</p>
 </section>`;
-
-function initials({ firstName, lastName }: Person): string {
-  return `${firstName.slice(0, 1)}${lastName.slice(0, 1)}`.toUpperCase();
-}

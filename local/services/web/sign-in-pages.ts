@@ -1,7 +1,8 @@
 /** Signing in, in the browser, and handing the sign-in over to the desktop application. */
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
-import { handOverPage, redirect, sendPage, signInPage } from "./pages";
+import { html, type Markup } from "./html";
+import { redirect, sendPage } from "./pages";
 import type { openPeople, Person } from "./sign-ins";
 import type { openTokens } from "./tokens";
 
@@ -118,4 +119,48 @@ function localPath(value: string | null): string {
   const base = "http://site.invalid";
   const url = URL.canParse(value ?? "", base) ? new URL(value ?? "", base) : new URL(base);
   return url.origin === base && !url.pathname.startsWith("//") ? url.pathname + url.search : "/";
+}
+
+function signInPage(people: readonly Person[], returnTo: string, problem?: string): Markup {
+  return html`
+<section class="narrow">
+  <h1>Sign in</h1>
+  <p class="muted">This is the local web site of a development start. Choose who you are; there is no password.</p>
+  ${problem && html`<p class="note" role="alert">${problem}</p>`}
+  <form method="post" action="/sign-in" class="card people">
+    <input type="hidden" name="returnTo" value="${returnTo}">
+    ${people.map(
+      (person) => html`<button name="email" value="${person.email}">
+        <i aria-hidden="true">${initials(person)}</i>
+        <span><b>${person.firstName} ${person.lastName}</b><small>${person.email}</small></span>
+        <small>${person.title}</small>
+      </button>`,
+    )}
+  </form>
+  <details${problem ? html` open` : ""}>
+    <summary>Somebody new</summary>
+    <form method="post" action="/sign-in" class="fields">
+      <input type="hidden" name="returnTo" value="${returnTo}">
+      <label>First name<input name="firstName" required autocomplete="given-name"></label>
+      <label>Last name<input name="lastName" required autocomplete="family-name"></label>
+      <label class="wide">E-mail<input name="email" type="email" required autocomplete="email"></label>
+      <button class="button">Create account</button>
+    </form>
+  </details>
+</section>`;
+}
+
+/** A browser shows nothing when it hands a link to an application, so a page has to say what happened. */
+function handOverPage(link: string): Markup {
+  return html`
+<section class="narrow">
+  <meta http-equiv="refresh" content="0;url=${link}">
+  <h1>Signed in</h1>
+  <p>Tolvo Law should open by itself. You can close this tab.</p>
+  <p><a class="button" href="${link}">Open Tolvo Law</a></p>
+</section>`;
+}
+
+function initials({ firstName, lastName }: Person): string {
+  return `${firstName.slice(0, 1)}${lastName.slice(0, 1)}`.toUpperCase();
 }

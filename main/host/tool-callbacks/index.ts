@@ -7,7 +7,7 @@ import { getFreshAccessToken } from "../../account";
 import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
 import type { gatewayModels } from "../../agent/gateway/gateway-models";
-import { courtFormatStore } from "../../legal/court/court-format-store";
+import { courtFormatStore } from "../../legal/court/kept-court-formats";
 import { citationDeps, citationReports, citationTransport, researchGateway } from "../../legal/sources";
 import { createCorpusManifest } from "../../legal/sources/kept-corpus-manifest";
 import { reportCaught, reportError } from "../../shell/report";

@@ -1,12 +1,22 @@
 /** Keeps the court-format records that were ever resolved on this computer, for the checks of finished papers too. */
 import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { app } from "electron";
 import { isRecord } from "../../../shared/is-record";
 import type { CourtFormatStore } from "../../../shared/legal/court-rules/get-court-rules";
 import { COURT_ID, type CourtFormatRecord } from "../../../shared/legal/court-rules/record";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { reportCaught } from "../../shell/report";
 
-/** One for the whole process. `folder` is that of the host's stores. */
+let store: CourtFormatStore | undefined;
+
+/** The court formats of this computer, the same for the assistant's tools and the checks of finished papers. */
+export function courtFormatStore(): CourtFormatStore {
+  store ??= createCourtFormatStore(join(app.getPath("userData"), "Tolvo"), reportCaught);
+  return store;
+}
+
+/** `folder` is that of the host's stores. */
 export function createCourtFormatStore(folder: string, reportCaught: ReportCaught): CourtFormatStore {
   const storeDir = join(folder, "court-formats");
   const known = new Map<string, CourtFormatRecord>();

@@ -19,7 +19,7 @@ import { createPickedFiles } from "./picked-files";
 import { closePickerHost, withPickerHost } from "./picker-host";
 import { createCaseImport } from "./read-chosen-case-folder";
 import { readPasted } from "./read-pasted";
-import { createSteadyUploads } from "./steady-uploads";
+import { createSteadyUploads } from "./refuse-changed-upload";
 
 const MAX_HASH_BYTES = 256 * 1024 ** 2;
 const HASH_BATCH = 100;

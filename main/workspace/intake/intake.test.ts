@@ -21,7 +21,7 @@ import { createPickedFiles, matterOfUploadUrl, PICK_LIFETIME_MS } from "./picked
 import { createCaseImport } from "./read-chosen-case-folder";
 import { listPicked } from "./read-folders";
 import { readPasted } from "./read-pasted";
-import { createSteadyUploads } from "./steady-uploads";
+import { createSteadyUploads } from "./refuse-changed-upload";
 import { walkFolder } from "./walk-folder";
 
 let root: string;

@@ -8,7 +8,7 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
-import type { Catalog, CatalogDocument } from "../document-paths";
+import type { Catalog, CatalogDocument } from "../document-catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
 import { walkFiles } from "../files-on-disk";
 import { resolveInRoot } from "../safe-paths";

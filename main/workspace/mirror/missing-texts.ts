@@ -6,7 +6,7 @@ import { isArriving } from "../../../shared/being-read";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
-import type { Catalog, CatalogDocument } from "../document-paths";
+import type { Catalog, CatalogDocument } from "../document-catalog";
 import type { MatterDocuments } from "../fetch-documents";
 
 const TEXTS_AT_ONCE = 8;

@@ -6,7 +6,7 @@ import { stat } from "node:fs/promises";
 import { basename, join } from "node:path";
 import { inSlices } from "../../../shared/slices";
 import { TOLVO_ORIGINALS_DIR } from "../../../shared/workspace-paths";
-import type { CatalogDocument } from "../document-paths";
+import type { CatalogDocument } from "../document-catalog";
 import type { MatterDocuments } from "../fetch-documents";
 import { hashFile } from "../file-hash";
 

@@ -24,7 +24,7 @@ import {
 import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
 import { blankDraftKey } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
-import { UNTITLED } from "./chat-title";
+import { UNTITLED } from "./desk-chat-title";
 import { DeskCompose } from "./desk-compose";
 import { DeskHeader } from "./desk-header";
 import { DeskLanding } from "./desk-landing";

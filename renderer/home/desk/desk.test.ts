@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
 import { researchGroupOf } from "./chat-groups";
-import { titleFromMessage } from "./chat-title";
+import { titleFromMessage } from "./desk-chat-title";
 import { questionWithFiles } from "./question-with-files";
 
 test("a long question is cut for the chat's name", () =>

@@ -26,7 +26,7 @@ import {
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
-import { UNTITLED } from "./chat-title";
+import { UNTITLED } from "./desk-chat-title";
 import type { DeskChat } from "./research-home";
 
 type FileToMatterProps = {

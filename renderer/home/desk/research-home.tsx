@@ -28,7 +28,7 @@ import {
 } from "../../kit";
 import { useLocalDay } from "../today/use-local-day";
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf } from "./chat-groups";
-import { UNTITLED } from "./chat-title";
+import { UNTITLED } from "./desk-chat-title";
 
 export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
 

@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { useTurns } from "../../chat/turn/use-turns";
 import { errKind, extractError, reportCaught } from "../../kit";
-import { titleFromMessage } from "./chat-title";
+import { titleFromMessage } from "./desk-chat-title";
 
 type SendOptions = {
   /** Begins a chat also where one is open. */

@@ -7,9 +7,10 @@ import {
   type SheetWidth,
   SteadyLabel,
 } from "../../kit";
+import { DetailsStage } from "./details-stage";
 import type { IntakeStep } from "./intake-rules";
 import { ReviewHeader, ReviewStage } from "./review-stage";
-import { ConflictsStage, DetailsStage, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
+import { ConflictsStage, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
 import { type Intake, type IntakeOptions, useIntake } from "./use-intake";
 
 /** What the dialog draws while an intake from files runs. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { tallyOf } from "./detail/result-filters";
-import { hostMark, shortDate } from "./page-text";
+import { hostMark, shortDate } from "./site-and-date";
 
 test.each([
   ["harborgazette.com", "HA"],

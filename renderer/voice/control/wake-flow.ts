@@ -6,7 +6,7 @@ import { chatSpeaker } from "../reading/read-aloud";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";
-import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/speech-and-pauses";
+import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/wake-pauses";
 import type { FieldDictation } from "./field-dictation";
 import { voiceTakesWords } from "./heard-words";
 import type { Surroundings, WordRouting } from "./word-routing";

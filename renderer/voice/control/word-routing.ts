@@ -13,7 +13,7 @@ import type { SaidWords } from "../tools/world";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { voiceMuted } from "../voice-switches";
-import type { WakePhase } from "../wake/speech-and-pauses";
+import type { WakePhase } from "../wake/wake-pauses";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
 import { correctNames } from "../words/names";
 import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests";

@@ -1,6 +1,6 @@
 /** Several things fitted and the user was asked which: their next words may be "the second one". */
 import { type Position, positionSaid } from "../words/answers";
-import type { ToolAnswer } from "./table";
+import type { ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 export type TiedPlace = { label: string; open: () => void };

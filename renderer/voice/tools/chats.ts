@@ -9,7 +9,7 @@ import { askInChat } from "./ask-in-chat";
 import type { Finder } from "./finder";
 import { titleOf } from "./records";
 import { matterAddress } from "./screen-address";
-import type { Handlers, ToolAnswer } from "./table";
+import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 type ChatTools = "start_new_chat" | "rename_chat" | "delete_chat" | "delete_last_exchange";

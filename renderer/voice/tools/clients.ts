@@ -11,7 +11,7 @@ import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./
 import type { Finder } from "./finder";
 import { endSentence } from "./records";
 import { clientAddress } from "./screen-address";
-import type { Given, Handlers, ToolAnswer } from "./table";
+import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 type ClientTools = "check_conflicts" | "create_client" | "update_client" | "archive_client" | "delete_client";

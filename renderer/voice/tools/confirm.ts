@@ -1,7 +1,7 @@
 /** Carries the user's yes or no to the question on the screen. The model's word alone is none. */
 import { answerVoiceConfirm, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAgreement, reportsYes } from "../words/answers";
-import type { Handlers } from "./table";
+import type { Handlers } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 export function createConfirmTool({ said }: VoiceWorld): Handlers<"confirm"> {

@@ -4,7 +4,7 @@ import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../word
 import { createTies, TIE_HELP } from "./asked-which-one";
 import { type Match, nameOf, pick, type Ranked, rank } from "./best-match";
 import { type Chat, type Client, createRecords, type Matter, titleOf, whenOf } from "./records";
-import type { ToolAnswer } from "./table";
+import type { ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 type Named = { name: string };

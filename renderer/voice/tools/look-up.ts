@@ -6,7 +6,7 @@ import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../
 import { closest, nameOf, rank } from "./best-match";
 import type { Finder } from "./finder";
 import { type Client, dayText, type Matter, titleOf } from "./records";
-import type { Given, Handlers, ToolAnswer } from "./table";
+import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 const MOST = { rankedClients: 5, rankedMatters: 8, listed: 15, files: 40, tasks: 20, attached: 200 };

@@ -5,7 +5,7 @@ import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
 import { type Finder, tellApart } from "./finder";
 import { matterAddress } from "./screen-address";
-import type { Handlers, ToolAnswer } from "./table";
+import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"create_matter"> {

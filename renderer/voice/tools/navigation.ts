@@ -16,7 +16,7 @@ import type { Finder } from "./finder";
 import { type Matter, type MatterItem, titleOf, whenOf } from "./records";
 import { clientAddress, matterAddress } from "./screen-address";
 import { PAGE_BY_SPOKEN_NAME, SECTION_BY_SPOKEN_NAME } from "./spoken-page-names";
-import type { Given, Handlers, ToolAnswer } from "./table";
+import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import { lastWords, type VoiceWorld } from "./world";
 
 const MOST_LISTED = 10;

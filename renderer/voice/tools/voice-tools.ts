@@ -1,15 +1,15 @@
 /** The voice assistant's tools: the rows of the table, each with what it does in this window. */
 import type { VoiceTool } from "../session/tools";
 import { createChatTools } from "./chats";
+import { createWorkTool } from "./choose-place-for-work";
 import { createClientTools } from "./clients";
 import { createConfirmTool } from "./confirm";
 import { createFinder } from "./finder";
 import { createLookUpTool } from "./look-up";
 import { createMatterTools } from "./matters";
 import { createNavigationTools } from "./navigation";
-import { createSupportTools } from "./support";
-import { type Handlers, type ToolAnswer, VOICE_TOOLS } from "./table";
-import { createWorkTool } from "./work";
+import { createSupportTools } from "./support-form";
+import { type Handlers, type ToolAnswer, VOICE_TOOLS } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 type AnyHandler = (given: Record<string, string>, input: Record<string, unknown>) => Promise<ToolAnswer> | ToolAnswer;

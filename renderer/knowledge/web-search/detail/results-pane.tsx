@@ -2,7 +2,7 @@ import { useMemo } from "react";
 import { plainText } from "../../../../shared/web-text";
 import { LongList, Paper, Spinner, Stamp } from "../../../kit";
 import type { SectionPageProps } from "../../../platform/matter-view";
-import { hostMark, shortDate } from "../page-text";
+import { hostMark, shortDate } from "../site-and-date";
 import { type InvestigationQuery, type InvestigationResult, resultStamp } from "../web-search-words";
 import { emptyText, FILTERS, type Filter, isLost, passes } from "./result-filters";
 

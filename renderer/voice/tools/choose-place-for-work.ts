@@ -5,7 +5,7 @@ import { askVoiceConfirm } from "../confirmation/pending";
 import type { Finder } from "./finder";
 import { launchWork } from "./launch-work";
 import { endSentence, titleOf } from "./records";
-import type { Handlers, ToolAnswer } from "./table";
+import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
 const SHOWN_CHARS = 220;

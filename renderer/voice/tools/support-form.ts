@@ -12,7 +12,7 @@ import {
 } from "../../chat/feedback/feedback-store";
 import { errName, reportCaught } from "../../kit";
 import { confirmAnswer, saysNo } from "../words/answers";
-import type { Handlers, ToolAnswer } from "./table";
+import type { Handlers, ToolAnswer } from "./tool-list";
 import { becomes, pass } from "./wait-until";
 import type { VoiceWorld } from "./world";
 

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { createSupportTools } from "./support";
+import { createSupportTools } from "./support-form";
 import type { VoiceWorld } from "./world";
 
 afterEach(() => vi.unstubAllGlobals());

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { VOICE_TOOLS } from "./table";
+import { VOICE_TOOLS } from "./tool-list";
 
 test("the assistant is taught every tool and every argument that it takes", () => {
   const lines = readFileSync("local/services/gateway/voice/instructions.md", "utf8").split("\n");

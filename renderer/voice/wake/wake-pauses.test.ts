@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createWakeConversation } from "./speech-and-pauses";
+import { createWakeConversation } from "./wake-pauses";
 
 const FRAME_MS = 8;
 const QUIET = -70;
