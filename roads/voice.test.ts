@@ -246,7 +246,7 @@ test("words said into a chat are not lost with the connection, and stay there wh
   await scriptModel(
     { steps: [{ text: "Good morning from the farm." }] },
     { steps: [{ text: "Good morning from the bakery." }] },
-    { voice: { connect: { cutAfter: 2500 } } },
+    { voice: { connect: { cutAfter: 4000 } } },
     { voice: { connect: {} } },
     heard("ask the landlord about the roof and the cellar"),
     heard("why did he say that"),

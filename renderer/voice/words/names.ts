@@ -144,6 +144,21 @@ function isEcho(word: string, said: string): boolean {
   );
 }
 
+/** Word for word: "in line" is not "in limine", though half of it is the same. One word alone has to sound the same. */
+const isMisheard = (heard: readonly string[], name: readonly string[]): boolean =>
+  heard.length === name.length &&
+  heard.every((word, at) => {
+    const meant = name[at] ?? "";
+    return isHomophone(word, meant) || (name.length > 1 && scoresAtLeast(word, meant, 0.75));
+  });
+
+/** "The case" speaks of no Mr. Chase: a name has a capital, and not only because a sentence begins with it. */
+function isNamed(words: readonly HeardWord[], at: number, name: string): boolean {
+  if (!/^\p{Lu}/u.test(name)) return true;
+  const before = words[at - 1]?.word ?? ".";
+  return /^\P{L}*\p{Lu}/u.test(words[at]?.word ?? "") && !/[.!?:]["”’)]*$/.test(before);
+}
+
 type HeardWord = { gap: string; word: string; isSettled: boolean };
 
 /** The text with misheard names written as they are on file. */
@@ -169,7 +184,8 @@ export function correctNames(text: string, names: readonly string[], floor = 0.8
         if (span !== length && heard.length !== length) continue;
         // Jon Smith stays Jon Smith, although there is a John Smith too.
         if (onFile.has(heard.join(" "))) for (const word of said) word.isSettled = true;
-        else if (similarityOf(heard, candidate.words) >= floor) {
+        else if (isMisheard(heard, candidate.words) && (length > 1 || isNamed(words, start, candidate.name))) {
+          if (similarityOf(heard, candidate.words) < floor) continue;
           const end = /[.,;:!?)"'’]*$/.exec(said.at(-1)?.word ?? "")?.[0] ?? "";
           words.splice(start, span, { gap: said[0]?.gap ?? "", word: candidate.name + end, isSettled: true });
         }

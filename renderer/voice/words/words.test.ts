@@ -59,6 +59,8 @@ test.each([
   ["call jon smith", ["John Smith", "Jon Smith"], "call jon smith"],
   ["write to ann", ["Ana"], "write to ann"],
   ["the garcia nunes file", ["García Núñez"], "the García Núñez file"],
+  ["Two years ago Nwoso won the case.", ["Sears", "Nwosu", "Chase"], "Two years ago Nwosu won the case."],
+  ["Is the Volvo in line with it?", ["Tolvo", "in limine"], "Is the Volvo in line with it?"],
 ])("%j with %j on file", (heard, names, written) => expect(correctNames(heard, names)).toBe(written));
 
 test("names that only spelling tells apart", () => {
