@@ -77,6 +77,23 @@ test("over its budget the mirror loses what was fetched longest ago, and only wh
   expect((await budget.stats()).meta).toMatchObject({ lastEvictionCount: 1, lastEvictionFreedBytes: 400 });
 });
 
+test("a copy that a lawyer writes into while the mirror is looked through stays", async () => {
+  fetched("m1", "sources/with notes.pdf", 600, 1);
+  fetched("m1", "sources/new.pdf", 600, 2);
+  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  try {
+    const freed = budget.enforce();
+    // The pass has looked at every copy, and rests before it removes one.
+    while (vi.getTimerCount() === 0) await new Promise((goOn) => setImmediate(goOn));
+    put("m1/sources/with notes.pdf", 700, 9);
+    vi.runAllTimers();
+    expect(await freed).toEqual({ evicted: 1, freedBytes: 600 });
+  } finally {
+    vi.useRealTimers();
+  }
+  expect(readdirSync(join(folder, "m1/sources"))).toEqual(["with notes.pdf"]);
+});
+
 test("a mirror exactly at its budget loses nothing", async () => {
   put("m1/sources/a.pdf", 1000, 1);
   expect(await budget.enforce()).toEqual({ evicted: 0, freedBytes: 0 });

@@ -3,7 +3,7 @@
  * the assistant's papers, the texts and the Desk lie outside the folders that are looked at, and people's own files in
  * these are passed over.
  */
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
 import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { MirrorStats } from "../../../bridge/records";
@@ -21,7 +21,7 @@ const LOOKS_AT_ONCE = 16;
 /** Sorted all at once, the files of a large mirror would hold up everybody else. */
 const FILES_PER_SORT = 10_000;
 
-type MirroredFile = { key: string; path: string; size: number; lastAccess: number };
+type MirroredFile = { key: string; path: string; size: number; written: number; lastAccess: number };
 type Meta = {
   lastEvictionAt?: number;
   lastEvictionCount?: number;
@@ -113,7 +113,8 @@ export function createMirrorBudget({
             const fetch = findFetch(matterId, `${corpus}/${name}`);
             if (!found || !fetch || !isFetchedCopy(found.mtimeMs, fetch)) continue;
             const key = `${matterId}/${corpus}/${name}`;
-            files.push({ key, path: join(root, name), size: found.size, lastAccess: fetch.at });
+            const { size, mtimeMs: written } = found;
+            files.push({ key, path: join(root, name), size, written, lastAccess: fetch.at });
           }
         };
         await Promise.all(Array.from({ length: LOOKS_AT_ONCE }, look));
@@ -133,10 +134,12 @@ export function createMirrorBudget({
 
       const freed: Freed = { evicted: 0, freedBytes: 0 };
       const gone = new Set<string>();
-      for await (const { key, path, size } of byLastAccess(files)) {
+      for await (const { key, path, size, written } of byLastAccess(files)) {
         if (total <= budget * TARGET_SHARE) break;
         try {
-          await rm(path);
+          // A large mirror takes long to look through, and somebody may have written into the copy meanwhile.
+          if ((await stat(path)).mtimeMs !== written) continue;
+          rmSync(path);
           gone.add(key);
           total -= size;
           freed.evicted += 1;
