@@ -337,6 +337,26 @@ test("with a protected device the pair is sealed, and a click opens it after a r
   expect(device.prompts).toBe(2);
 });
 
+test("an older version's pair that a full disk kept out of the secure store is gone once a newer one is there", async () => {
+  const { openSealedStore: openHardware } = playHardware();
+  let isFull = true;
+  const openFull: typeof openHardware = async (options) => {
+    const store = (await openHardware(options)) as SealedStore;
+    const put: SealedStore["put"] = async (...blob) => (isFull ? failAs("Error")() : store.put(...blob));
+    return { ...store, put };
+  };
+  writeFileSync(join(folder, "auth-state.json"), JSON.stringify(pair("old")));
+  const first = await start({ openSealedStore: openFull });
+  expect(first.getStoredAccessToken()).toBe(valid("old"));
+  isFull = false;
+  await first.refreshOnce();
+
+  const second = await start({ openSealedStore: openHardware });
+  expect(second.describeSession().state).toBe("locked");
+  await second.unlock({ gestureId: "1", gestureIssuedAt: clock });
+  expect(second.getStoredAccessToken()).toBe(valid("old+"));
+});
+
 test("a sign-out during the system's prompt stands", async () => {
   const { device, openSealedStore: openHardware } = playHardware();
   await signInWith(await start({ openSealedStore: openHardware }), pair("a"));

@@ -119,6 +119,8 @@ export function createTokenStore(dependencies: TokenStoreDependencies) {
   const persistTokens = async (tokens: StoredTokens) => {
     if (isProtectionActive()) {
       await seal(tokens);
+      // Left there when it could not be sealed, a spent pair would take the place of this one at the next start.
+      eraseTokenFiles();
     } else {
       inMemory = tokens;
       writeTokenFile(tokens);
