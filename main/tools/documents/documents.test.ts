@@ -133,6 +133,7 @@ test.each([
   ["huge.csv", /^$/, /is 17 MB of plain text — too large/],
   ["", /^$/, /^sources\/ is a folder: see with listFiles/],
   ["gone.msg", /^$/, /could not be fetched/],
+  ["mail.eml/attachment.zip", /^$/, /could not be fetched/],
   ["gone.pdf", /^$/, /could not be fetched \(file is not materialized locally\)\. Its server-extracted text/],
 ])("%s is read, or refused with the way on", async (name, text, note) => {
   const result = await runTool(readDocument, { path: `sources/${name}` }, toolContext(root));

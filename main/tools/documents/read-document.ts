@@ -166,8 +166,10 @@ async function findByName(
 
 /** A wrong path must not pass for a document without a text. */
 async function findPathFault(root: string, path: string, hydrate?: Hydrate): Promise<string | undefined> {
-  const found = statSync(resolveInRoot(root, path), { throwIfNoEntry: false });
-  if (found) return found.isDirectory() ? `${path} is a folder: see with listFiles what is in it.` : undefined;
+  const file = resolveInRoot(root, path);
+  if (existsSync(file)) {
+    return statSync(file).isDirectory() ? `${path} is a folder: see with listFiles what is in it.` : undefined;
+  }
   const isOurs = hydrate && isCorpusRelPath(path);
   const looked = await (isOurs ? hydrate(path, { onlyLook: true }) : ensureLocal(root, path));
   return looked.ok ? undefined : notLocal(path, looked.reason);

@@ -180,7 +180,7 @@ test("what can't run in the jail does not run", async () => {
     stderr: expect.stringMatching(/^\[sandbox\] ffmpeg unavailable: .*TOLVO_SKILL_FFMPEG unset/),
   });
   await expect(shell("echo", { cwd: ".." })).rejects.toThrow("Path escapes matter workspace: ..");
-  for (const cwd of ["missing", "sources/Deposition.txt"]) {
+  for (const cwd of ["missing", "sources/Deposition.txt", "sources/Deposition.txt/pages"]) {
     const stderr = `[spawn error: the working folder ${cwd} does not exist]`;
     expect(await shell("echo", { cwd })).toMatchObject({ code: null, stderr });
   }

@@ -3,7 +3,7 @@
  * output and disk, and ended together with whatever it started.
  */
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
-import { statSync } from "node:fs";
+import { existsSync, statSync } from "node:fs";
 import { Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { errorCode, messageOf } from "../../../shared/reports";
@@ -132,7 +132,8 @@ async function runProgram(
 }
 
 function whyNotStarted(error: unknown, folder: string, cwd = "."): string {
-  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return `the working folder ${cwd} does not exist`;
+  const isFolder = existsSync(folder) && statSync(folder).isDirectory();
+  if (!isFolder) return `the working folder ${cwd} does not exist`;
   if (errorCode(error) !== "E2BIG") return messageOf(error);
   return "the arguments are too long; write the script to a file under .tolvo/build/ and pass its path instead";
 }
