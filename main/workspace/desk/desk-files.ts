@@ -1,7 +1,7 @@
 /** The files of a person's Desk: attached, previewed, and moved into a matter when the chat moves there. */
 import { execFile } from "node:child_process";
 import { createHash } from "node:crypto";
-import { access, lstat, mkdir, readFile, stat, unlink } from "node:fs/promises";
+import { access, lstat, mkdir, readFile, stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import { promisify } from "node:util";
 import type { SavedVersion } from "../../../bridge/records";
@@ -9,6 +9,7 @@ import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { SOURCES_DIR } from "../../../shared/workspace-paths";
 import { sanitizeFilename } from "../../files/saved-file-names";
 import { hashFile, hashFileIfThere } from "../file-hash";
+import { removeFile } from "../generated/firm-copies";
 import { moveIntoRoot, resolveInRoot, writeFileInRoot } from "../safe-paths";
 import { resolvePersonalFile } from "./desk-paths";
 
@@ -76,7 +77,7 @@ async function moveFile(source: string, path: string, saved: SavedVersion | unde
     const there = await hashFileIfThere(resolveInRoot(matter, candidate));
     const isOwnPlace = candidate === path;
     // The firm's copy was here first, perhaps in a newer version: it holds what this one says.
-    if (there === hash || (there && isOwnPlace && saved?.hash === hash)) return unlink(source);
+    if (there === hash || (there && isOwnPlace && saved?.hash === hash)) return removeFile(source, hash);
     // Written on since the firm got it: here it becomes the next version.
     const replace = isOwnPlace && there !== undefined && there === saved?.hash;
     if (there && !replace) continue;
