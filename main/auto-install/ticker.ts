@@ -4,6 +4,7 @@ import type { ReportError } from "../../shared/reports";
 import type { UpdaterSnapshot } from "../updater";
 import { autoInstallDecision } from "./decision";
 
+export const TICK_MS = 60_000;
 const REPLY_TIMEOUT_MS = 3_000;
 const MAX_REASONS = 10;
 
@@ -80,5 +81,3 @@ export function createAutoInstall(deps: AutoInstallDependencies) {
     pending.get(reply.id)?.({ busy: busy.slice(0, MAX_REASONS), touched: reply.touched !== false });
   }
 }
-
-export const TICK_MS = 60_000;

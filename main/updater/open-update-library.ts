@@ -5,8 +5,7 @@ import electronUpdater, { type NsisUpdater } from "electron-updater";
 import { reportCaught } from "../shell/report";
 import { createSignatureVerifier } from "./ask-for-signature";
 import { PUBLISHER_NAMES } from "./release-settings";
-import type { UpdaterLog } from "./update-library";
-import { guardUpdaterResponses, requireSignature, type UpdateEngine } from "./update-library";
+import { guardUpdaterResponses, requireSignature, type UpdateEngine, type UpdaterLog } from "./update-library";
 
 export function openEngine(): { engine: UpdateEngine; log: UpdaterLog } {
   const { autoUpdater } = electronUpdater;

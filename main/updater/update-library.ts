@@ -3,6 +3,7 @@ import type { AppUpdater, NsisUpdater } from "electron-updater";
 import type { ReportCaught } from "../../shared/reports";
 import type { SignatureVerifier } from "./ask-for-signature";
 
+export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
 export type OfferedUpdate = { version: string; releaseNotes?: unknown };
 export type UpdateCheck = {
   isUpdateAvailable: boolean;
@@ -58,5 +59,3 @@ export function requireSignature(updater: NsisUpdater, verify: SignatureVerifier
   updater.verifyUpdateCodeSignature = (_names, file) => verify(publisherNames, file);
   (updater as unknown as Inner).verifySignature = (file) => verify(publisherNames, file);
 }
-
-export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
