@@ -48,12 +48,18 @@ const AFTER = /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))?[\s*_]*(?:[
 /** "483 U.S. 203 (Dole)", "483 U.S. 203, 207 (1987) (Dole)" */
 const TITLE_BEHIND =
   /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))? ?[([][*_]*(\p{Lu}[^()[\]\d;:]{2,60}?)[*_]*[)\]]/u;
+/** "562 U.S. 1 (CSX Transp., Inc. v. McBride)" */
+const PARTIES_BEHIND =
+  /^(?:,? ?(?:at )?[\d–-]+)?(?: ?\([^()]{0,60}\d{4}\))? ?[([][*_]*(\p{Lu}[^()[\]]{2,100} v\. [^()[\]]{2,80}?)[*_]*[)\]]/u;
 /** A court's abbreviation, or the judge who wrote. */
 const NO_TITLE_BEHIND = /^(?:[^\s.]+\.[\s,]*)+$|\bC?\. ?J\.|\bJJ?\.|^CA[A-Z]*$| v\. |,/;
 
 /** The name behind a citation: "410 U.S. 113 (Roe v. Wade)". */
 export function caseNameBehind(text: string, place: number): string | undefined {
   const behind = text.slice(place, place + WINDOW_BEHIND);
+  const [, aside = ""] = PARTIES_BEHIND.exec(behind) ?? [];
+  const parties = partiesAtEnd(aside)?.name;
+  if (parties && parties.length >= aside.length - 1) return parties;
   const title = TITLE_BEHIND.exec(behind)?.[1];
   if (title && !NO_TITLE_BEHIND.test(title)) return titleAtEnd(title)?.name;
   const lead = AFTER.exec(behind)?.[0];
@@ -195,11 +201,12 @@ function isVersus(words: readonly Word[], at: number): boolean {
 /** The longest party behind "v." has not more words. */
 const MAX_PARTY_WORDS = 24;
 
-/** "the Poe v. Doe decision" */
-const KIND_OF_WORK = /\s(?:decision|opinion|ruling|holding|judgment|case|test|standard|framework|factors|analysis)$/;
+/** "the Poe v. Doe decision", "as Poe v. Doe held" */
+const BEHIND_NAME =
+  /\s(?:decision|opinion|ruling|holding|judgment|case|[Cc]ourt|test|standard|framework|factors|analysis|held|holds|teaches|explains|explained|makes clear)$/;
 
 function partiesAtEnd(head: string, words = wordsOf(head)): Found | undefined {
-  if (KIND_OF_WORK.test(head)) return partiesAtEnd(head.replace(KIND_OF_WORK, ""));
+  if (BEHIND_NAME.test(head)) return partiesAtEnd(head.replace(BEHIND_NAME, ""));
   let versus = words.length - 2;
   while (versus > 0 && !isVersus(words, versus)) {
     if (words.length - versus > MAX_PARTY_WORDS || !isPartOfParty(words, versus + 1)) return undefined;

@@ -35,8 +35,9 @@ export function createListReader(section: string): ListReader {
     for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
       const further = match[1] ?? match[2] ?? "";
       // "§§ 1983 and 12 others", "§ 552, 10, 12" with the pages of a table
+      const hasLetter = /^\([a-z]\)/.test(text.slice(pattern.lastIndex, pattern.lastIndex + 3));
       const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:]\d/.test(further);
-      if (digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
+      if (!hasLetter && digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
       found.push({ start: pattern.lastIndex - further.length, end: pattern.lastIndex, section: further });
     }
     return found;

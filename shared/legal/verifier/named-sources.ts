@@ -1,6 +1,6 @@
 /** The law that a sentence names as the source of a quotation, where no citation stands that a source could serve. */
 import type { Span } from "../citations/citation";
-import { sentencesBeside, startOfSentence } from "./sentence-bounds";
+import { onOneLine, sentencesBeside, startOfSentence } from "./sentence-bounds";
 import { BARE_REFERENCE, BEHIND, CITATION_ENDS, IS_SUBJECT, OTHER_BEHIND, SAYS_DIRECTLY } from "./source-words";
 
 export type NamedSource = {
@@ -38,7 +38,7 @@ export function createSourceReader(text: string): (quotation: Span) => NamedSour
   };
 
   const readLead = (start: number, end: number): NamedSource | undefined => {
-    const lead = text.slice(startOfSentence(text, start), start);
+    const lead = onOneLine(text.slice(startOfSentence(text, start), start));
     const part = isOfConstitution ? lastOf(NAMED_PART, lead) : undefined;
     if (part && !OTHER_BEHIND.test(text.slice(end, end + BEHIND_CHARS / 2))) {
       const behind = lead.slice(part.index + part[0].length);

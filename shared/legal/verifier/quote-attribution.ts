@@ -6,6 +6,7 @@ import type { Quotation } from "../quotation-marks";
 import { isDateSensitive } from "./cache-rules";
 import {
   endOfSentence,
+  onOneLine,
   PARAGRAPH_ENDS,
   SENTENCE_CHARS,
   sentencesBeside,
@@ -126,7 +127,7 @@ export function createAttribution(
     // "28 U.S.C. § 1331, entitled “Federal question,” provides that “…”"
     const isBefore = before !== undefined && before.inner.split(/\s+/).length > LONGEST_TITLE;
     const from = Math.max(startOfSentence(text, start), isBefore ? before.start + before.length : 0);
-    const lead = text.slice(from, start);
+    const lead = onOneLine(text.slice(from, start));
     if (/\b(?:Id|Ibid)\.[^"“.]{0,40}$/i.test(lead)) {
       const last = lastCited(start);
       return last?.isLaw ? { owner: last.owner, isClear: false } : "elsewhere";
@@ -186,7 +187,7 @@ export function createAttribution(
     if (opening === undefined || /^\((?:quoting|citing)\b/.test(before.slice(opening))) return undefined;
     const at = start - before.length + opening;
     const place = places[lastUpTo(starts, at)];
-    return place && place.end <= at && PINPOINT_AND_YEAR.test(text.slice(place.end, at)) ? place : undefined;
+    return place && place.end <= at && PINPOINT_AND_YEAR.test(onOneLine(text.slice(place.end, at))) ? place : undefined;
   };
 
   /** What the sentence cites, or else the last one before it in the paragraph that cites anything, or the next. */

@@ -94,7 +94,7 @@ function withOrdinaryMarks(text: string): string {
 
 /** "The statute provides:" and then a paragraph without quotation marks, set off by ">" or not. */
 const BLOCK =
-  /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*(?:\p{Lu}|\(\w{1,3}\) ?|\[\p{L}\]|(?:…|\. ?\. ?\.) ?|[ \t]{2}\p{Ll})[^\n“”"]{30,}(?:(?<![.;:!?][ \t\r]*)\n[ \t]*[^\s“”"][^\n“”"]*)*/gmu;
+  /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*(?:\p{L}|\(\w{1,3}\) ?|\[\p{L}\]|(?:…|\. ?\. ?\.) ?)[^\n“”"]{30,}(?:(?<![.;:!?][ \t\r]*)\n[ \t]*[^\s“”"][^\n“”"]*)*/gmu;
 
 function isSetOff(text: string, start: number): boolean {
   return /^[ \t]*>/.test(text.slice(start, start + 20));

@@ -44,6 +44,9 @@ export function startOfSentence(text: string, place: number): number {
   return from + start + (last < 0 ? 0 : (next?.index ?? 0));
 }
 
+/** Every letter stays at its place: "in relevant" and "part" may stand on two lines. */
+export const onOneLine = (words: string) => words.replace(/\s/g, " ");
+
 const CITATION_CHARS = 40;
 
 /** What may say whose words a quotation gives: its sentence with the citation behind it, then the sentence before. */

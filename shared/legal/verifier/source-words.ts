@@ -2,7 +2,7 @@
 
 /** Closing marks, an opening parenthesis, and a signal. */
 export const BEHIND =
-  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+|(?:so )?(?:says|reads|runs|states|provides|commands) (?:the )?)?/i;
+  /^[\s>.,:)\]’”"'*_(—–⁰¹²³⁴-⁹-]*(?:((?:but )?(?:see|accord|cf\.|compare|citing|quoting)\b(?: also| generally)?,?(?: e\.g\.,?)?)[\s*_]+|(?:so\s)?(?:says|reads|runs|states|provides|commands)\s(?:the\s)?)?/i;
 /** A citation, and not the subject of the next sentence: "29 U.S.C. § 623 forbids that". */
 export const CITATION_ENDS = /^[*_]*\s*(?:$|[.;,:)\]”"\n—–(&]|and\b|\[)/;
 export const RECORD_BEHIND =

@@ -127,6 +127,8 @@ test.each<[isConfirmed: boolean, text: string]>([
   [false, "The Acme test (483 U.S. 203) is strict."],
   [false, "Acme’s three-part test, 483 U.S. 203, is strict."],
   [false, "The rule is strict. 483 U.S. 203 (Acme)."],
+  [false, "The rule is strict. 483 U.S. 203 (CSX Transp., Inc. v. McBride)."],
+  [true, "as South Dakota v. Dole held, 483 U.S. 203 (1987)"],
   [false, "The rule is strict. 483 U.S. 203, 207 (1987) (Acme Holdings)."],
   [false, "Acme controls (483 U.S. 203)."],
   [false, "The doctrine of the famous Acme case, 483 U.S. 203, is strict."],
