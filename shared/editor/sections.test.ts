@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { sectionsToBlocks } from "./from-sections";
 import { parseInlineRuns, runsEqual, serializeInlineRuns } from "./inline-runs";
 import { docToPaper, type PaperSpec, paperToDoc } from "./paper";
 import { docToSections, type EditorNode } from "./to-sections";
@@ -122,4 +123,16 @@ test("a paper that nobody changed stays the same through the editor", () => {
     const doc = paperToDoc(spec);
     expect(doc && docToPaper(doc, spec)).toEqual(spec);
   }
+});
+
+test("whoever is served with a paper can be edited, also where only their lines were given", () => {
+  const section = {
+    heading: "",
+    content: [],
+    certificateOfService: { serviceList: [["Tom Reyes", "Miami"], "Ann Lee"] },
+  };
+  const [certificate] = sectionsToBlocks([section as never]);
+  expect(certificate?.attrs?.data).toEqual({
+    serviceList: [{ lines: ["Tom Reyes", "Miami"] }, { lines: ["Ann Lee"] }],
+  });
 });

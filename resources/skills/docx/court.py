@@ -229,6 +229,7 @@ def certificate_of_service(body, block):
     bulleted = block.get("serviceListStyle") == "bullets"
     for recipient in block.get("serviceList", []):
         lines = recipient["lines"] if isinstance(recipient, dict) else recipient
+        lines = [lines] if isinstance(lines, str) else lines
         for number, text in enumerate(lines):
             first = number == 0
             after = spacing(0 if not first or bulleted else 8)
