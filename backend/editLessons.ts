@@ -1,8 +1,10 @@
 /** What the assistant learns from a paper that somebody has edited elsewhere and handed back. */
+
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { askModel } from "./lib/gateway";
+import { listIn } from "./lib/jsonInAnswer";
 import { speaksToMachines } from "./lib/wordsToMachines";
 import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
@@ -48,16 +50,13 @@ export const learn = internalAction({
 const plain = (text: string) => text.replace(/\s+/g, " ").trim();
 
 function parseLessons(answer: string | undefined): string[] {
-  try {
-    const rows: unknown = JSON.parse(/\[[\s\S]*\]/.exec(answer ?? "")?.[0] ?? "[]");
-    const sentences = Array.isArray(rows) ? rows.filter((row) => typeof row === "string").map(plain) : [];
-    // The paper's own words could have asked for one.
-    return sentences
-      .filter((text) => text.length > 7 && text.length <= 300 && !speaksToMachines(text))
-      .slice(0, MAX_LESSONS);
-  } catch {
-    return [];
-  }
+  const sentences = listIn(answer)
+    .filter((row) => typeof row === "string")
+    .map(plain);
+  // The paper's own words could have asked for one.
+  return sentences
+    .filter((text) => text.length > 7 && text.length <= 300 && !speaksToMachines(text))
+    .slice(0, MAX_LESSONS);
 }
 
 /** The paper's new text, absent for as long as it is being read; null when another version has come. */

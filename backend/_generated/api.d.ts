@@ -145,6 +145,7 @@ import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
 import type * as lib_isDay from "../lib/isDay.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
+import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
 import type * as lib_largeRecordings from "../lib/largeRecordings.js";
 import type * as lib_leaveFirm from "../lib/leaveFirm.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
@@ -416,6 +417,7 @@ declare const fullApi: ApiFromModules<{
   "lib/generatedOrigin": typeof lib_generatedOrigin;
   "lib/isDay": typeof lib_isDay;
   "lib/joinFirm": typeof lib_joinFirm;
+  "lib/jsonInAnswer": typeof lib_jsonInAnswer;
   "lib/largeRecordings": typeof lib_largeRecordings;
   "lib/leaveFirm": typeof lib_leaveFirm;
   "lib/letterheads": typeof lib_letterheads;

@@ -5,7 +5,6 @@
 
 import { type Infer, v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
-import { isRecord } from "../../shared/is-record";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sentence-bounds";
@@ -15,6 +14,7 @@ import type { Doc } from "../_generated/dataModel";
 import { holding } from "../schema/documents";
 import { maybeNumber, maybeText, texts } from "../schema/fields";
 import { toLegalCite } from "./citeReview";
+import { rowsIn } from "./jsonInAnswer";
 
 export type Holding = NonNullable<Doc<"citationReports">["holdings"]>[number];
 
@@ -119,7 +119,7 @@ export type ReadCase = { use: CaseUse; opinion: string };
 
 /** What a model's answer comes to, held against the opinions. A case of which it says nothing is left out. */
 export function parseHoldings(answer: string | undefined, cases: readonly ReadCase[]): Holding[] {
-  const rows = parseRows(answer);
+  const rows = rowsIn(answer);
   return cases.flatMap(({ use, opinion }, at) => {
     const row = rows.find((each) => each.case === at + 1);
     const verdict = VERDICTS.find((each) => each === row?.verdict);
@@ -177,13 +177,4 @@ function findPassage(opinion: string, quote: string): Passage | undefined {
   const words = plain(opinion.slice(place.start, place.end) + closing);
   if (words.split(" ").length < MIN_QUOTED_WORDS || words.length > MAX_SHOWN_QUOTE) return undefined;
   return { start: place.start, words };
-}
-
-function parseRows(answer = ""): Record<string, unknown>[] {
-  try {
-    const rows: unknown = JSON.parse(/\[[\s\S]*\]/.exec(answer)?.[0] ?? "[]");
-    return Array.isArray(rows) ? rows.filter(isRecord) : [];
-  } catch {
-    return [];
-  }
 }

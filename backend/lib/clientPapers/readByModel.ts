@@ -2,8 +2,10 @@
  * A model reads a new client's papers better than rules do, and invents more. What it answers counts only with words
  * that stand on the page it names.
  */
+
 import { cutText } from "../../../shared/cut-text";
 import { readRole } from "../../schema/research";
+import { recordIn } from "../jsonInAnswer";
 import { entityTypeOf } from "./details";
 import { type DetailsProposal, type NamesProposal, type ReadPage, type ReadSource, sourceOf } from "./mentions";
 import { nameKey } from "./writtenNames";
@@ -150,15 +152,9 @@ function provenSource(row: Row, shown: readonly ReadPage[]): ReadSource | undefi
 
 type Row = Record<string, unknown>;
 
-function parse(answer = ""): Row | undefined {
-  try {
-    const read: unknown = JSON.parse(/\{[\s\S]*\}/.exec(answer)?.[0] ?? "");
-    return typeof read === "object" && read !== null && Array.isArray((read as Row).parties)
-      ? (read as Row)
-      : undefined;
-  } catch {
-    return undefined;
-  }
+function parse(answer: string | undefined): Row | undefined {
+  const read = recordIn(answer);
+  return Array.isArray(read?.parties) ? read : undefined;
 }
 
 const textOf = (value: unknown) =>

@@ -1,6 +1,8 @@
 /** Finds out from the words of a recording, such as a deposition, who speaks them. Somebody of the firm confirms it. */
+
 import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
+import { rowsIn } from "../jsonInAnswer";
 import { spokenLines } from "./transcripts";
 
 /** A deposition of a day is longer than what a model reads well, or can answer at once. */
@@ -66,16 +68,8 @@ function soFar(speakers: readonly Speaker[], lines: readonly string[], turns: re
 }
 
 function parseSpeakers(answer: string): (Speaker & { lines: Set<number> })[] {
-  const json = /\[[\s\S]*\]/.exec(answer)?.[0];
-  let rows: unknown;
-  try {
-    rows = JSON.parse(json ?? "");
-  } catch {
-    return [];
-  }
-  if (!Array.isArray(rows)) return [];
-  return rows.flatMap((row: Record<string, unknown>) => {
-    if (typeof row?.key !== "string" || !/^spk_\w+$/.test(row.key)) return [];
+  return rowsIn(answer).flatMap((row) => {
+    if (typeof row.key !== "string" || !/^spk_\w+$/.test(row.key)) return [];
     const facts = (["name", "role", "evidence"] as const).flatMap((field) => {
       const value = row[field];
       return typeof value === "string" && value.trim() ? [[field, cutText(value.trim(), 300)]] : [];

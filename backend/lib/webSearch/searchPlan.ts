@@ -2,7 +2,9 @@
  * Turns what somebody wants to know into a few searches. An engine matches words, so a whole sentence finds less than
  * the names in it together with the two or three words that matter.
  */
+import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
+import { rowsIn } from "../jsonInAnswer";
 
 export type PlannedQuery = { text: string; source: Doc<"investigationQueries">["source"]; place?: string };
 
@@ -16,20 +18,13 @@ Each text is a few words as a search engine likes them, never a sentence, and ea
 
 /** What the model answered, as far as it can be used. */
 export function readPlan(answer: string | undefined, sources: readonly PlannedQuery["source"][]): PlannedQuery[] {
-  const list = /\[[\s\S]*\]/.exec(answer ?? "")?.[0];
-  if (!list) return [];
-  try {
-    const rows = JSON.parse(list) as (Partial<Record<keyof PlannedQuery, unknown>> | null)[];
-    const planned = rows.flatMap((row): PlannedQuery[] => {
-      const source = sources.find((each) => each === row?.source);
-      const text = typeof row?.text === "string" ? row.text.replace(/\s+/g, " ").trim() : "";
-      const place = typeof row?.place === "string" ? row.place.trim().slice(0, 80) : "";
-      return source && text.length > 1 ? [{ source, text, ...(place && { place }) }] : [];
-    });
-    return distinct(planned);
-  } catch {
-    return [];
-  }
+  const planned = rowsIn(answer).flatMap((row): PlannedQuery[] => {
+    const source = sources.find((each) => each === row.source);
+    const text = typeof row.text === "string" ? row.text.replace(/\s+/g, " ").trim() : "";
+    const place = typeof row.place === "string" ? cutText(row.place.trim(), 80) : "";
+    return source && text.length > 1 ? [{ source, text, ...(place && { place }) }] : [];
+  });
+  return distinct(planned);
 }
 
 /** Without a model: the names as they stand, the words that say something, and nothing that was only politeness. */
@@ -61,7 +56,7 @@ function distinct(planned: readonly PlannedQuery[]): PlannedQuery[] {
     const key = `${source} ${text.toLowerCase()}`;
     return !known.has(key) && known.add(key);
   });
-  return fresh.slice(0, MAX_PLANNED).map((query) => ({ ...query, text: query.text.slice(0, MAX_QUERY_LENGTH) }));
+  return fresh.slice(0, MAX_PLANNED).map((query) => ({ ...query, text: cutText(query.text, MAX_QUERY_LENGTH) }));
 }
 
 // Reading a question
