@@ -1,5 +1,6 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -216,7 +217,7 @@ export const renameChat = mutation({
   },
 });
 
-const cleanTitle = (title: string) => title.trim().slice(0, MAX_TITLE_LENGTH);
+const cleanTitle = (title: string) => cutText(title.trim(), MAX_TITLE_LENGTH);
 
 export const toggleFavorite = mutation({
   args: { chatId: v.id("chats") },

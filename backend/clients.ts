@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
@@ -159,7 +160,7 @@ export const createWithOptionalMatter = mutation({
     if (fields.email) cleanEmail(fields.email);
     await checkRelationshipAttorney(ctx, organizationId, fields.relationshipAttorneyId);
     if (opensMatter && !matterName?.trim()) invalid("The matter needs a name.");
-    const resolution = conflictResolution?.trim().slice(0, 2000);
+    const resolution = conflictResolution && cutText(conflictResolution.trim(), 2000);
     const known = useExistingPartyId && (await requireLivingParty(ctx, useExistingPartyId, organizationId));
     // Who is known under one name may stand on the other side under another.
     const own = [...new Set([fields.name, ...(known ? allNamesOf(known) : [])])];

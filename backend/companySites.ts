@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -156,7 +157,7 @@ export const setSiteForMatter = mutation({
     if (!party) return invalid("This party doesn't stand on the matter.");
     if ((party.entityType ?? "individual") === "individual")
       return invalid("Web sites are kept for organisations only.");
-    const comment = args.comment.trim().slice(0, MAX_COMMENT) || undefined;
+    const comment = cutText(args.comment.trim(), MAX_COMMENT) || undefined;
     const url = siteUrl(address);
     const known = await findSite(ctx, partyId, url);
     if (known) return void (await ctx.db.patch(known._id, { comment }));

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
@@ -50,9 +51,9 @@ export async function storeChecks(
 function cleanCheck({ sourceUrl, ...check }: CiteCheck): CiteCheck {
   return {
     ...check,
-    raw: check.raw.slice(0, 200),
-    ...(check.detail !== undefined && { detail: check.detail.slice(0, 400) }),
-    ...(check.disclaimer !== undefined && { disclaimer: check.disclaimer.slice(0, 400) }),
+    raw: cutText(check.raw, 200),
+    ...(check.detail !== undefined && { detail: cutText(check.detail, 400) }),
+    ...(check.disclaimer !== undefined && { disclaimer: cutText(check.disclaimer, 400) }),
     ...(sourceUrl && /^https?:\/\//i.test(sourceUrl) && { sourceUrl }),
   };
 }

@@ -1,5 +1,6 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -74,7 +75,7 @@ export const renameSet = mutation({
   },
 });
 
-const cleanName = (name: string) => name.trim().slice(0, 200) || invalid("The set needs a name.");
+const cleanName = (name: string) => cutText(name.trim(), 200) || invalid("The set needs a name.");
 
 export const deleteSet = mutation({
   args: { setId: v.id("documentSets") },

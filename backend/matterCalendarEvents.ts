@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { isComputedState, isComputedType } from "../shared/legal/limitation";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -46,7 +47,7 @@ export const create = mutation({
     await addEvent(ctx, {
       ...event,
       organizationId,
-      title: title.trim().slice(0, MAX_TITLE_LENGTH),
+      title: cutText(title.trim(), MAX_TITLE_LENGTH),
       description: description?.trim() || undefined,
       createdBy: user._id,
     });

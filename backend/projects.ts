@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -147,7 +148,7 @@ export const create = mutation({
     if (!name) invalid("The matter needs a name.");
     const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
     if (importKnown) await refuseSecondImport(ctx, { ...fields, name, clientPartyId: client._id }, importKnown);
-    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
 
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
     const checks = organization.edition === "firm";
@@ -248,7 +249,7 @@ export const reassignClient = mutation({
   handler: async (ctx, { matterId, clientPartyId, conflictResolution }) => {
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
-    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     if (client._id !== matter.clientPartyId) await changeClient(ctx, matter, client, resolution);
   },
 });

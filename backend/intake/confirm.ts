@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { cutText } from "../../shared/cut-text";
 import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
@@ -72,7 +73,7 @@ export const confirm = mutation({
     ];
     const caption = await captionConflicts(ctx, organizationId, known ?? client, matterName);
     const hits = [...(await conflictHits(ctx, organizationId, names)), ...caption.hits];
-    const resolution = conflictResolution?.trim().slice(0, MAX_RESOLUTION_LENGTH);
+    const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     // Looked at is not settled: the record needs to say why.
     const seen = new Set<string>(resolution ? conflictAcknowledged : []);
     const unseen = foldHits(hits).filter(({ matchedPartyId, roles }) => {
