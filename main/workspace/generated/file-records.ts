@@ -103,7 +103,8 @@ export function createFileRecords({
             const file = await describe(matterId, absPath, use);
             // Changed while nobody watched, such as in Word before the application was opened.
             const isUnknown = file.cloudUpdatedAt === undefined && !isTurnRunning(matterId);
-            const renamedFrom = isUnknown && file.hash ? await formerPath(matterId, file.hash) : undefined;
+            const renamedFrom =
+              isUnknown && file.hash ? await formerPath(matterId, file.relativePath, file.hash) : undefined;
             const byPerson = isUnknown && !file.byTurn && !renamedFrom;
             return { ...file, ...(renamedFrom && { renamedFrom }), ...(byPerson && { byPerson: true as const }) };
           } catch (error) {

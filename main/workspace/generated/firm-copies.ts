@@ -3,7 +3,7 @@
  * deleted it, only while the file is a version that the firm has had: what somebody wrote since stays. Versions are told
  * apart by their content, since files that are copied or brought back keep their dates.
  */
-import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
+import { readFileSync, rmSync, statSync } from "node:fs";
 import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
@@ -12,6 +12,7 @@ import type { TransferOptions } from "../../files/transfer-attempts";
 import { hashBytes, hashFile, hashFileIfThere, measureFile } from "../file-hash";
 import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
 import type { KeyedJsonStore } from "../stores/keyed-json";
+import { formerPath } from "./former-path";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 
@@ -62,12 +63,12 @@ export function createFirmCopies({
   return {
     savedAt,
 
-    /** The one place where the firm got this content from and where nothing lies any more: it has another name since. */
-    async formerPath(matterId: string, hash: string): Promise<string | undefined> {
-      const left = Object.entries(await store.load(matterId)).filter(
-        ([path, saved]) => saved.hash === hash && !existsSync(roots.resolveInWorkspace(matterId, path)),
+    /** The name under which the firm got this content, where the file has another one since. */
+    async formerPath(matterId: string, path: string, hash: string): Promise<string | undefined> {
+      const saved = Object.entries(await store.load(matterId)).map(
+        ([other, version]) => [other, version.hash] as const,
       );
-      return left.length === 1 ? left[0]?.[0] : undefined;
+      return formerPath(saved, path, hash, (other) => roots.resolveInWorkspace(matterId, other));
     },
 
     async read(matterId: string, path: string) {

@@ -208,9 +208,14 @@ test("the firm's copy replaces no version but the one it was asked for, and is t
   expect(await copies.send("m1", path, hashOf("first"), "url", {})).toEqual({ ok: true, status: 5 });
   await copies.noteSaved("m1", path, { hash: hashOf("first"), cloudUpdatedAt: 7 });
   expect(await copies.read("m1", path)).toMatchObject({ cloudUpdatedAt: 7 });
-  expect(await copies.formerPath("m1", hashOf("first"))).toBeUndefined();
+  const formerPathOf = (name: string) => copies.formerPath("m1", `Generated Documents/${name}`, hashOf("first"));
+  expect(await formerPathOf("Final.md")).toBeUndefined();
+  // Where letter case doesn't count, the old name goes on finding the file: so does a second link.
+  linkSync(generated("Memo.md"), generated("MEMO.md"));
+  expect(await formerPathOf("MEMO.md")).toBe(path);
+  rmSync(generated("MEMO.md"));
   renameSync(generated("Memo.md"), generated("Final.md"));
-  expect(await copies.formerPath("m1", hashOf("first"))).toBe(path);
+  expect(await formerPathOf("Final.md")).toBe(path);
 
   // Neither its size nor its date tells it from the first.
   write("other");

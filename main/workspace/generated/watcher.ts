@@ -1,5 +1,4 @@
 /** Follows the generated files of open matters, and tells of each that appears, changes, moves or goes. */
-import { statSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { basename, join, relative, sep } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
@@ -12,6 +11,7 @@ import { hashFile } from "../file-hash";
 import { isLink, isPlainFile } from "../safe-paths";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FileRecords } from "./file-records";
+import { formerPath } from "./former-path";
 import type { HostWrites } from "./host-writes";
 import { isIndexable, isPassingName } from "./work-product-kinds";
 
@@ -156,7 +156,8 @@ export function createGeneratedWatcher({
         for (const other of cleared) void emit(matter, "change", join(root, other));
       });
       const hash = record.hash || (await hashFile(absPath).catch(() => undefined));
-      const renamedFrom = hash && notice === "add" ? formerPath(matter, path, hash) : undefined;
+      const renamedFrom =
+        hash && notice === "add" ? formerPath(hashes, path, hash, (other) => join(root, other)) : undefined;
       if (renamedFrom) hashes.delete(renamedFrom);
       const byPerson = hash && hashes.get(path) !== hash && !renamedFrom && !record.byTurn;
       if (hash) hashes.set(path, hash);
@@ -215,21 +216,6 @@ export function createGeneratedWatcher({
       await Promise.all(all.map((matter) => matter.stop()));
     },
   };
-}
-
-/** The one path that had this content and has no file any more; with several nobody can say which was renamed. */
-function formerPath({ root, hashes }: WatchedMatter, path: string, hash: string): string | undefined {
-  const former = [...hashes]
-    .filter(([other, content]) => content === hash && other !== path && !isStillThere(root, other, path))
-    .map(([other]) => other);
-  return former.length === 1 ? former[0] : undefined;
-}
-
-/** Where letter case doesn't count, a file that got other letters is still found under its old name. */
-function isStillThere(root: string, former: string, path: string): boolean {
-  const found = statSync(join(root, former), { throwIfNoEntry: false });
-  if (!found || former.toLowerCase() !== path.toLowerCase()) return found !== undefined;
-  return found.ino !== statSync(join(root, path), { throwIfNoEntry: false })?.ino;
 }
 
 /** False when the file goes again; one that never stands still counts after the last round. */
