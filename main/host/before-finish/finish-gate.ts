@@ -6,6 +6,7 @@ import type { CitationVerifierDeps } from "../../../shared/legal/verifier/verify
 import type { ReportCaught, ReportError } from "../../../shared/reports";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import type { FinishGate, FinishGateRequest } from "../../agent/conversation";
+import { REMINDER } from "../../agent/loop/turn";
 import { courtRuleGateFindings } from "../../legal/citation-check/unrecognized-court-rules";
 import { readsAsCourtFiling } from "../../legal/court/docx/court-format-gate";
 import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/texts-still-coming";
@@ -125,7 +126,6 @@ export function finishGateInputs({ userMessage }: Pick<FinishGateRequest, "userM
 
 const EARLIER_REQUESTS = 5;
 const MAX_EARLIER_CHARS = 1500;
-const REMINDER = /^<system-reminder>.*?<\/system-reminder>\s*/s;
 
 /** "Are you sure?" says nothing of what a paper is for: the reviewer is told what was asked before as well. */
 export function withEarlierRequests(request: string, messages: readonly string[]): string {

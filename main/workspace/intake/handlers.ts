@@ -5,7 +5,7 @@ import { app, dialog } from "electron";
 import { channels, innerChannels } from "../../../bridge/channels";
 import { createConnections } from "../../../shared/limiter";
 import { errorCode } from "../../../shared/reports";
-import { UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
+import { MAX_HASH_BYTES, UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
 import { uploadFile, uploadFileRange } from "../../files/allowed-transfers";
 import type { TransferOptions } from "../../files/transfer-attempts";
 import { handle, handleFrom, send } from "../../shell/channels";
@@ -21,7 +21,6 @@ import { createCaseImport } from "./read-chosen-case-folder";
 import { readPasted } from "./read-pasted";
 import { createSteadyUploads } from "./refuse-changed-upload";
 
-const MAX_HASH_BYTES = 256 * 1024 ** 2;
 const HASH_BATCH = 100;
 /** Nobody sees a file move more often than this: telling of every piece would only keep the window busy. */
 const PROGRESS_MS = 100;
