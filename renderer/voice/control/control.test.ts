@@ -248,6 +248,11 @@ test("a question on the screen is answered once, by its user, and words about it
   await vi.advanceTimersByTimeAsync(500);
   await window.say("Delete Jane Smith");
   expect(window.routing.press.isEcho).toBe(false);
+  window.openChat();
+  window.routing.noteSpeaking(true);
+  await window.say("Shall I delete Jane Smith?");
+  expect(window.take()).toContain("kept Shall I delete Jane Smith?");
+  window.routing.noteSpeaking(false);
   await window.say("New note: call the court.");
   expect(window.take().at(-1)).toBe("line note Call the court.");
 });

@@ -255,8 +255,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const at = heard.finish(turnId);
       const words = stripWakePhrase(text);
       const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
-      press.isEcho = !isMeant && ownVoice.isIn(words, talk.current?.lines ?? []);
       const inbox = heard.inbox();
+      // In a chat a held key silences an answer at once: whoever repeats its words is the user.
+      const isSurelyUser = isMeant || (press.byKeys && inbox !== undefined);
+      press.isEcho = !isSurelyUser && ownVoice.isIn(words, talk.current?.lines ?? []);
       vlog("heard", { turnId, echo: press.isEcho, wake: wakePhase(), inChat: inbox !== undefined }, { text: words });
       if (press.isEcho) {
         hide(turnId);
