@@ -181,6 +181,12 @@ test.each<[string, [number, number], (editor: Editor) => void, string]>([
     ({ commands }) => commands.setNodeSelection(16),
     "One two three. and Four.",
   ],
+  [
+    "stand before what is typed until they come",
+    [8, 8],
+    ({ commands }) => commands.insertContent(", or"),
+    "One two and, or three. Four.",
+  ],
 ])("words dictated into a paper %s", (_what, [from, to], meanwhile, result) => {
   const content = "<p>One two three.</p><p>Four.</p>";
   const editor = new Editor({ element: document.body, extensions: [StarterKit], content });

@@ -128,6 +128,7 @@ export function startDictation(
   };
   after?.then(() => {
     isNext = true;
+    inbox.comeNext();
     if (isFinished) place();
     else if (words) inbox.show(words);
   });

@@ -1,5 +1,5 @@
 /** Places words in a text with formats, such as a paper: where its caret is, or was before it went elsewhere. */
-import type { Editor } from "@tiptap/core";
+import type { Editor, EditorEvents } from "@tiptap/core";
 import { fitBetween } from "./text-field";
 
 type Span = { start: number; end: number };
@@ -14,9 +14,22 @@ export function createEditableWords(element: HTMLElement) {
   /** Meant to be replaced. What is selected only later was reached by a click with the talk keys down. */
   const hasSelected = editor ? !editor.state.selection.empty : caret !== undefined && caret.end > caret.start;
 
+  /** Where the words belong. What is typed while they are still being written down stands behind them. */
+  let due = editor ? caretOf(editor) : 0;
+  const follow = ({ editor: now, transaction }: EditorEvents["transaction"]) => {
+    if (transaction.docChanged) due = transaction.mapping.map(due, -1);
+    else if (transaction.selectionSet) due = caretOf(now);
+  };
+  editor?.on("transaction", follow);
+
   return {
+    /** The words of an earlier dictation are in their place: these follow them. */
+    comeNext(): void {
+      if (editor) due = caretOf(editor);
+    },
     place(text: string): boolean {
       if (!element.isConnected) return false;
+      if (!hasSelected && editor && due !== caretOf(editor) && insertAt(editor, due, text)) return true;
       const isFocused = element.contains(document.activeElement);
       if (!hasSelected && editor) editor.commands.setTextSelection(caretOf(editor));
       else if (!hasSelected && isFocused) leaveSelection();
@@ -25,7 +38,10 @@ export function createEditableWords(element: HTMLElement) {
       if (editor) return insertInto(editor, text);
       return caret !== undefined && typeAt(element, hasSelected ? caret : { ...caret, start: caret.end }, text);
     },
-    release: () => document.removeEventListener("selectionchange", remember),
+    release() {
+      document.removeEventListener("selectionchange", remember);
+      editor?.off("transaction", follow);
+    },
   };
 }
 
@@ -54,6 +70,17 @@ function insertInto({ view }: Editor, text: string): boolean {
   const before = $from.parent.textBetween(0, $from.parentOffset, "\n", " ");
   const after = $to.parent.textBetween($to.parentOffset, $to.parent.content.size, "\n", " ");
   view.dispatch(view.state.tr.insertText(fitBetween(before, text, after)));
+  return true;
+}
+
+/** The caret stays with what is being typed. */
+function insertAt({ view }: Editor, place: number, text: string): boolean {
+  const { doc, tr } = view.state;
+  const { parent, parentOffset } = doc.resolve(Math.min(place, doc.content.size));
+  if (!parent.inlineContent) return false;
+  const before = parent.textBetween(0, parentOffset, "\n", " ");
+  const after = parent.textBetween(parentOffset, parent.content.size, "\n", " ");
+  view.dispatch(tr.insertText(fitBetween(before, text, after), place));
   return true;
 }
 

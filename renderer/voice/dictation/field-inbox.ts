@@ -5,7 +5,7 @@ import { listeningStamp } from "./listening-stamp";
 import { isTextField } from "./target";
 import { createFieldWords } from "./text-field";
 
-export type FieldInbox = ChatInbox & { release: () => void };
+export type FieldInbox = ChatInbox & { comeNext: () => void; release: () => void };
 
 /** Takes the words of one dictation like a chat does, but sends nothing: they stay in the field. */
 export function fieldInbox(element: HTMLElement): FieldInbox {
@@ -25,6 +25,7 @@ export function fieldInbox(element: HTMLElement): FieldInbox {
       else stamp.hide();
     },
     names: [],
+    comeNext: () => text?.comeNext(),
     release: () => (field ?? text)?.release(),
   };
 }
