@@ -132,7 +132,7 @@ test.each<[name: string, text: string, citations: string[]]>([
       "28:1446",
       "us:fre-403",
       "us:fre-702",
-      "us:frcp-12 (b)(1)",
+      "us:frcp-12 (b)(1) (b)(6)",
       "us:frcp-56",
     ],
   ],
@@ -257,7 +257,9 @@ test.each<[name: string, text: string, citations: string[]]>([
 
 test.each<[text: string, subdivisions: string[]]>([
   ["28 U.S.C. § 1332(a)(1) and 28 U.S.C. § 1332(c) (2018); 28 U.S.C. § 1332(a)(1)", ["(a)(1)", "(c)"]],
-  ["18 U.S.C. §§ 1961(1)-(3), 1962(West 2000)", ["(1)"]],
+  ["18 U.S.C. §§ 1961(1)-(3), 1962(West 2000)", ["(1)", "(3)"]],
+  ["28 U.S.C. § 1332(a)(1)–(2), (c)(1) and (d), (2) venue", ["(a)(1)", "(a)(2)", "(c)(1)", "(d)"]],
+  ["Fed. R. Civ. P. 26(a)(1)(A)(i)–(iv), (b)(1), 3 times", ["(a)(1)(A)(i)", "(a)(1)(A)(iv)", "(b)(1)"]],
   ["section 57.105(7), Florida Statutes", ["(7)"]],
   ["Treas. Reg. § 1.401(a)(9)-5(b)(2) and 26 C.F.R. § 1.401(a)(9)-1", ["(b)(2)"]],
 ])("the subdivisions in %s", (text, subdivisions) =>

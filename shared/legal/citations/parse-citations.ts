@@ -14,7 +14,7 @@ import { findIdSections } from "./id-sections";
 import { matchLocalRuleCitations } from "./local-rules";
 import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
-import { subdivisionOf } from "./section-lists";
+import { subdivisionOf, subdivisionsAfter } from "./section-lists";
 import { BARE_SECTION } from "./statute-forms";
 
 export type ParseOptions = {
@@ -114,8 +114,8 @@ function createCollection({ text, spanOf }: PlainText) {
         citations.set(identity, citation);
       }
       citation.occurrences.push(spanOf(start, end));
-      if (pinpoint && !citation.pinpoints?.includes(pinpoint)) {
-        citation.pinpoints = [...(citation.pinpoints ?? []), pinpoint];
+      for (const each of pinpoint ? [pinpoint, ...subdivisionsAfter(text, end, pinpoint)] : []) {
+        if (!citation.pinpoints?.includes(each)) citation.pinpoints = [...(citation.pinpoints ?? []), each];
       }
     },
     all: () => [...citations.values()],

@@ -1,6 +1,6 @@
 /** What stands between the name of a code and the numbers of its sections, and between these. */
 
-const SIGNS = "(?:§ ?§?|[Ss]ec(?:tions?|s?\\.)|SECTIONS?|ss?\\.) ?";
+const SIGNS = "(?:§ ?§?|[Ss]ec(?:tions?|s?\\.|(?= ))|SECTIONS?|ss?\\.) ?";
 /** The year of an edition: "Fla. Stat. (2023) § 768.72", "Ala. Code 1975, § 6-2-38", "K.S.A. 2020 Supp. 60-513". */
 const EDITION =
   "(?:(?:\\([^()]{0,20}(?:\\b(?:19|20)\\d\\d|Supp\\.)[^()]{0,20}\\)|,? ?(?:19|20)\\d\\d(?: ed\\.| Supp\\.)?)(?=,? ?(?:§|[Ss]ec))|(?:19|20)\\d\\d Supp\\. )";
@@ -25,7 +25,7 @@ export function createListReader(section: string): ListReader {
   const next = new RegExp(`${OF_SECTION}${JOINED}(?:§ ?)?${further}`, "y");
   // "§ 1331 and § 1332", "§ 1983 and 1988.", but not "§ 1331 and § 5 of the lease".
   const nextOfOne = new RegExp(
-    `${OF_SECTION}${JOINED}(?:§ ?${further}(?!${SUBDIVISIONS},? (?:of |[A-Z]))|${further}(?=${CLOSED}))`,
+    `${OF_SECTION}(?:(?:${JOINED}|; ?)§ ?${further}(?!${SUBDIVISIONS},? (?:of |[A-Z]))|${JOINED}${further}(?=${CLOSED}))`,
     "y",
   );
   return (text, { end, section: first }, isAnnounced = true) => {
@@ -35,9 +35,11 @@ export function createListReader(section: string): ListReader {
     for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
       const further = match[1] ?? match[2] ?? "";
       // "§§ 1983 and 12 others", "§ 552, 10, 12" with the pages of a table
-      const hasLetter = /^\([a-z]\)/.test(text.slice(pattern.lastIndex, pattern.lastIndex + 3));
+      const after = text.slice(pattern.lastIndex, pattern.lastIndex + 3);
+      // "§§ 1331 and 44(d)", "§§ 1343 and 2."
+      const isSection = /^\([a-z]\)/.test(after) || (isAnnounced && /^[.;:)]|^$/.test(after) && /and|&/.test(match[0]));
       const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:]\d/.test(further);
-      if (!hasLetter && digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
+      if (!isSection && digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
       found.push({ start: pattern.lastIndex - further.length, end: pattern.lastIndex, section: further });
     }
     return found;
@@ -54,6 +56,36 @@ const BEHIND = new RegExp(`(?<=\\w)(?:${SUBDIVISION})+`, "y");
 export function subdivisionOf(text: string, { start, end }: { start: number; end: number }): string | undefined {
   BEHIND.lastIndex = end;
   return BEHIND.exec(text)?.[0] ?? Array.from(text.slice(start, end).matchAll(INSIDE)).at(-1)?.[1];
+}
+
+const MORE = new RegExp(
+  `(?:${JOINED}| ?[-–] ?| (?:to|through) )((?:\\(\\w{1,5}\\))+)(?=[.,;:)\\]–-]|$| (?:and|or|to|through|&) )`,
+  "y",
+);
+
+/** "(a)(2)" and "(c)(1)" behind "§ 1332(a)(1)" in "§ 1332(a)(1)–(2), (c)(1)". */
+export function subdivisionsAfter(text: string, end: number, first: string): string[] {
+  BEHIND.lastIndex = end;
+  MORE.lastIndex = BEHIND.exec(text) ? BEHIND.lastIndex : end;
+  const found: string[] = [];
+  let last = labelsOf(first);
+  for (let match = MORE.exec(text); match; match = MORE.exec(text)) {
+    const labels = labelsOf(match[1] ?? "");
+    const [next = ""] = labels;
+    const level = last.findLastIndex((label, at) => kindOf(label, at) === kindOf(next, at));
+    last = [...last.slice(0, level < 0 ? last.length : level), ...labels];
+    found.push(last.map((label) => `(${label})`).join(""));
+  }
+  return found;
+}
+
+const labelsOf = (subdivision: string) => subdivision.slice(1, -1).split(")(");
+
+/** Small Roman numbers stand below capital letters, other small letters come first. */
+function kindOf(label: string, level: number): string {
+  if (/^\d/.test(label)) return "number";
+  if (/^[A-Z]/.test(label)) return "capital";
+  return level > 1 && /^[ivx]+$/.test(label) ? "roman" : "letter";
 }
 
 function digitsOf(section: string): number {

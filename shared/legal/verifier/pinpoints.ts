@@ -26,13 +26,22 @@ export function subdivisionInStatute(body: string, subdivision: string): boolean
   const found = pinpointInText(body, subdivision);
   if (found) return true;
   if (found === undefined) return body.includes("\n") || OTHER_LABEL.test(body) ? undefined : false;
+  const labels = labelsIn(subdivision);
   let from = 0;
-  for (const label of labelsIn(subdivision)) {
-    const at = findMarker(body, label, from, body.length);
+  const to = endOfFirst(body, labels[0] ?? "");
+  for (const label of labels) {
+    const at = findMarker(body, label, from, to);
     if (at < 0) return false;
     from = at + label.length;
   }
   return undefined;
+}
+
+/** Where "(a)" ends for certain: at the last paragraph that begins with "(b)", which may also be of another "(a)". */
+function endOfFirst(body: string, label: string): number {
+  const ends = nextSiblings(label).map((next) => body.lastIndexOf(`\n(${next})`));
+  const end = Math.max(...ends);
+  return end > 0 && new RegExp(`(?:^|\\n)\\(${label}\\)`).test(body.slice(0, end)) ? end : body.length;
 }
 
 function labelsIn(text: string): string[] {
