@@ -27,13 +27,13 @@ import {
   toLiteRow,
 } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
+import { looksLikeOwnWork } from "./lib/draftFolders";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
-import { looksLikeOwnWork } from "./lib/ownWork";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
 import { startIngest } from "./lib/reading/startReading";

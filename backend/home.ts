@@ -6,11 +6,11 @@ import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
 import { eventsBetween, isOverdue, mondayOf, weekOf } from "./lib/today/calendar";
+import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
 import { countOpenMatters } from "./lib/today/counts";
 import { OVERDUE_MS } from "./lib/today/deadlines";
 import { draftCountOf, newestDrafts } from "./lib/today/drafts";
 import { activityOfMatter, isOpen as isOpenState, newestMatters } from "./lib/today/matters";
-import { openScope, type Scope, withNames } from "./lib/today/scope";
 
 const organization = { organizationId: v.string() };
 /** Of each state. */

@@ -7,7 +7,13 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
-import { checkRecordCite, countPlaceholders, findRecordCites, type RecordCite, toLegalCites } from "./lib/citeReview";
+import {
+  checkRecordCite,
+  countPlaceholders,
+  findRecordCites,
+  type RecordCite,
+  toLegalCites,
+} from "./lib/checkCitedDocuments";
 import { citationTransport } from "./lib/gateway";
 import { readObject } from "./lib/objectStorage";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";

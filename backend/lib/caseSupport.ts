@@ -13,7 +13,7 @@ import { findQuote } from "../../shared/quote-place";
 import type { Doc } from "../_generated/dataModel";
 import { holding } from "../schema/documents";
 import { maybeNumber, maybeText, texts } from "../schema/fields";
-import { toLegalCite } from "./citeReview";
+import { toLegalCite } from "./checkCitedDocuments";
 import { rowsIn } from "./jsonInAnswer";
 
 export type Holding = NonNullable<Doc<"citationReports">["holdings"]>[number];

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
-import { checkRecordCite, findRecordCites } from "./citeReview";
+import { checkRecordCite, findRecordCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
 import { lintLayout, lintText } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";

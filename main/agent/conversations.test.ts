@@ -1,7 +1,7 @@
 /** Whole conversations: what the model and the user do goes in, what the window and the next request see comes out. */
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from "vitest";
 import { startGateway } from "../../local/services/gateway";
-import type { Step } from "../../local/services/gateway/steps";
+import type { Step } from "../../local/services/gateway/scripted-steps";
 import { escapeRegExp } from "../../shared/escape-regexp";
 import type { QueryEngineOptions } from "./conversation";
 import type { QueryEngine } from "./engine";

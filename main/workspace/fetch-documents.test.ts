@@ -8,7 +8,7 @@ import { hashBytes } from "./file-hash";
 import type { Fetch } from "./mirror/fetched-copy";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
 import { createMatterTexts } from "./mirror/missing-texts";
-import { createOriginals } from "./mirror/originals";
+import { createOriginals } from "./mirror/originals-of-changed-copies";
 import { createWorkspaceRoots } from "./roots";
 
 const row = (id: string, filename: string, more: Partial<CatalogDocument> = {}): CatalogDocument => ({

@@ -25,7 +25,7 @@ import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/disk-budget";
 import { createMirrorUpkeep } from "./mirror/keep-folder-in-step";
 import { createMatterTexts } from "./mirror/missing-texts";
-import { createOriginals } from "./mirror/originals";
+import { createOriginals } from "./mirror/originals-of-changed-copies";
 import { createMatterPeople } from "./mirror/people-of-this-computer";
 import { createSidecarDrain } from "./recordings/make-speech-files";
 import { sidecarBackend } from "./recordings/recordings-queue";

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, test } from "vitest";
-import { clampFrac, readSavedFrac, WIDTH_STORAGE_KEY, widthFromFrac } from "./pane-size";
+import { clampFrac, readSavedFrac, WIDTH_STORAGE_KEY, widthFromFrac } from "./pane-width-limits";
 
 test.each([
   [1440, null, 720],

@@ -13,7 +13,7 @@ import {
   SLIDE_MS,
   WIDTH_STORAGE_KEY,
   widthFromFrac,
-} from "./pane-size";
+} from "./pane-width-limits";
 
 const REFLOW_SETTLE_MS = 150;
 const KEY_STEP_PX = 32;

@@ -2,7 +2,7 @@
 import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { useFocusBack } from "./focus";
-import { ACTION_GAP, ROW_GAP, ROW_PADDING, SLIDE_MS, TITLE_MIN } from "./pane-size";
+import { ACTION_GAP, ROW_GAP, ROW_PADDING, SLIDE_MS, TITLE_MIN } from "./pane-width-limits";
 import { useResizableWidth } from "./use-pane-width";
 
 /** The page keeps its place and its scrolling while the document covers it. */

@@ -1,9 +1,9 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import type { Scope } from "./callersMatters";
 import { countByDay, countDays } from "./counts";
 import { isDeadline, OVERDUE_MS } from "./deadlines";
-import type { Scope } from "./scope";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 

@@ -1,8 +1,8 @@
 /** What was drafted on the caller's open matters. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
-import type { Scope } from "./scope";
 
 export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters }: Scope): Promise<number> {
   return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId) : 0);

@@ -8,7 +8,7 @@ import { answerOffline, type OfflineReply } from "./offline";
 import { type Provider, REVIEW_UNAVAILABLE, relayToProvider } from "./provider";
 import { createResearch } from "./research";
 import type { SourceSettings } from "./research/sources/settings";
-import { createScript } from "./script";
+import { createScript } from "./scripted-replies";
 import { speakText } from "./speak";
 import { failCall, streamReply, tokensOf } from "./stream";
 import { createVoice } from "./voice";

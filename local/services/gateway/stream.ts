@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Used } from "./billing";
-import type { Step } from "./steps";
+import type { Step } from "./scripted-steps";
 
 /** A fast model's pace: a few words at a time, some 600 characters a second. */
 const PIECE_PAUSE_MS = 25;

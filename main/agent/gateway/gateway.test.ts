@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
-import type { Reply } from "../../../local/services/gateway/script";
+import type { Reply } from "../../../local/services/gateway/scripted-replies";
 import { completeOnce } from "../complete-once";
 import type { ModelHandle, ModelMessage, ModelStreamPart } from "../model";
 import { describeError, isTransientError } from "../run-rules/classify-model-error";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findRecordCites } from "../../../backend/lib/citeReview";
+import { findRecordCites } from "../../../backend/lib/checkCitedDocuments";
 import { citationBrackets } from "../../../shared/document-citations";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/draft-phrases";
 import { buildTool } from "../../agent/tool";

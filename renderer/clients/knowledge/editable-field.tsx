@@ -12,7 +12,7 @@ import {
   useLatest,
   useUnsaved,
 } from "../../kit";
-import { checkEdit, type Edit, type FieldKind } from "./edit-rules";
+import { checkEdit, type Edit, type FieldKind } from "./check-edited-value";
 
 type EditableFieldProps = {
   label: string;

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { siteLine } from "../../knowledge/websites/site-reading";
-import { checkEdit } from "./edit-rules";
+import { checkEdit } from "./check-edited-value";
 import { withStored, writtenAs } from "./name-in-papers";
 
 test.each([

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { DAY_MS } from "../../../shared/day-ms";
-import type { PersonalSetupSlot } from "../../firm/setup/setup-desk";
+import type { PersonalSetupSlot } from "../../firm/setup/first-steps-card";
 import { readStored, writeStored } from "../../kit";
 import { useRunPersonalSetup } from "./provider";
 

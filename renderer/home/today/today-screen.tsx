@@ -1,6 +1,6 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
-import { SetupDesk } from "../../firm/setup/setup-desk";
+import { SetupDesk } from "../../firm/setup/first-steps-card";
 import { CAPS, Page, SectionErrorBoundary } from "../../kit";
 import { homeDays } from "../../platform/own-days";
 import { useUser } from "../../platform/session/user";

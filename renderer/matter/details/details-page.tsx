@@ -10,7 +10,7 @@ import { isGuest } from "../../platform/matter-rights";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
-import { ToSection } from "../overview/doors";
+import { ToSection } from "../overview/overview-cards";
 import { feeOption } from "../setup/fee-rules";
 import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
 

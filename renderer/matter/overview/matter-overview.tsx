@@ -11,7 +11,7 @@ import { NoChats } from "../chats/chats-page";
 import { useMatterChats } from "../chats/use-matter-chats";
 import type { AskFromPage } from "../use-handed-questions";
 import { AskBox } from "./ask-box";
-import { DraftsDoor, FilesDoor, ReviewDoor, ToSection } from "./doors";
+import { DraftsDoor, FilesDoor, ReviewDoor, ToSection } from "./overview-cards";
 
 type MatterOverviewProps = Pick<SectionPageProps, "onActiveChat" | "onOpenDocument"> & {
   matter: MatterRecord;

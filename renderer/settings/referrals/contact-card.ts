@@ -2,7 +2,7 @@
 import { escapeXml } from "../../../shared/xml";
 import { normalizePhone } from "../../kit/phone";
 import { firstNameOf } from "./referral-draft";
-import type { MyReferrals } from "./stages";
+import type { MyReferrals } from "./referral-stages";
 
 export type ContactCard = NonNullable<MyReferrals["card"]>;
 export type CardForm = Required<ContactCard>;

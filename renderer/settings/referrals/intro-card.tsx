@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { CAPS, CheckBox, describeMutationError, LinkButton, Paper, PrimaryButton, SteadyLabel } from "../../kit";
-import type { MyReferrals } from "./stages";
+import type { MyReferrals } from "./referral-stages";
 import { ReferralTermsModal } from "./terms-modal";
 
 const NOT_RECORDED = "Couldn't record that. Try again.";

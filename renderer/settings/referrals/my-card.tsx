@@ -17,7 +17,7 @@ import {
 import { LeaveGuard } from "../../platform/leave-guard";
 import { openWeb } from "../../platform/web";
 import { type CardForm, cardEmailHtml, cardOf, formOf, isSaved, tidied } from "./contact-card";
-import type { MyReferrals } from "./stages";
+import type { MyReferrals } from "./referral-stages";
 
 const SAVED_MS = 2000;
 

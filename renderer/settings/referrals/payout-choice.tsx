@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ChoiceCards, ConfirmModal, Section, Subject } from "../../kit";
-import type { MyReferrals } from "./stages";
+import type { MyReferrals } from "./referral-stages";
 
 type Mode = MyReferrals["payout"]["mode"];
 

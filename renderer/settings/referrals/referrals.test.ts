@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { cardEmailHtml, formOf, isSaved, telHref, tidyWeb } from "./contact-card";
 import { beginningOf, withoutTitleBlock } from "./legal-paragraph";
 import { EMPTY, isNamed, referralArgs } from "./referral-draft";
-import { totalsOf } from "./stages";
+import { totalsOf } from "./referral-stages";
 
 const FULL = { ...EMPTY, firmName: "Cole PLLC ", contactName: "Hannah Cole", contactEmail: " h@cole.example " };
 

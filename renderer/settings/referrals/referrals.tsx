@@ -7,7 +7,7 @@ import { MyCardSection } from "./my-card";
 import { PayoutChoice } from "./payout-choice";
 import { CopyPhoneLink, EmailPhoneLink } from "./phone-link";
 import { ReferColleagueModal } from "./refer-modal";
-import { earnerOf, helperOf, type MyReferrals, type ReferralItem, stageLabel, totalsOf } from "./stages";
+import { earnerOf, helperOf, type MyReferrals, type ReferralItem, stageLabel, totalsOf } from "./referral-stages";
 
 /** Whether there is, or soon will be, a referral program for this person. */
 export function useReferralsOpen(): boolean {

@@ -6,7 +6,7 @@ import { plainText } from "../../chat/thread/message-text";
 import { chatTitle } from "../../chat/turn/chat-title";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";
-import type { Finder } from "./finder";
+import type { Finder } from "./find-client-or-matter";
 import { titleOf } from "./records";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";

@@ -2,7 +2,7 @@
 import { cutText } from "../../../shared/cut-text";
 import { setPendingDeskAsk } from "../../platform/pending-ask";
 import { askVoiceConfirm } from "../confirmation/pending";
-import type { Finder } from "./finder";
+import type { Finder } from "./find-client-or-matter";
 import { launchWork } from "./launch-work";
 import { endSentence, titleOf } from "./records";
 import type { Handlers, ToolAnswer } from "./tool-list";

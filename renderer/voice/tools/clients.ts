@@ -8,7 +8,7 @@ import { meansTheOneOnScreen } from "../words/references";
 import { asksToRename } from "../words/requests";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
-import type { Finder } from "./finder";
+import type { Finder } from "./find-client-or-matter";
 import { endSentence } from "./records";
 import { clientAddress } from "./screen-address";
 import type { Given, Handlers, ToolAnswer } from "./tool-list";

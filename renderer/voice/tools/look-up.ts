@@ -4,7 +4,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
 import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
 import { closest, nameOf, rank } from "./best-match";
-import type { Finder } from "./finder";
+import type { Finder } from "./find-client-or-matter";
 import { type Client, dayText, type Matter, titleOf } from "./records";
 import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";

@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
-import { type Finder, tellApart } from "./finder";
+import { type Finder, tellApart } from "./find-client-or-matter";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";

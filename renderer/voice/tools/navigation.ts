@@ -12,7 +12,7 @@ import {
 } from "../words/references";
 import { TIE_MESSAGE } from "./asked-which-one";
 import { closest, nameOf, pick, rank } from "./best-match";
-import type { Finder } from "./finder";
+import type { Finder } from "./find-client-or-matter";
 import { type Matter, type MatterItem, titleOf, whenOf } from "./records";
 import { clientAddress, matterAddress } from "./screen-address";
 import { PAGE_BY_SPOKEN_NAME, SECTION_BY_SPOKEN_NAME } from "./spoken-page-names";

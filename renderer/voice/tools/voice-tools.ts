@@ -4,7 +4,7 @@ import { createChatTools } from "./chats";
 import { createWorkTool } from "./choose-place-for-work";
 import { createClientTools } from "./clients";
 import { createConfirmTool } from "./confirm";
-import { createFinder } from "./finder";
+import { createFinder } from "./find-client-or-matter";
 import { createLookUpTool } from "./look-up";
 import { createMatterTools } from "./matters";
 import { createNavigationTools } from "./navigation";

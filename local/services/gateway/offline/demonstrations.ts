@@ -4,7 +4,7 @@
  */
 import { DAY_MS } from "../../../../shared/day-ms";
 import type { Content } from "../call";
-import type { Step } from "../steps";
+import type { Step } from "../scripted-steps";
 import type { Finding } from "./conversation";
 import letter from "./demonstrations/letter.json";
 import motion from "./demonstrations/motion.json";

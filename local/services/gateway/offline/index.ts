@@ -3,7 +3,7 @@ import { escapeRegExp } from "../../../../shared/escape-regexp";
 import { baseName } from "../../../../shared/file-names";
 import { isRecord } from "../../../../shared/is-record";
 import type { ModelCall } from "../call";
-import type { Step } from "../steps";
+import type { Step } from "../scripted-steps";
 import { type Finding, readTurn } from "./conversation";
 import {
   continueDemonstration,

@@ -1,6 +1,6 @@
 /** The interview about how somebody works, so far as it goes without a real model: fixed questions, and a profile of the answers. */
 import { isRecord } from "../../../../shared/is-record";
-import type { Step } from "../steps";
+import type { Step } from "../scripted-steps";
 import type { Finding } from "./conversation";
 
 const option = (label: string, description: string) => ({ label, description });

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../../shared/is-record";
 import { escapeXml } from "../../../../shared/xml";
 import { type Exchange, HttpError, readJson, sendJson } from "../../http";
-import type { ConnectorAnswer } from "../script";
+import type { ConnectorAnswer } from "../scripted-replies";
 import { findCaseByName, lookUpCitation, readOpinion, searchCases } from "./cases";
 import { type Corpus, openCorpus } from "./corpus";
 import { courtFormats } from "./court-formats";

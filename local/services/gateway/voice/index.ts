@@ -8,7 +8,7 @@ import { HttpError } from "../../http";
 import { createConversation, type Line } from "./conversation";
 import { createDictation } from "./dictation";
 import { type Partner, PartnerTrouble } from "./partner";
-import type { createVoiceScript } from "./script";
+import type { createVoiceScript } from "./scripted-partner";
 
 const SESSION = "/v1/voice/session";
 const SOCKETS = /^\/v1\/voice\/(?:session|dictate)(?:\?|$)/;

@@ -1,3 +1,4 @@
+/** Whether a generated paper cites documents of its matter that are there, and what its report says of the cases it cites. */
 import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";

@@ -1,7 +1,7 @@
 import { isRecord } from "../../../shared/is-record";
 import { HttpError } from "../http";
-import { isStatus, isStep, type Step } from "./steps";
-import { createVoiceScript, isVoiceEntry, type VoiceEntry } from "./voice/script";
+import { isStatus, isStep, type Step } from "./scripted-steps";
+import { createVoiceScript, isVoiceEntry, type VoiceEntry } from "./voice/scripted-partner";
 
 export type Reply = { steps: Step[]; role?: string };
 

@@ -17,7 +17,7 @@
  */
 import { setTimeout as sleep } from "node:timers/promises";
 import { isRecord } from "../../../../shared/is-record";
-import { isStep, type Step } from "../steps";
+import { isStep, type Step } from "../scripted-steps";
 import type { Deed, Ear, Partner } from "./partner";
 import { BYTES_A_MS, SPOKEN_RATE } from "./sound";
 
