@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { addressText } from "../shared/address-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
@@ -8,7 +9,7 @@ import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matterRecords";
 import { readObject } from "./lib/objectStorage";
-import { addressText, findOfficeOf, findPrimaryOffice } from "./lib/offices";
+import { findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";
 import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
 import { fileNameFrom, saveFile } from "./lib/writeIntoDrafts";

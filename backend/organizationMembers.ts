@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { addressText } from "../shared/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn } from "./lib/leaveFirm";
-import { addressText, listOffices } from "./lib/offices";
+import { listOffices } from "./lib/offices";
 import { findMembership, nameBesideEmail, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";

@@ -1,11 +1,12 @@
 import { v } from "convex/values";
+import { addressText } from "../shared/address-text";
 import { barLabelForState } from "../shared/legal/bar-labels";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
 import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
-import { addressText, findOfficeOf } from "./lib/offices";
+import { findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { isNameOf } from "./lib/people";
 import { maybeText, texts } from "./schema/fields";

@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { addressText } from "../shared/address-text";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { hasWebSetup } from "./lib/backendSettings";
@@ -6,7 +7,7 @@ import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { addressText, findOfficeOf } from "./lib/offices";
+import { findOfficeOf } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
 import { slugOf } from "./lib/slugs";

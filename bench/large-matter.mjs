@@ -2,20 +2,17 @@
 import { mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { runnerImport } from "vite";
+import { load } from "./lib/built.mjs";
 
 const DOCUMENTS = Number(process.env.BENCH_DOCUMENTS ?? 200_000);
 const AIM_MS = 50;
 
-/** @param {string} path */
-const load = async (path) =>
-  (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
 /** @type {typeof import("../main/workspace/document-catalog")} */
-const { buildCatalog, toCatalogDocument } = /** @type {any} */ (await load("main/workspace/document-catalog.ts"));
+const { buildCatalog, toCatalogDocument } = await load("main/workspace/document-catalog.ts");
 /** @type {typeof import("../main/workspace/mirror/keep-folder-in-step")} */
-const { createMirrorUpkeep } = /** @type {any} */ (await load("main/workspace/mirror/keep-folder-in-step.ts"));
+const { createMirrorUpkeep } = await load("main/workspace/mirror/keep-folder-in-step.ts");
 /** @type {typeof import("../main/workspace/mirror/disk-budget")} */
-const { createMirrorBudget } = /** @type {any} */ (await load("main/workspace/mirror/disk-budget.ts"));
+const { createMirrorBudget } = await load("main/workspace/mirror/disk-budget.ts");
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-bench-"));
 try {

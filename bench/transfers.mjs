@@ -4,14 +4,10 @@ import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { runnerImport } from "vite";
+import { load } from "./lib/built.mjs";
 import { compare, timed } from "./lib/compare.mjs";
 
 const BYTES = Number(process.env.BENCH_MB ?? 1024) * 1024 ** 2;
-
-/** @param {string} path @returns {Promise<any>} */
-const load = async (path) =>
-  (await runnerImport(join(import.meta.dirname, "..", path), { configFile: false, logLevel: "warn" })).module;
 
 if (process.send) {
   // The storage is a process of its own, as everywhere.

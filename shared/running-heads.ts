@@ -2,7 +2,7 @@
 
 const EDGE_LINES = 6;
 /** "12", "Page 3 of 10", "- 4 -" */
-const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
+export const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
 
 /** Blanks take their place on pages that follow each other, so that every other letter stays where it was. */
 export function blankRunningHeads(pages: readonly string[]): string[] {

@@ -42,11 +42,3 @@ export async function findOfficeOf(
   const officeId = (await findMembership(ctx, organizationId, userId))?.officeId;
   return (officeId && (await ctx.db.get(officeId))) || findPrimaryOffice(ctx, organizationId);
 }
-
-type Address = { line1?: string; line2?: string; city?: string; state?: string; postalCode?: string };
-
-/** The address as it stands on an envelope; empty when there is none. */
-export function addressText({ line1, line2, city, state, postalCode }: Address): string {
-  const region = [state, postalCode].filter(Boolean).join(" ");
-  return [line1, line2, [city, region].filter(Boolean).join(", ")].filter(Boolean).join("\n");
-}

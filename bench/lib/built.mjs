@@ -1,6 +1,6 @@
 /** Builds a piece of the application as it is built to run: loaded in any other way it would be slower. */
 import { join } from "node:path";
-import { build } from "vite";
+import { build, runnerImport } from "vite";
 
 const root = join(import.meta.dirname, "../..");
 
@@ -25,3 +25,7 @@ export async function buildForBench(name, input) {
   });
   return outDir;
 }
+
+/** The module at this path, without a build. @param {string} path @returns {Promise<any>} */
+export const load = async (path) =>
+  (await runnerImport(join(root, path), { configFile: false, logLevel: "warn" })).module;

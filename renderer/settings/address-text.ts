@@ -1,13 +1,9 @@
 /** The firm's address as its record has it, and as the lines that are edited. */
+import { addressText } from "../../shared/address-text";
+
 export type StoredAddress = { line1?: string; line2?: string; city?: string; state?: string; postalCode?: string };
 
 const CITY_LINE = /^(.*),\s*([a-z]{2})\s+([\d-]{3,10})$/i;
-
-/** As everybody reads it. */
-export function addressText({ line1, line2, city, state, postalCode }: StoredAddress): string {
-  const place = [city, state].filter(Boolean).join(", ");
-  return [line1, line2, [place, postalCode].filter(Boolean).join(" ")].filter(Boolean).join("\n");
-}
 
 /** A state that is not written with its two letters can't be edited here: the line is typed anew. */
 export function linesOf(address: StoredAddress | null | undefined): string {

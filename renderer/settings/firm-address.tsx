@@ -1,11 +1,12 @@
 import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
+import { addressText } from "../../shared/address-text";
 import { AddressFields } from "../chat/questions/address-fields";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
 import { LeaveGuard } from "../platform/leave-guard";
 import { type UserOrganization, useUser } from "../platform/session/user";
-import { addressText, linesOf, parseAddress } from "./address-text";
+import { linesOf, parseAddress } from "./address-text";
 
 const LABEL = {
   rest: "Save main office",

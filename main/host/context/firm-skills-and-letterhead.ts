@@ -1,10 +1,11 @@
 /** Brings a firm's own skills and its letterhead to this computer, where the skills and the letters find them. */
-import { access, mkdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ReportError } from "../../../shared/reports";
+import { exists } from "../../workspace/safe-paths";
 
 export type LetterheadSync = { filePath: string; tokens: string[]; exemplarBodyText: string };
 type LetterheadMeta = { contentHash: string; tokens: string[]; exemplarBodyText: string };
@@ -120,9 +121,3 @@ async function readMeta(path: string): Promise<Partial<LetterheadMeta> | undefin
     return undefined; // missing or damaged: the file is fetched again
   }
 }
-
-const exists = (path: string) =>
-  access(path).then(
-    () => true,
-    () => false,
-  );

@@ -1,15 +1,7 @@
 /** The plain ask box: a field with its controls. A host adds what stands around them. */
 import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from "react";
-import {
-  ClearIcon,
-  PrimaryButton,
-  SearchGlyph,
-  SendGlyph,
-  ToolbarIconButton,
-  useEscapeKey,
-  useLatest,
-} from "../../kit";
-import { EnhanceButtons } from "./composer-buttons";
+import { PrimaryButton, SearchGlyph, SendGlyph, useEscapeKey, useLatest } from "../../kit";
+import { ClearButton, EnhanceButtons } from "./composer-buttons";
 import { useClearUndo } from "./use-clear-undo";
 import { usePromptEnhance } from "./use-prompt-enhance";
 
@@ -66,9 +58,7 @@ export function AskComposer(props: AskComposerProps) {
   const controls = (
     <>
       {(props.enhance ?? true) && <EnhanceButtons enhancer={enhancer} />}
-      <ToolbarIconButton prominence="action" label="Clear draft" disabled={isBlank} onClick={clear}>
-        <ClearIcon />
-      </ToolbarIconButton>
+      <ClearButton disabled={isBlank} onClick={clear} />
       <PrimaryButton
         size="ask"
         data-tip="Send"

@@ -144,4 +144,4 @@ function decoded(target: string): string {
   }
 }
 
-const sourceName = (name: string): string => name.trim().replace(/^sources\//, "");
+export const sourceName = (name: string): string => name.trim().replace(/^sources\//, "");

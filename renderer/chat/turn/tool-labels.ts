@@ -1,6 +1,7 @@
 /** One line for each step of the assistant, in words that somebody who never saw a tool understands. */
 import { capitalized } from "../../../shared/capitalized";
 import { cutText } from "../../../shared/cut-text";
+import { sourceName } from "../reply/citations";
 
 type Labeller = (input: Fields) => string;
 /** An input field when it is a text with something in it. */
@@ -137,5 +138,4 @@ function importLabel(count: number): string {
   return `Waiting for ${count} ${documents} to finish importing (text extraction & OCR) — starting as soon as they're ready`;
 }
 
-const sourceName = (path: string): string => path.replace(/^sources\//, "");
 const capitals = (jurisdiction: string): string => (jurisdiction ? `${jurisdiction.toUpperCase()} ` : "");

@@ -1,6 +1,6 @@
 /** The pages of the matter's documents as the search for a missing record looks at them. */
 import { baseName } from "../../../../shared/file-names";
-import { sameOnEveryPage } from "../../../../shared/running-heads";
+import { PAGE_NUMBER, sameOnEveryPage } from "../../../../shared/running-heads";
 import type { RecordText } from "./record-texts";
 
 export type RecordPage = {
@@ -28,9 +28,6 @@ export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
     if (page.trim() !== "") yield { number: Number(number), ...readPage(fileName, `${fileWords}\n${page}`) };
   }
 }
-
-/** "12", "Page 3 of 10", "- 4 -" */
-const PAGE_NUMBER = /^\W*(?:page\s*)?\d{1,4}(?:\s*(?:of|\/)\s*\d{1,4})?\W*$/i;
 
 /**
  * The text as one reads it over the edges of pages. Page numbers and running heads, which stand between two halves of a
