@@ -57,7 +57,13 @@ test.each([
   ["Write to opposing counsel", undefined],
   ["Draft for me a letter", undefined],
   ["Draft a reply to Tom's e-mail.", undefined],
+  ["Draft a response to the motion and email it to me.", "Draft a response to the motion and email it to me"],
+  [
+    "Draft responses to their request for production of text messages",
+    "Draft responses to their request for production of text messages",
+  ],
   ["Write a brief overview of the lease.", undefined],
+  ["Draft a trial brief under Rule 12", "Draft a trial brief under Rule 12"],
   ["Write a brief in opposition.", "Write a brief in opposition"],
   ["Prepare the appellate brief", "Prepare the appellate brief"],
   ["Write what you think the court will do.", undefined],

@@ -7,7 +7,9 @@ const ASK_PREFIX = `please|pls|kindly|ok|okay|now|next|also|then|and|so|go ahead
   i need you to|i'd like you to|i would like you to|i want you to|let's|lets`;
 const ASK_VERB = "prepare|draft|write|compose|put together|generate|create";
 /** "A brief in opposition", but not "a brief overview". */
-const BRIEF = "briefs|brief(?=\\W*$|[,;:]|\\s+(?:in|on|to|for|of|about|regarding|and|that|with|by|[a-z]+ing)\\b)";
+const AFTER_BRIEF =
+  "in|on|to|for|of|about|regarding|and|that|with|by|under|from|based|before|after|as|at|due|we|i|[a-z]+ing";
+const BRIEF = `briefs|brief(?=\\W*$|[,;:]|\\s+(?:${AFTER_BRIEF})\\b)`;
 /** "A simple will", but not "what the court will do". */
 const WILL = "wills|(?<=\\b(?:a|the|his|her|their|new|last|living|simple|mutual|pour-over)\\s|'s\\s)will";
 const DELIVERABLE_NOUN = `jury instructions?|instructions|motions?|responses?|memos?|memorandum|letters?|${BRIEF}|complaints?|
@@ -32,9 +34,10 @@ const DELIVERABLE_ASK_RE = new RegExp(
   "i",
 );
 
+/** Neither "responses to the request for production of text messages" nor "a response to the motion, and email it". */
+const MAIL = /(?<!\bof (?:text )?)\b(?:e-?mails?|messages?)\b(?! (?:it|them|me|us)\b)/i;
 /** "Draft a reply to Tom's e-mail": its text belongs into the answer, to be copied from there. */
-const isForMail = (sentence: string, noun = "") =>
-  /^(?:repl|response)/i.test(noun) && /\b(?:e-?mails?|messages?)\b/i.test(sentence);
+const isForMail = (sentence: string, noun = "") => /^(?:repl|response)/i.test(noun) && MAIL.test(sentence);
 
 /** The sentence that asks for a document, or nothing. */
 export function extractDeliverableAsk(message: string): string | undefined {
