@@ -1,5 +1,6 @@
 import { v } from "convex/values";
 import { MAX_ASKED } from "../../shared/review-queue";
+import { isSureDuplicate } from "../../shared/sure-duplicate";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
@@ -9,9 +10,6 @@ import { duplicateDecision } from "../schema/documents";
 
 type Relation = Doc<"duplicateRelationships">;
 const STEP = 100;
-
-export const isHighConfidence = ({ confidenceBand, confidence }: Relation) =>
-  confidenceBand ? confidenceBand === "high" : confidence >= 0.95;
 
 export const listDuplicateCandidates = query({
   args: { matterId: v.string() },
@@ -58,7 +56,7 @@ export const resolveAllHighConfidence = mutation({
   handler: async (ctx, args) => {
     let skipped = 0;
     const rest = await eachOpen(ctx, args, async (relation) => {
-      if (!isHighConfidence(relation) || !relation.skipRecommended) return;
+      if (!isSureDuplicate(relation) || !relation.skipRecommended) return;
       await decide(ctx, relation, "skip");
       skipped++;
     });

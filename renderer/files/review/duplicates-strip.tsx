@@ -3,6 +3,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { MAX_ASKED } from "../../../shared/review-queue";
+import { isSureDuplicate } from "../../../shared/sure-duplicate";
 import { Icon, ofFirstPress, PlainButton, SteadyLabel, WaitingBand, Waits } from "../../kit";
 import { duplicateWords } from "./duplicate-rules";
 import { percent } from "./review-rules";
@@ -20,16 +21,6 @@ export function restNote(high: number, lower: number): string | undefined {
   return parts.length > 0 ? `…and ${parts.join(" and ")} on the Review page.` : undefined;
 }
 
-const HIGH_CONFIDENCE_MIN = 0.95;
-
-/** Duplicates that are sure enough to be settled together, and how many are left to look at. */
-function splitByConfidence<T extends { confidence: number; confidenceBand?: string }>(items: readonly T[]) {
-  const high = items.filter(({ confidence, confidenceBand }) =>
-    confidenceBand === undefined ? confidence >= HIGH_CONFIDENCE_MIN : confidenceBand === "high",
-  );
-  return { high, lowerCount: items.length - high.length };
-}
-
 type Step = { done: boolean; cursor?: string | null };
 
 /** The surest of the files that look alike, above the case file; the rest waits on the review page. */
@@ -40,7 +31,7 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
   const { busyId, error, setError, decide } = useDuplicate();
   const [resolved, setResolved] = useState<number>();
   if (!candidates) return null;
-  const { high, lowerCount } = splitByConfidence(candidates);
+  const high = candidates.filter(isSureDuplicate);
   if (high.length === 0) return null;
 
   /** The backend settles a long list in steps, each beginning where the one before ended. */
@@ -90,7 +81,7 @@ export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"
   const isRunning = resolved !== undefined;
   const canSkip = high.some(({ skipRecommended }) => skipRecommended);
   const working = resolved ? `Working — ${resolved} resolved…` : "Working…";
-  const note = restNote(high.length, lowerCount);
+  const note = restNote(high.length, candidates.length - high.length);
   return (
     <WaitingBand
       glyph={<Icon name="layers" />}
