@@ -16,24 +16,23 @@ import {
 const begun = new Map<Id<"documents">, string>();
 
 /** A short note on one document that the assistant reads with it. */
-export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: string; onDone?: () => void }) {
-  const { documentId, note = "", onDone } = props;
+export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"documents">; note?: string }) {
   const save = useMutation(backend.documents.setAgentNote);
-  const [text, setText] = useState(begun.get(documentId) ?? note);
+  // Without words of one's own, a colleague's new note shows at once.
+  const [typed, setTyped] = useState(() => begun.get(documentId));
+  const text = typed ?? note;
+  const drop = () => {
+    setTyped(undefined);
+    begun.delete(documentId);
+  };
   const write = (next: string) => {
-    setText(next);
-    if (next.trim() === note) begun.delete(documentId);
-    else begun.set(documentId, next);
+    if (next === note) return drop();
+    setTyped(next);
+    begun.set(documentId, next);
   };
   useUnsaved(text.trim() !== note);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<string>();
-  const [shown, setShown] = useState({ documentId, note });
-  if (shown.documentId !== documentId || shown.note !== note) {
-    setShown({ documentId, note });
-    // A colleague's note replaces what stands here, but never words that were typed.
-    if (shown.documentId !== documentId || text === shown.note) setText(begun.get(documentId) ?? note);
-  }
   const form = useRef<HTMLDivElement>(null);
   // Whatever stands above it, such as the document's name, stays in sight.
   useEffect(() => focusAtEnd(form.current?.querySelector("textarea")), []);
@@ -46,13 +45,8 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
       onError: setError,
     });
     setIsSaving(false);
-    if (!isSaved) return;
-    begun.delete(documentId);
-    onDone?.();
-  };
-  const cancel = () => {
-    write(note);
-    onDone?.();
+    // What was typed meanwhile is still to be saved.
+    if (isSaved && begun.get(documentId) === text) drop();
   };
   return (
     <div ref={form} className="grid gap-2">
@@ -65,7 +59,7 @@ export function AgentNoteEditor(props: { documentId: Id<"documents">; note?: str
         placeholder="e.g. Treat as authoritative · ignore pp.4-9 (duplicates) · witness later recanted."
       />
       <div className="flex justify-end gap-2">
-        <PlainButton size="sm" disabled={isSaving} onClick={cancel}>
+        <PlainButton size="sm" disabled={isSaving} onClick={drop}>
           Cancel
         </PlainButton>
         <SecondaryButton size="sm" disabled={isSaving} onClick={store}>
