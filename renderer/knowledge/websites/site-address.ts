@@ -18,6 +18,3 @@ export const bareAddress = (typed: string): string => typed.replace(/^(\s*[a-z][
 
 export const hostOfAddress = (address: string): string =>
   (bareAddress(address).trim().split(/[/?#]/)[0] ?? "").replace(/^www\./i, "");
-
-/** As a screen shows a stored address. */
-export const shownAddress = (url: string): string => url.replace(/^https:\/\//, "");

@@ -77,7 +77,7 @@ export function siteLine(
     "url" | "state" | "runDone" | "runTotal" | "pageCount" | "skippedPages" | "lastCheckedAt" | "lastErrorAt"
   >[],
 ): string {
-  const site = sites.find((each) => displayHost(each.url).toLowerCase() === displayHost(url).toLowerCase());
+  const site = findSite(sites, displayHost(url));
   if (!site || site.state === "queued") return "Waiting to be read";
   if (site.state === "reading") {
     return site.runTotal > 0 ? `Being read: ${site.runDone} of ${site.runTotal} pages` : "Being read";

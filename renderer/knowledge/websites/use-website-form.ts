@@ -5,13 +5,14 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { errKind, isUserFacingBackendError, reportCaught } from "../../kit";
 import { type RoleConflict, roleConflictFromError } from "../../people/conflicts/role-conflict";
-import { type CompanySite, hostOfAddress, NEW_PARTY, roleOf, type SiteParty, shownAddress } from "./site-address";
+import { type CompanySite, hostOfAddress, NEW_PARTY, roleOf, type SiteParty } from "./site-address";
+import { displayHost } from "./site-reading";
 
 export function useWebsiteForm(
   { matterId, organizationId, parties, commented }: WebsiteModalProps,
   onSaved: () => void,
 ) {
-  const [address, setAddress] = useState(commented ? shownAddress(commented.site.url) : "");
+  const [address, setAddress] = useState(commented ? displayHost(commented.site.url) : "");
   const [whose, setWhose] = useState<string>(commented?.party.partyId ?? parties[0]?.partyId ?? NEW_PARTY);
   const [name, setName] = useState("");
   const [part, setPart] = useState<(typeof PARTS)[number]["value"]>("opposing_party");

@@ -17,6 +17,7 @@ import { bareAddress, hostOfAddress } from "./site-address";
 import { PARTS, useWebsiteForm, type WebsiteModalProps } from "./use-website-form";
 
 const MAX_COMMENT = 300;
+
 /** Adds a web site to a party, who may be new to the matter, or says why a site matters. */
 export function WebsiteModal(props: WebsiteModalProps) {
   const { commented } = props;

@@ -5,8 +5,8 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { CAPS, ConfirmModal, KnowledgeSection, PlainButton, PrimaryButton, QuietBoundary } from "../../kit";
-import { type CompanySite, roleOf, type SiteParty, shownAddress } from "./site-address";
-import { statusOf } from "./site-reading";
+import { type CompanySite, roleOf, type SiteParty } from "./site-address";
+import { displayHost, statusOf } from "./site-reading";
 import { WebsiteModal } from "./website-modal";
 
 type Asked = { what: "add" } | { what: "comment" | "remove"; party: SiteParty; site: CompanySite };
@@ -100,7 +100,7 @@ function SiteLine({ site, onAsk }: { site: CompanySite; onAsk?: (what: "comment"
   return (
     <li className="flex flex-wrap items-start gap-x-4 py-1">
       <div className="min-w-0 flex-[1_1_16rem]">
-        <p className="wrap-anywhere">{shownAddress(site.url)}</p>
+        <p className="wrap-anywhere">{displayHost(site.url)}</p>
         {site.comment && <p className="max-w-thread text-ui text-soft wrap-anywhere">{site.comment}</p>}
         <p className={`text-small ${status.tone === "error" ? "text-danger" : "text-muted"}`}>{status.text}</p>
       </div>
