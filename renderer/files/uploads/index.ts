@@ -45,7 +45,6 @@ export {
   type IntakeMeta,
   type IntakePrep,
   noticesFor,
-  summarizeBlocked,
 } from "./prepare";
 export {
   type IntakeItem,

@@ -51,7 +51,7 @@ export async function prepareItems(
 export type BlockedSummary = Pick<BlockedKind, "key" | "summary"> & { count: number; size: boolean };
 
 /** One line for each kind of refused file, in the order in which the kinds first occur. */
-export function summarizeBlocked(blocked: readonly Blocked[]): BlockedSummary[] {
+function summarizeBlocked(blocked: readonly Blocked[]): BlockedSummary[] {
   const lines = new Map<BlockedKind["key"], BlockedSummary>();
   for (const { kind } of blocked) {
     const { key, summary } = kind;

@@ -24,7 +24,7 @@ import { useConnections } from "./use-connections";
 
 const NewMatterModal = lazyPart(() => import("../../people/new-matter/new-matter-modal"), "NewMatterModal");
 
-export type MatterId = Id<"projects">;
+type MatterId = Id<"projects">;
 /** What stands over the page, or in the section's place for writing. */
 type Opened =
   | { what: "link" | "watch" }

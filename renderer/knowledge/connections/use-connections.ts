@@ -1,11 +1,11 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { isGuest, mayWork } from "../../platform/matter-rights";
-import type { MatterId } from "./connections-section";
 import { relatedRows } from "./related-rows";
 
 /** The section's live data, and whether the user may change it. */
-export function useConnections(matterId: MatterId) {
+export function useConnections(matterId: Id<"projects">) {
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const links = useQuery(backend.matterAssociations.listForMatter, { matterId });

@@ -4,10 +4,9 @@ import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { COLUMNS, FIGURE } from "./draft-columns";
 import { DraftRow } from "./draft-row";
-import type { WorkProductItem } from "./draft-rules";
+import type { DraftLists, WorkProductItem } from "./draft-rules";
 import { PaperRow } from "./paper-row";
 import { type DraftColumn, sortDrafts } from "./sort-drafts";
-import type { DraftLists } from "./use-drafts";
 import type { SendTarget } from "./use-send-target";
 
 type Row = { draft: WorkProductItem } | { paper: DocumentRecord; isOwn: boolean } | "own";

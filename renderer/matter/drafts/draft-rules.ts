@@ -4,10 +4,10 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { fileExtension } from "../../../shared/content-types";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
-import type { DraftLists } from "./use-drafts";
 
 export type WorkProductItem = FunctionReturnType<typeof backend.workProduct.list>[number];
-export type TypeGroup = "memo" | "letter" | "other";
+export type DraftLists = { drafts: WorkProductItem[]; generated: DocumentRecord[]; own: DocumentRecord[] };
+type TypeGroup = "memo" | "letter" | "other";
 export const TYPE_LABEL: Record<TypeGroup, string> = { memo: "Memos", letter: "Letters", other: "Other" };
 
 /** Files with which the assistant builds a paper: no papers themselves. */
@@ -21,7 +21,7 @@ export const isWorkProduct = (doc: Pick<LiteDoc, "source" | "provenance" | "arch
 
 const groupOf = (kind: string): TypeGroup => (kind === "memo" || kind === "letter" ? kind : "other");
 
-export const typeOfDraft = ({ kind }: Pick<WorkProductItem, "kind">): TypeGroup => groupOf(kind);
+const typeOfDraft = ({ kind }: Pick<WorkProductItem, "kind">): TypeGroup => groupOf(kind);
 
 export function typeOfDoc({ docType, filename }: Pick<DocumentRecord, "docType" | "filename">): TypeGroup {
   if (docType) return groupOf(docType);

@@ -3,9 +3,8 @@ import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { DocumentRecord } from "../../viewer/document-record";
-import { isBuildFile, type WorkProductItem } from "./draft-rules";
+import { type DraftLists, isBuildFile } from "./draft-rules";
 
-export type DraftLists = { drafts: WorkProductItem[]; generated: DocumentRecord[]; own: DocumentRecord[] };
 /** All work product of the matter, and the papers that an edited copy may belong to; nothing until every list has come. */
 export function useDraftLists(matterId: Id<"projects">): { lists: DraftLists; made: DocumentRecord[] } | undefined {
   const drafts = useQuery(backend.workProduct.list, { matterId });

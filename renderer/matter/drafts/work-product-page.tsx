@@ -19,9 +19,9 @@ import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync/papers-not-sent";
 import { DraftList } from "./draft-list";
-import { filterLists, groupsIn, TYPE_LABEL, type TypeFilter } from "./draft-rules";
+import { type DraftLists, filterLists, groupsIn, TYPE_LABEL, type TypeFilter } from "./draft-rules";
 import { type DraftColumn, FIRST_DIR } from "./sort-drafts";
-import { type DraftLists, useDraftLists } from "./use-drafts";
+import { useDraftLists } from "./use-drafts";
 import { useDroppedCopies } from "./use-dropped-copies";
 import { useSendTarget } from "./use-send-target";
 
