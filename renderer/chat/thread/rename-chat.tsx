@@ -3,6 +3,7 @@ import { Pencil } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { tellFailure } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import type { ChatId } from "../turn/turn-writers";
 import { useRenameChat } from "../turn/use-rename-chat";
 
@@ -20,7 +21,7 @@ export function ChatTitle({ chatId, isFixed = false }: { chatId: ChatId; isFixed
     };
   }, [isTyping]);
   if (!chat) return null;
-  const shown = chat.title || "Untitled chat";
+  const shown = chatName(chat);
   if (isFixed) {
     return (
       <span dir="auto" className="truncate" title={shown}>

@@ -21,10 +21,10 @@ import {
   useLatest,
   WithViewer,
 } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import { consumePendingDeskAsk, PENDING_ASK_EVENT, personalRoutingKey } from "../../platform/pending-ask";
 import { blankDraftKey } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
-import { UNTITLED } from "./desk-chat-title";
 import { DeskCompose } from "./desk-compose";
 import { DeskHeader } from "./desk-header";
 import { DeskLanding } from "./desk-landing";
@@ -130,7 +130,7 @@ export function DeskCenter(props: DeskCenterProps) {
             title={
               chat && (
                 <h1 dir="auto" title={chat.title} className="truncate text-left font-semibold">
-                  {chat.title || UNTITLED}
+                  {chatName(chat)}
                 </h1>
               )
             }

@@ -26,7 +26,7 @@ import {
 } from "../../kit";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
-import { UNTITLED } from "./desk-chat-title";
+import { chatName } from "../../platform/chat-name";
 import type { DeskChat } from "./research-home";
 
 type FileToMatterProps = {
@@ -81,7 +81,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
       <BaseModal
         eyebrow="Chats"
         title="Move to matter"
-        description={`“${chat.title || UNTITLED}” becomes a chat on the matter you choose — visible to everyone on that matter, with its drafts moved in as matter documents.`}
+        description={`“${chatName(chat)}” becomes a chat on the matter you choose — visible to everyone on that matter, with its drafts moved in as matter documents.`}
         maxWidth="max-w-lg"
         isExiting={isExiting}
         onRequestClose={() => !isHeld && beginExit()}

@@ -26,9 +26,9 @@ import {
   SecondaryButton,
   ToolSearch,
 } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import { useLocalDay } from "../today/use-local-day";
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf } from "./chat-groups";
-import { UNTITLED } from "./desk-chat-title";
 
 export type DeskChat = FunctionReturnType<typeof backend.chats.listDeskChats>[number];
 
@@ -112,7 +112,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
                 <RowActions className="-mr-2">
                   <button
                     type="button"
-                    aria-label={`Actions for ${chat.title || UNTITLED}`}
+                    aria-label={`Actions for ${chatName(chat)}`}
                     aria-haspopup="menu"
                     aria-expanded={menu?.chat._id === chat._id || undefined}
                     data-tip="Chat actions"
@@ -159,7 +159,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
 });
 
 function ChatName({ chat, onOpen }: { chat: DeskChat; onOpen: () => void }) {
-  const name = chat.title || UNTITLED;
+  const name = chatName(chat);
   return (
     <div className="min-w-0 flex-1">
       <button

@@ -1,6 +1,7 @@
 import { Ellipsis, Pencil, Star } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { FileTypeIcon, ListRow, menuPoint, RenameField, RowActions, relativeTime } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import { type ChatRow, type ChatSummary, outcome, type Work, workLine } from "./chat-rules";
 
 type ChatLineProps = {
@@ -21,7 +22,7 @@ type ChatLineProps = {
 /** One chat of a list: where the assistant works, what came out, who began it. */
 export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProps) {
   const [isRenaming, setIsRenaming] = useState(false);
-  const name = chat.title || "Untitled chat";
+  const name = chatName(chat);
   return (
     <ListRow lines={2} className="flex min-h-13!" transitionName={`thread-${chat._id}`}>
       <span className="-ml-1 grid size-6 flex-none place-items-center">

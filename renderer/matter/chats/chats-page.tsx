@@ -15,6 +15,7 @@ import {
   ToolSearch,
   tellFailure,
 } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { ChatGroups } from "./chat-groups";
@@ -143,7 +144,7 @@ function Archived(props: {
                   onClick={() => props.onOpen(_id)}
                   className="opens min-w-0 flex-1 truncate text-left text-soft"
                 >
-                  {title || "Untitled chat"}
+                  {chatName({ title })}
                 </button>
                 <PlainButton
                   size="sm"

@@ -4,10 +4,10 @@ import { cutText } from "../../../shared/cut-text";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
 import { plainText } from "../../chat/thread/message-text";
 import { chatTitle } from "../../chat/turn/chat-title";
+import { chatName } from "../../platform/chat-name";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { askInChat } from "./ask-in-chat";
 import type { Finder } from "./find-client-or-matter";
-import { titleOf } from "./records";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
@@ -75,7 +75,7 @@ export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<Cha
       const chat = found?.chat ?? chats.find(({ _id }) => _id === screen().chatId);
       if (!chat) return { ok: false, message: "No chat is open. Ask which chat to delete." };
       askVoiceConfirm({
-        title: `Delete "${titleOf(chat)}"?`,
+        title: `Delete "${chatName(chat)}"?`,
         body: "This permanently removes the chat and its full conversation for everyone on the matter.",
         confirmLabel: "Delete chat",
         doneLine: "Done. That chat is deleted.",
@@ -88,7 +88,7 @@ export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<Cha
       return {
         ok: true,
         awaiting: "confirm",
-        chat: titleOf(chat),
+        chat: chatName(chat),
         note: "A confirm is on screen. Ask in one short sentence whether to delete it; when they say yes or no, call confirm.",
       };
     },

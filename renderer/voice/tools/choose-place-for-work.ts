@@ -1,10 +1,11 @@
 /** Hands longer work to a chat: of a matter, or of nobody's when no matter fits. The user agrees to the place first. */
 import { cutText } from "../../../shared/cut-text";
+import { chatName } from "../../platform/chat-name";
 import { setPendingDeskAsk } from "../../platform/pending-ask";
 import { askVoiceConfirm } from "../confirmation/pending";
 import type { Finder } from "./find-client-or-matter";
 import { launchWork } from "./launch-work";
-import { endSentence, titleOf } from "./records";
+import { endSentence } from "./records";
 import type { Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
@@ -57,13 +58,13 @@ export function createWorkTool(world: VoiceWorld, finder: Finder): Handlers<"sta
       const others = chats
         .filter((other) => other !== chat)
         .slice(0, 3)
-        .map(titleOf);
-      const where = chat ? `the “${titleOf(chat)}” chat` : "a new chat";
+        .map(chatName);
+      const where = chat ? `the “${chatName(chat)}” chat` : "a new chat";
       const names = others.join(", ") + (chat ? ", or a new chat" : "");
       const hint = endSentence(`To use another, say its name: ${names}`);
       askVoiceConfirm({
         tone: "primary",
-        title: chat ? `Ask in “${titleOf(chat)}”?` : `Ask in a new chat on ${name}?`,
+        title: chat ? `Ask in “${chatName(chat)}”?` : `Ask in a new chat on ${name}?`,
         body: `${shown(request)} goes to ${where} on ${name}.${others.length > 0 ? ` ${hint}` : ""}`,
         confirmLabel: "Start",
         doneLine: `On it. The answer will appear in ${where}.`,
@@ -75,7 +76,7 @@ export function createWorkTool(world: VoiceWorld, finder: Finder): Handlers<"sta
         ok: true,
         awaiting: "confirm",
         matter: name,
-        chat: chat ? titleOf(chat) : "a new chat",
+        chat: chat ? chatName(chat) : "a new chat",
         otherChats: others,
         note: "A confirm is on screen showing the matter and chat this work will go into. Ask in one short sentence whether to start it there; when they answer, call confirm. If they want another matter or chat, call start_work again with it.",
       };

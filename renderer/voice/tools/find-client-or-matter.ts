@@ -1,9 +1,11 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
+
+import { chatName } from "../../platform/chat-name";
 import { soundAlike } from "../words/names";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
 import { createTies, TIE_HELP } from "./asked-which-one";
 import { type Match, nameOf, pick, type Ranked, rank } from "./best-match";
-import { type Chat, type Client, createRecords, type Matter, titleOf, whenOf } from "./records";
+import { type Chat, type Client, createRecords, type Matter, whenOf } from "./records";
 import type { ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
@@ -146,13 +148,13 @@ export function createFinder(world: VoiceWorld) {
     chats: readonly Chat[],
     verb: "use" | "delete" | "rename",
   ): Promise<{ chat: Chat } | { refusal: ToolAnswer }> => {
-    const match = choose(rank(heard, chats, titleOf));
+    const match = choose(rank(heard, chats, chatName));
     if (match.kind === "one") return { chat: match.row };
     if (match.kind === "none") return { refusal: await refuse(match, "chat", heard) };
     return {
       refusal: {
         ok: false,
-        askWhich: match.rows.map((chat) => `${titleOf(chat)} (${whenOf(chat.updatedAt)})`),
+        askWhich: match.rows.map((chat) => `${chatName(chat)} (${whenOf(chat.updatedAt)})`),
         message: `More than one chat fits, so nothing was done. Say the names and times in askWhich, in that order, and ask which to ${verb}: the first or the second.`,
       },
     };

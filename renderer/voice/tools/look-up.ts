@@ -2,10 +2,11 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { startOfLocalDay, startOfTodayUtc } from "../../kit";
+import { chatName } from "../../platform/chat-name";
 import { addDays, clockOf, dayOf, type Entry, entriesOn, homeDays } from "../../platform/own-days";
 import { closest, nameOf, rank } from "./best-match";
 import type { Finder } from "./find-client-or-matter";
-import { type Client, dayText, type Matter, titleOf } from "./records";
+import { type Client, dayText, type Matter } from "./records";
 import type { Given, Handlers, ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
@@ -71,7 +72,7 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
       return { files: attached.map((id) => names.get(id) ?? "a file") };
     },
     matter_chats: ofMatter(async (matterId) => ({
-      chats: (await records.chats(matterId)).slice(0, MOST.listed).map(titleOf),
+      chats: (await records.chats(matterId)).slice(0, MOST.listed).map(chatName),
     })),
     matter_tasks: ofMatter(async (matterId) => {
       const tasks = await server.query(backend.tasks.listByMatter, { matterId });

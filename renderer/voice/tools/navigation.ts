@@ -1,5 +1,6 @@
 /** Says where the user is, and opens what they name. Opening changes nothing, so it is never asked about. */
 import { api as backend } from "../../../backend/_generated/api";
+import { chatName } from "../../platform/chat-name";
 import {
   asksForAChat,
   isJustAKind,
@@ -13,7 +14,7 @@ import {
 import { TIE_MESSAGE } from "./asked-which-one";
 import { closest, nameOf, pick, rank } from "./best-match";
 import type { Finder } from "./find-client-or-matter";
-import { type Matter, type MatterItem, titleOf, whenOf } from "./records";
+import { type Matter, type MatterItem, whenOf } from "./records";
 import { clientAddress, matterAddress } from "./screen-address";
 import { PAGE_BY_SPOKEN_NAME, SECTION_BY_SPOKEN_NAME } from "./spoken-page-names";
 import type { Given, Handlers, ToolAnswer } from "./tool-list";
@@ -48,7 +49,7 @@ export function createNavigationTools(world: VoiceWorld, finder: Finder): Handle
     for (const visit of left.filter((each) => !matterId || each.matterId === matterId)) {
       const chat = await findChatById(visit.chatId);
       if (!chat) continue;
-      return openFound({ kind: "chat", _id: chat._id, name: titleOf(chat), matterId: visit.matterId });
+      return openFound({ kind: "chat", _id: chat._id, name: chatName(chat), matterId: visit.matterId });
     }
     return undefined;
   };

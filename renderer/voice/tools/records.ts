@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { chatName } from "../../platform/chat-name";
 import type { VoiceWorld } from "./world";
 
 export type Client = FunctionReturnType<typeof backend.clients.list>[number];
@@ -59,7 +60,7 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
         ...talks.map((chat) => ({
           kind: "chat" as const,
           _id: chat._id,
-          name: titleOf(chat),
+          name: chatName(chat),
           matterId,
           at: chat.updatedAt,
         })),
@@ -73,8 +74,6 @@ export function createRecords({ server, organizationId }: Pick<VoiceWorld, "serv
     },
   };
 }
-
-export const titleOf = ({ title }: { title?: string }): string => title || "Untitled chat";
 
 /** What ends with a name may have its full stop already: "Capital Couriers, Inc." */
 export const endSentence = (text: string): string => (/[.!?]$/.test(text) ? text : `${text}.`);
