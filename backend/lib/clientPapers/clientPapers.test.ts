@@ -116,6 +116,11 @@ test.each([
     { client: "Tomás Herrera", adverse: ["Capital Couriers, Inc."] },
   ],
   [
+    "notes of a call, with the address behind the name",
+    ["Client: Rosa Quint, 14 Elm Street, Washington, DC. Phone (202) 555-0177\nOpposing party: Harbor Holdings LLC"],
+    { candidate: "Rosa Quint", adverse: ["Harbor Holdings LLC"] },
+  ],
+  [
     "the firm's own form",
     ["Client: Rosa Quint\nOpposing party: Harbor Holdings LLC\nOpposing counsel: Dan Pike"],
     { candidate: "Rosa Quint", adverse: ["Harbor Holdings LLC"], opposing_counsel: ["Dan Pike"] },
@@ -210,6 +215,21 @@ test("the client's details come from where the papers speak of the client, and n
   expect(parties.filter(({ name }) => /Whitcombe|Herrera/.test(name)).map(({ name }) => name)).toEqual([
     "Tomás Herrera",
     "Lucía Herrera",
+  ]);
+});
+
+test("notes of a call may tell all about the client in one line, and then of others", () => {
+  const line =
+    "Client: Rosa Quint, 14 Elm Street, Washington, DC 20009. Phone (202) 555-0177, rosa@mail.example. Her boss has (202) 555-0199";
+  const { fields } = readDetails(
+    pagesOf(`INTAKE\n${line}\nOpposing party: Capital Couriers, Inc.`),
+    "Rosa Quint",
+    FIRM,
+  );
+  expect(fields.map(({ key, value }) => [key, value])).toEqual([
+    ["client.phone", "(202) 555-0177"],
+    ["client.email", "rosa@mail.example"],
+    ["client.address", "14 Elm Street, Washington, DC 20009"],
   ]);
 });
 

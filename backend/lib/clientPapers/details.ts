@@ -3,7 +3,7 @@ import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { isCompanyName } from "../conflicts/matchNames";
 import { datesIn } from "../reading/manifest";
 import { CAPTION_LINES, CASE_NUMBER, captionOf, leftColumn, SIDE_AT_END } from "./caption";
-import { LABEL_LINES, valueIn } from "./labels";
+import { LABEL_LINES, nameIn, valueIn } from "./labels";
 import { type DetailsProposal, type ReadPage, sourceOf } from "./mentions";
 import { readNames, sideOf } from "./readByRules";
 import { inUsualLetters, nameKey, toName } from "./writtenNames";
@@ -107,11 +107,13 @@ function readAboutClient(pages: readonly ReadPage[], client: string): Field[] {
     const lines = page.text.split("\n").map(leftColumn);
     for (const [at, line] of lines.entries()) {
       const [, label, value = line] = /^(?:re:\s*)?([\w ]{3,24}):\s*(\S.*)$/i.exec(line) ?? [];
-      if (nameKey(valueIn(value).replace(/,$/, "")) !== client) continue;
+      const name = label ? nameIn(value) : valueIn(value);
+      if (nameKey(name.replace(/,$/, "")) !== client) continue;
       // "Our client: …" heads a letter, not a form about that person.
       if (label && /\b(?:your|our|to|from|attn)\b/i.test(label)) continue;
       const end = lines.findIndex((next, place) => place > at && (!next || isAnotherPerson(next)));
-      const block = lines.slice(at + 1, Math.min(end < 0 ? lines.length : end, at + 1 + BLOCK_LINES));
+      const under = lines.slice(at + 1, Math.min(end < 0 ? lines.length : end, at + 1 + BLOCK_LINES));
+      const block = [...(label ? factsBehind(value.slice(name.length)) : []), ...under];
       const add = (key: string, text: string | undefined, quote: string | undefined) => {
         found[key] ??= [];
         if (text && quote) found[key].push({ value: text.trim(), source: sourceOf(page, quote) });
@@ -129,6 +131,15 @@ function readAboutClient(pages: readonly ReadPage[], client: string): Field[] {
     }
   }
   return Object.entries(found).flatMap(([key, values]) => only(key, values));
+}
+
+const OWN_FACT = /^(?:(?:(?:home|cell|mobile) )?(?:phone|telephone|tel|cell|mobile)\b|e-?mail\b|\(?\d|\S+@)/i;
+
+/** "…, 14 Elm Street, Washington, DC 20001. Phone (202) 555-0177": up to where the line speaks of something else. */
+function factsBehind(text: string): string[] {
+  const parts = text.replace(/^[\s,;]+/, "").split(/[;.]\s+/);
+  const end = parts.findIndex((part) => !OWN_FACT.test(part));
+  return end < 0 ? parts : parts.slice(0, end);
 }
 
 const BORN = /\b(?:date of birth|d\.?o\.?b\.?|born)[: ]{1,3}([\w/, -]{8,20}\d)/i;

@@ -30,10 +30,13 @@ export function readLabels(lines: readonly string[], letter: Letter | undefined,
   for (const line of lines) {
     for (const { pattern, meaning } of LABEL_LINES) {
       const value = pattern.exec(line)?.[1];
-      if (value) note(valueIn(value), line, meaning(letter));
+      if (value) note(nameIn(value), line, meaning(letter));
     }
   }
 }
+
+/** Notes of a call write the address behind the name. */
+export const nameIn = (value: string) => valueIn(value).split(/\s*,\s*(?=\d)/)[0] ?? "";
 
 const NEXT_FIELD =
   /\s{2,}|\s*[(;]|\s+(?=(?:date of \w+|(?:home|work|cell|mobile|mailing|account|policy|claim|record) \w+\.?|[a-z][\w.-]*)\s*:)/i;
