@@ -178,14 +178,14 @@ function judgeFound(
   row: CaseLookupRow,
   { caseName, clusterId, sharedBy }: Outcome,
   drafted: number | undefined,
-  court: string | undefined,
+  court: OtherCourt | undefined,
 ): CaseVerdict {
   const detail = sharedBy
     ? `${caseName || "Matched by case name"} — ${sharedBy} opinions share this citation; matched by the case name the draft gives.`
     : caseName;
   const isOtherYear = !sharedBy && drafted !== undefined && row.year !== undefined && drafted !== row.year;
   const wrongYear = `${caseName ?? "This case"} was decided in ${row.year}, not ${drafted}. Correct the year, or check which case is meant.`;
-  const wrongCourt = `${caseName ?? "This case"} was decided by the Supreme Court of the United States, not by the court that the citation names (${court}). Correct the court, or check which case is meant.`;
+  const wrongCourt = `${caseName ?? "This case"} was decided by ${court?.decidedBy}, not by the court that the citation names (${court?.named}). Correct the court, or check which case is meant.`;
   return {
     source: "courtlistener",
     verdict: isOtherYear || court ? "ambiguous" : "verified",
@@ -200,10 +200,24 @@ function judgeFound(
 const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;
 const LOWER_FEDERAL_COURT = /\bCir\.|^(?:[NSEWMC]\. ?)?D\. ?[A-Z]/;
 
-/** The court in "504 U.S. 555 (11th Cir. 1992)", which those reports can't be of. */
-function otherCourt(raw: string, court: string | undefined): string | undefined {
-  if (!court || !SUPREME_COURT_REPORTS.test(raw)) return undefined;
-  return LOWER_FEDERAL_COURT.test(court) || stateOfCourt(court) ? court : undefined;
+const APPEALS_REPORTS = /^\d+ F\. ?(?:3d|4th) \d/;
+const TRIAL_REPORTS = /^\d+ F\. ?Supp\.(?: ?[23]d)? \d/;
+
+type OtherCourt = { named: string; decidedBy: string };
+
+/** The court in "504 U.S. 555 (11th Cir. 1992)" or "651 F.3d 684 (N.D. Ill. 2011)", which those reports can't be of. */
+function otherCourt(raw: string, named: string | undefined): OtherCourt | undefined {
+  if (!named) return undefined;
+  const isOfCircuit = /\bCir\./.test(named);
+  const isFederal = LOWER_FEDERAL_COURT.test(named);
+  const isOfState = stateOfCourt(named) !== undefined;
+  if (SUPREME_COURT_REPORTS.test(raw) && (isFederal || isOfState))
+    return { named, decidedBy: "the Supreme Court of the United States" };
+  if (APPEALS_REPORTS.test(raw) && !isOfCircuit && (isFederal || isOfState))
+    return { named, decidedBy: "a federal court of appeals" };
+  // Of a district court the Supreme Court names only the state: "(Minn. 1987)".
+  if (TRIAL_REPORTS.test(raw) && isOfCircuit) return { named, decidedBy: "a federal trial court" };
+  return undefined;
 }
 
 /** What a draft calls a case wrongly, and at which of the citation's places (their indexes). */

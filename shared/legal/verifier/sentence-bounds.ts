@@ -5,17 +5,22 @@ import { endsSentence } from "../sentence-ends";
 export const SENTENCE_CHARS = 300;
 export const PARAGRAPH_ENDS = /[.!?]["”)\]*_]*[ \t]*\r?\n|\n[ \t]*\r?\n/;
 
+const MOST_LINES = 100;
+
 /** Where the note begins whose mark stands behind the quotation: "[^1]", "[1]", or a number that was raised once. */
 export function startOfNote(text: string, end: number): number | undefined {
   const mark = /^[.,;:!?)’”"'*_]*(\[\^?[^\]\s]{1,20}\]|[⁰¹²³⁴-⁹]{1,4}|\d{1,3}(?![\w.,]?\d))(?!:)/.exec(
     text.slice(end, end + 40),
   )?.[1];
   if (!mark) return undefined;
-  for (let line = text.indexOf(`\n${mark}`, end); line >= 0; line = text.indexOf(`\n${mark}`, line + 1)) {
+  let line = text.indexOf(`\n${mark}`, end);
+  // "\n10", "\n11" and other numbered lines may stand before the note "1".
+  for (let tries = 0; line >= 0 && tries < MOST_LINES; tries++) {
     const start = line + 1 + mark.length;
     const behind = /^[:.)]?(?=\s)/.exec(text.slice(start, start + 2));
     if (behind) return start + behind[0].length;
     if (!/\d$/.test(mark)) return start;
+    line = text.indexOf(`\n${mark}`, start);
   }
   return undefined;
 }

@@ -260,6 +260,10 @@ test("a wrong year or court is told, and so is that a case's own words were not 
   expect(await detailOf("Lujan v. Defenders of Wildlife, 504 U.S. 555 (11th Cir. 1992)")).toMatch(
     /^ambiguous: Lujan .* by the Supreme Court .* \(11th Cir\.\)/,
   );
+  expect(await detailOf("Ezell v. Chicago, 651 F.3d 684 (N.D. Ill. 2011)")).toMatch(
+    /^ambiguous: Ezell .* by a federal court of appeals, .* \(N\.D\. Ill\.\)/,
+  );
+  expect(await detailOf("Ezell v. Chicago, 651 F.3d 684 (7th Cir. 2011)")).toMatch(/^verified/);
   expect(await detailOf("“Standing is a matter of taste.” Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992).")).toBe(
     "verified: Lujan v. Defenders of Wildlife — the words quoted from it were NOT compared with the opinion.",
   );
