@@ -11,15 +11,25 @@ export const TIE_HELP =
   "than one fits. Say the names in askWhich, in that order; names that are the same are told apart by their times. They can answer the first, the second, or either.";
 export const TIE_MESSAGE = `Nothing was opened: more ${TIE_HELP}`;
 
+/** "Open my last chat" and "show me the latest deadlines" are requests of their own, not "the last one". */
+const speaksOfOthers = (said: string, labels: string): boolean => {
+  const isAbout = (things: RegExp, kind: string) => things.test(said) && !labels.includes(kind);
+  return (
+    isAbout(/\b(?:chat|thread|conversation)s?\b/i, "the chat") ||
+    isAbout(/\b(?:draft|document|file|note|email|deadline|task)s?\b/i, "the document")
+  );
+};
+
 export function createTies({ said }: Pick<VoiceWorld, "said">) {
   let tie: { places: readonly TiedPlace[]; at: number } | undefined;
   let asked: { ids: string[]; at: number } | undefined;
 
-  /** Only the first words after the question answer it; "open my last chat" is a request of its own. */
-  const answeredSince = (at: number): Position | undefined => {
+  /** Only the first words after the question answer it. */
+  const firstWordsSince = (at: number): string => {
     const since = said().filter((words) => words.at > at);
-    return since.length === 1 ? positionSaid(since[0]?.text ?? "") : undefined;
+    return since.length === 1 ? (since[0]?.text ?? "") : "";
   };
+  const answeredSince = (at: number): Position | undefined => positionSaid(firstWordsSince(at));
 
   return {
     remember(places: readonly TiedPlace[]): void {
@@ -29,7 +39,9 @@ export function createTies({ said }: Pick<VoiceWorld, "said">) {
     open(which: string): ToolAnswer | undefined {
       if (!tie || Date.now() - tie.at > TIE_MS) return undefined;
       const { places, at } = tie;
-      const position = positionSaid(which) ?? answeredSince(at);
+      const labels = places.map(({ label }) => label).join(" ");
+      const isOwnRequest = speaksOfOthers(firstWordsSince(at), labels);
+      const position = positionSaid(which) ?? (isOwnRequest ? undefined : answeredSince(at));
       if (position === undefined || places.length === 0) return undefined;
       const place = places.at(position === "either" ? 0 : position);
       if (!place) return { ok: false, message: `There are only ${places.length}. Ask which one.` };

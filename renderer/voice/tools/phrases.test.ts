@@ -39,6 +39,8 @@ const CONVERSATIONS = `
 [/today] Open Smith. | go_to client: smith | which? Jane Smith / John Smith
   Hmm, what is on today? | look_up what: schedule | Nothing is scheduled today.
   Open my last chat. | go_to item: my last chat | Ask which matter it's on.
+[/today] Open Smith. | go_to client: smith | which? Jane Smith / John Smith
+  Show me the latest deadlines. | go_to place: deadlines | /deadlines
 
 # Words that point
 [/clients/Jane Smith] Open her matter. | go_to matter: her matter | which? Smith rental dispute / Smith custody
