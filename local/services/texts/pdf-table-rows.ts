@@ -2,7 +2,6 @@
  * A page's words are read column by column, which tears the rows of a table apart: the amounts stand below each
  * other at the end. Where a page holds such a column, its rows follow the text as they are printed.
  */
-import { outputOf } from "./problems";
 import { runProgram } from "./programs";
 
 const HEADING = "The rows of this page's tables:";
@@ -18,9 +17,11 @@ export async function withTableRows(path: string, texts: readonly string[]): Pro
   const first = texts.findIndex(hasColumn);
   if (first < 0) return [...texts];
   const range = ["-f", `${first + 1}`, "-l", `${texts.findLastIndex(hasColumn) + 1}`];
-  const printed = outputOf(
-    await runProgram("pdftotext", ["-enc", "UTF-8", "-layout", ...range, path, "-"], { seconds: 45 }),
-  ).split("\f");
+  const args = ["-enc", "UTF-8", "-layout", ...range, path, "-"];
+  const { code, output, isOverLimit } = await runProgram("pdftotext", args, { seconds: 45 });
+  // Printed with its white, a very long file outgrows the bounds that its words keep to: these are there already.
+  if (code !== 0 || isOverLimit) return [...texts];
+  const printed = output.split("\f");
   return texts.map((text, place) =>
     hasColumn(text) ? `${text}\n\n${HEADING}\n${closeGaps(printed[place - first] ?? "")}` : text,
   );

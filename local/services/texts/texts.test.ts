@@ -6,6 +6,7 @@ import { gunzipSync } from "node:zlib";
 import { afterAll, expect, test } from "vitest";
 import type { FileType } from "../../../backend/lib/fileTypes";
 import { readPages } from "./pages";
+import { withTableRows } from "./pdf-table-rows";
 import { readWords, withPronouns } from "./pictures";
 import { runProgram } from "./programs";
 
@@ -115,6 +116,11 @@ test("keeps the rows of a PDF's table together, and adds none to a page of prose
   expect(bills).toMatch(/^March 7, 2026 +Howard Street +Open reduction and +\$61,875\.00\n +Medical Center +internal/m);
   const pages = await read(seeded("hartwell/Retail Lease Agreement.pdf"), "pdf");
   expect(pages.join("\n")).not.toContain("The rows of");
+});
+
+test("keeps a page's words when the rows of its table can't be laid out", async () => {
+  const words = ["Paid\n61,875.00\n1,240.50\n310.00\n75.25"];
+  expect(await withTableRows(place("damaged.pdf"), words)).toEqual(words);
 });
 
 test.each([
