@@ -71,8 +71,11 @@ async function send(file, row) {
   const address = `${location.pathname}?name=${encodeURIComponent(file.name)}`;
   if (file.size > ASK_ABOVE_BYTES) {
     // No browser hears of a refusal before it has sent the whole file, which may take an hour.
-    const answer = await fetch(`${address}&size=${file.size}`, { method: "POST" }).catch(() => undefined);
-    if (answer && !answer.ok) return end(reasonOf(await answer.text()), "failed");
+    const refusal = await fetch(`${address}&size=${file.size}`, { method: "POST" })
+      .then(async (answer) => !answer.ok && reasonOf(await answer.text()))
+      // The files behind this one wait for it, so it is sent all the same.
+      .catch(() => false);
+    if (refusal) return end(refusal, "failed");
   }
   const request = new XMLHttpRequest();
   await new Promise((done) => {
