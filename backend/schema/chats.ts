@@ -174,8 +174,8 @@ export const chats = {
 
 export const memoryScope = oneOf("user", "organization", "matter");
 export const memoryCategory = oneOf(...MEMORY_CATEGORIES);
-export const deviationDirection = oneOf(...DEVIATION_DIRECTIONS);
-export const deviationBasis = oneOf(...DEVIATION_BASES);
+const deviationDirection = oneOf(...DEVIATION_DIRECTIONS);
+const deviationBasis = oneOf(...DEVIATION_BASES);
 
 /** Where a finished text departs from the firm's position on a clause. */
 export const clauseDeviation = {

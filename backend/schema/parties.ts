@@ -17,13 +17,13 @@ export const partyPhone = v.object({
   preferred: maybeFlag,
   notes: maybeText,
 });
-export const partyAddress = v.object({
+const partyAddress = v.object({
   kind: oneOf("home", "work", "mailing", "other"),
   value: v.string(),
   preferred: maybeFlag,
   notes: maybeText,
 });
-export const partyWebsite = v.object({ url: v.string(), keepUpdated: maybeFlag });
+const partyWebsite = v.object({ url: v.string(), keepUpdated: maybeFlag });
 
 /** What the firm enters about a party and may change, besides its name. */
 export const partyFacts = {

@@ -8,7 +8,7 @@ const userId = v.id("users");
 const investigationId = v.id("investigations");
 
 export const sourceId = oneOf("web", "records", "dockets");
-export const pageTier = oneOf("official", "news", "review_social_forum", "web");
+const pageTier = oneOf("official", "news", "review_social_forum", "web");
 export const cadence = oneOf("daily", "weekly", "monthly");
 
 /** Money is counted in billionths of a dollar, so that sums of any length are exact. */
