@@ -1,7 +1,7 @@
 /** The ordered indexes of all tables, in memory. Every index ends with creation time and id, so no two keys are equal. */
 import type { Value } from "convex/values";
-import { encodeKey, isWithin, type KeyRange } from "./keys";
-import { createOrderedKeys } from "./ordered-keys";
+import { encodeKey, isWithin, type KeyRange } from "./index-keys";
+import { createOrderedKeys } from "./sorted-set";
 
 export type Document = { [field: string]: Value | undefined; _id: string; _creationTime: number };
 

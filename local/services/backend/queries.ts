@@ -1,8 +1,8 @@
 /** Runs the queries of `ctx.db.query(…)` over the indexes: streams and pages. */
 import type { JSONValue } from "convex/values";
 import { compileFilter, literal } from "./filters";
+import { encodeKey, isWithin, justAfter, type KeyRange, rangeOf } from "./index-keys";
 import { type Document, type Index, idOfKey } from "./indexes";
-import { encodeKey, isWithin, justAfter, type KeyRange, rangeOf } from "./keys";
 import type { Reads } from "./reads";
 import { parseDocument, type Records } from "./records";
 import { type SearchFilter, search } from "./search";

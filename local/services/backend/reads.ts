@@ -1,6 +1,7 @@
 /** What a query has read, so that only writes which touch it run the query again. */
+
+import { isWithin, type KeyRange } from "./index-keys";
 import type { Index, IndexEntry } from "./indexes";
-import { isWithin, type KeyRange } from "./keys";
 
 export type Reads = ReturnType<typeof createReads>;
 

@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from "vitest";
 import { readFunctions } from "./functions";
 import { createIds } from "./ids";
+import { encodeKey } from "./index-keys";
 import { createIndexes } from "./indexes";
-import { encodeKey } from "./keys";
 import { createRecords } from "./records";
 import { createRunner } from "./runner";
 import { readSchema } from "./schema";

@@ -4,8 +4,8 @@
  */
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Rows } from "./database-calls";
+import { encodeKey, rangeOf } from "./index-keys";
 import { idOfKey } from "./indexes";
-import { encodeKey, rangeOf } from "./keys";
 import type { Records } from "./records";
 import { REQUESTS } from "./schema";
 

@@ -1,8 +1,8 @@
 /** Full-text search over the rows that a search index's filter fields select; best match first. */
 import { compareValues, type JSONValue } from "convex/values";
 import { literal } from "./filters";
+import { encodeKey, rangeOf } from "./index-keys";
 import { idOfKey, valueAt } from "./indexes";
-import { encodeKey, rangeOf } from "./keys";
 import type { Reads } from "./reads";
 import { parseDocument, type Records } from "./records";
 

@@ -1,6 +1,6 @@
 /** Tells the assistant's own words, as the microphone hears them from the speakers, from those of the user. */
 import type { VoiceLine } from "../conversation/lines";
-import { repeatsWhatWasSaid } from "../words/names";
+import { repeatsWhatWasSaid } from "../words/compare-heard-names";
 
 const WINDOW_MS = 4000;
 const TAIL_MS = 400;

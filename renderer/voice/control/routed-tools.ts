@@ -3,7 +3,7 @@ import { setSquelch } from "../audio/when-silenced";
 import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { vlog } from "../voice-log";
-import { removesAPart, removesLastExchange } from "../words/requests";
+import { removesAPart, removesLastExchange } from "../words/requests-to-the-app";
 import { voiceTakesWords } from "./heard-words";
 import type { WordRouting } from "./word-routing";
 

@@ -15,8 +15,8 @@ import { vlog } from "../voice-log";
 import { voiceMuted } from "../voice-switches";
 import type { WakePhase } from "../wake/wake-pauses";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
-import { correctNames } from "../words/names";
-import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests";
+import { correctNames } from "../words/compare-heard-names";
+import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests-to-the-app";
 import { createHeardWords, voiceTakesWords } from "./heard-words";
 import { createOwnVoice } from "./own-voice";
 

@@ -7,7 +7,7 @@ import { readVoiceDeviceId } from "../audio/microphone-choice";
 import { MICROPHONE_RATE } from "../audio/pcm";
 import { micError } from "../session/errors";
 import { vlog } from "../voice-log";
-import { stripWakePhrase } from "../words/requests";
+import { stripWakePhrase } from "../words/requests-to-the-app";
 import { fieldInbox } from "./field-inbox";
 
 /** How long the last words may take after the user has stopped: the gateway tells its own troubles sooner. */

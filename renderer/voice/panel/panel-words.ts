@@ -2,7 +2,7 @@
 import { isAppNote, type VoiceLine } from "../conversation/lines";
 import type { VoiceSessionState } from "../session/config";
 import type { VoiceErrorCode, VoiceSessionError } from "../session/errors";
-import { stripWakePhrase } from "../words/requests";
+import { stripWakePhrase } from "../words/requests-to-the-app";
 
 const MOST_LINES = 8;
 

@@ -1,5 +1,5 @@
 /** Finds what a spoken name means. Two that fit about equally well are a tie, which only the user can settle. */
-import { titleSimilarity } from "../words/names";
+import { titleSimilarity } from "../words/compare-heard-names";
 
 export type Match<Row> = { kind: "one"; row: Row } | { kind: "tie"; rows: Row[] } | { kind: "none" };
 export type Ranked<Row> = { row: Row; name: string; score: number };

@@ -5,7 +5,7 @@ import { EMPTY_CLIENT, mayLead, toClientArgs } from "../../intake/new-client/cli
 import { normalizePhone } from "../../kit";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { meansTheOneOnScreen } from "../words/references";
-import { asksToRename } from "../words/requests";
+import { asksToRename } from "../words/requests-to-the-app";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, previewConflicts, REVIEW_LINE, resolutionOf } from "./conflicts";
 import type { Finder } from "./find-client-or-matter";

@@ -1,7 +1,6 @@
 /** Turns loosely spoken words into one client or matter, or into what the model has to ask. */
-
 import { chatName } from "../../platform/chat-name";
-import { soundAlike } from "../words/names";
+import { soundAlike } from "../words/compare-heard-names";
 import { meansAnyMatter, meansTheOneOnScreen, meansWhereTheyWere } from "../words/references";
 import { createTies, TIE_HELP } from "./asked-which-one";
 import { type Match, nameOf, pick, type Ranked, rank } from "./best-match";

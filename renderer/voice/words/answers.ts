@@ -1,5 +1,5 @@
 /** Reads short answers: yes, no, and which of several. In doubt an answer is none, and the question is asked again. */
-import { nameWords, soundAlike } from "./names";
+import { nameWords, soundAlike } from "./compare-heard-names";
 import { plainLetters } from "./plain-words";
 
 const MOST_WORDS = 6;

@@ -1,5 +1,5 @@
 /** Words that point at something instead of naming it: "this client", "the matter I was in", "my last chat". */
-import { KIND_WORDS, nameWords } from "./names";
+import { KIND_WORDS, nameWords } from "./compare-heard-names";
 import { plainLetters } from "./plain-words";
 
 const plain = (text: string): string =>

@@ -8,7 +8,7 @@ import {
   soundAlike,
   titleSimilarity,
   wordScore,
-} from "./names";
+} from "./compare-heard-names";
 import { spokenNumbers } from "./numbers";
 import { voiceCommand } from "./reading-requests";
 import {
@@ -20,7 +20,13 @@ import {
   meansTheOneOnScreen,
   meansWhereTheyWere,
 } from "./references";
-import { asksForNewNote, asksToRename, isAppRequest, removesLastExchange, stripWakePhrase } from "./requests";
+import {
+  asksForNewNote,
+  asksToRename,
+  isAppRequest,
+  removesLastExchange,
+  stripWakePhrase,
+} from "./requests-to-the-app";
 
 test.each([
   ["four two seven", "427"],

@@ -7,7 +7,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { HttpError } from "../../../http";
 import { answerInstead } from "..";
 import { readCourt } from "./court-ids";
-import { createLaw, type Source } from "./law";
+import { createLaw, type Source } from "./public-law-services";
 import { createWebSearch } from "./searxng";
 import { createService, Outage } from "./service";
 

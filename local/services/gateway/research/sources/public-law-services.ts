@@ -1,6 +1,7 @@
 /** The public services of the law as the research routes ask them. */
-import { lookUpCitation } from "../cases";
+
 import { openCorpus } from "../corpus";
+import { lookUpCitation } from "../look-up-case";
 import { createCaseLaw } from "./case-law";
 import { createFederalRegister } from "./federal-register";
 import { openKept } from "./kept-answers";
