@@ -39,8 +39,8 @@ export const ROLE_TONE: Record<PartyRole, StampTone> = {
   other: "plain",
 };
 
-export const OUR_ROLES: readonly string[] = ["client", "co_counsel"];
-export const OPPOSING_ROLES: readonly string[] = ["opposing_party", "opposing_counsel"];
+const OUR_ROLES: readonly string[] = ["client", "co_counsel"];
+const OPPOSING_ROLES: readonly string[] = ["opposing_party", "opposing_counsel"];
 
 /** Older rows may hold roles that no list offers any more. */
 export const partyRoleLabel = (role: string): string => PARTY_ROLE_LABEL[role] ?? role.replaceAll("_", " ");

@@ -2,7 +2,6 @@ import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
 import {
   type ConflictHit,
   foldHits,
-  isRoleConflict,
   placesOf,
   RESOLUTION_MAX,
   sidesClash,
@@ -42,16 +41,16 @@ export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonl
 };
 
 function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; matters: number }) {
-  const isConflict = hit.isOpponent || isRoleConflict(hit);
+  const clash = sidesClash(hit);
   const isChosen = flow.sameClient === hit.matchedPartyId;
   return (
     <li
       className={`relative grid justify-items-start gap-1 border-t border-line px-4 py-2.5 first:border-t-0 ${
-        isConflict ? "before:absolute before:inset-y-0 before:left-0 before:w-[3px] before:bg-danger" : ""
+        clash ? "before:absolute before:inset-y-0 before:left-0 before:w-[3px] before:bg-danger" : ""
       }`}
     >
       <p className="wrap-anywhere text-soft">
-        {isConflict && (
+        {clash && (
           <span className="mr-2">
             <Stamp tone="red">Role conflict</Stamp>
           </span>
@@ -59,10 +58,10 @@ function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; mat
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
         {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, "existing")}
       </p>
-      {isConflict && (
+      {clash && (
         <p className="text-ui text-danger">
           {hit.isOpponent
-            ? sidesClash(hit)
+            ? clash
             : "The firm is against this person on another matter. Making them a client is a role conflict, not just a name match."}
         </p>
       )}

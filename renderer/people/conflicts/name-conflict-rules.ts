@@ -1,5 +1,6 @@
 import type { Doc } from "../../../backend/_generated/dataModel";
 import { isUserFacingBackendError } from "../../kit";
+import { sideOf } from "../party-roles";
 
 export const RESOLUTION_MAX = 2000;
 
@@ -32,22 +33,17 @@ export const placesOf = (matters: number, other = "other"): string =>
       ? `on an${other === "other" ? "other" : ` ${other}`} matter`
       : `on ${matters} ${other} matters`;
 
-/** Roles in which somebody stands against the firm on a matter, and with it. */
-const ADVERSE = ["opposing_party", "opposing_counsel"];
-const FRIENDLY = ["client", "co_counsel"];
 const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
 const againstOpposing = ({ matchedMatterId }: ConflictHit) =>
   `This person is ${matchedMatterId ? "the firm's client on another matter" : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
 
-/** The firm is against this person on another matter. */
-export const isRoleConflict = ({ matchedRole }: ConflictHit): boolean => ADVERSE.includes(matchedRole);
-
 /** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
 export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): string | undefined {
   const isOpposing = hit.isOpponent || opposing.some((name) => plain(name) === plain(hit.matchedQueryName));
-  if (isOpposing) return FRIENDLY.includes(hit.matchedRole) ? againstOpposing(hit) : undefined;
-  return isRoleConflict(hit) ? AGAINST_CLIENT : undefined;
+  const side = sideOf(hit.matchedRole);
+  if (isOpposing) return side === "ours" ? againstOpposing(hit) : undefined;
+  return side === "opposing" ? AGAINST_CLIENT : undefined;
 }
 
 const plain = (name: string) => name.trim().toLowerCase();
