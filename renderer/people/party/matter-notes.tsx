@@ -35,7 +35,11 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
   }, [state]);
 
   const save = async () => {
-    if (!isChanged) return;
+    if (!isChanged) {
+      // A space at the end is no note of one's own: kept, it would stand in the way of a colleague's next words.
+      if (state !== "saving") setTyped(undefined);
+      return;
+    }
     setState("saving");
     const isSaved = await guardAction(() => update({ id, matterNotes: text.trim() }), {
       area: "matter-party-notes",
