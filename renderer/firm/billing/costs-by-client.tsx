@@ -40,19 +40,22 @@ function FirmCosts({ firmOrg }: { firmOrg: UserOrganization }) {
         about={`Matter costs rolled up to the client, for your billing period (${label}). Click a client for a printable statement you can bill from.`}
         actions={<PeriodToggle value={period} onChange={setPeriod} />}
       >
-        {hasFailed && (
+        {hasFailed ? (
           <p role="alert" className="text-danger">
             Couldn't load costs — try switching the period or reloading.
           </p>
+        ) : (
+          <ClientCosts reply={clients} statementOf={(id) => `/client-billing/statement/${id}?${statement}`} />
         )}
-        <ClientCosts reply={clients} statementOf={(id) => `/client-billing/statement/${id}?${statement}`} />
       </Subject>
-      <Subject
-        title="Cost by matter"
-        about="Billable AI cost per matter for this period — ready to pass through to clients. Click a matter for the breakdown."
-      >
-        <MatterCosts reply={matters} openId={openId} onToggle={toggle} />
-      </Subject>
+      {!hasFailed && (
+        <Subject
+          title="Cost by matter"
+          about="Billable AI cost per matter for this period — ready to pass through to clients. Click a matter for the breakdown."
+        >
+          <MatterCosts reply={matters} openId={openId} onToggle={toggle} />
+        </Subject>
+      )}
       {firmOrg.role === "owner" && <BillingCycleSetting organizationId={firmOrg._id} anchorDay={anchorDay} />}
     </>
   );

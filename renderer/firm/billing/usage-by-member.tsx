@@ -35,45 +35,48 @@ export function UsageByMember(props: { span: Span; period: Period; onPeriod: (pe
   return (
     <Subject
       title="Usage by team member"
-      about={report ? `Since ${utcDate(report.sinceMs)}` : "Loading period…"}
+      about={report ? `Since ${utcDate(report.sinceMs)}` : !hasFailed && "Loading period…"}
       actions={<PeriodToggle value={props.period} onChange={choose} />}
     >
-      {hasFailed && (
+      {hasFailed ? (
         <p role="alert" className="text-danger">
           Couldn't load usage — try switching the period or reloading.
         </p>
+      ) : (
+        <>
+          <Headline figure={report?.turns.toLocaleString()}>
+            {report?.turns === 1 ? "turn" : "turns"} this period · firm-wide
+          </Headline>
+          <div className="@container overflow-clip rounded-card border border-line bg-surface">
+            {!report && <WaitingRows count={3} />}
+            {report && (report.byUser.length === 0 || report.totalCostCents <= 0) && (
+              <p className="px-4 py-3 text-muted">No usage yet this period.</p>
+            )}
+            {report && report.totalCostCents > 0 && report.byUser.length > 0 && (
+              <>
+                <div aria-hidden="true" className={`bg-canvas py-2 ${CAPS} ${MEMBER_COLUMNS}`}>
+                  <span>Member</span>
+                  <span className="text-right">Turns</span>
+                  <span>Share</span>
+                </div>
+                <ul>
+                  {report.byUser.map((member) => (
+                    <MemberRow
+                      key={member.userId ?? "firm"}
+                      member={member}
+                      report={report}
+                      span={span}
+                      isOpen={openId === member.userId}
+                      onToggle={toggle}
+                      onClose={close}
+                    />
+                  ))}
+                </ul>
+              </>
+            )}
+          </div>
+        </>
       )}
-      <Headline figure={report?.turns.toLocaleString()}>
-        {report?.turns === 1 ? "turn" : "turns"} this period · firm-wide
-      </Headline>
-      <div className="@container overflow-clip rounded-card border border-line bg-surface">
-        {!report && <WaitingRows count={3} />}
-        {report && (report.byUser.length === 0 || report.totalCostCents <= 0) && (
-          <p className="px-4 py-3 text-muted">No usage yet this period.</p>
-        )}
-        {report && report.totalCostCents > 0 && report.byUser.length > 0 && (
-          <>
-            <div aria-hidden="true" className={`bg-canvas py-2 ${CAPS} ${MEMBER_COLUMNS}`}>
-              <span>Member</span>
-              <span className="text-right">Turns</span>
-              <span>Share</span>
-            </div>
-            <ul>
-              {report.byUser.map((member) => (
-                <MemberRow
-                  key={member.userId ?? "firm"}
-                  member={member}
-                  report={report}
-                  span={span}
-                  isOpen={openId === member.userId}
-                  onToggle={toggle}
-                  onClose={close}
-                />
-              ))}
-            </ul>
-          </>
-        )}
-      </div>
     </Subject>
   );
 }
