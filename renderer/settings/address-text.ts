@@ -1,7 +1,7 @@
 /** The firm's address as its record has it, and as the lines that are edited. */
 import { addressText } from "../../shared/address-text";
 
-export type StoredAddress = { line1?: string; line2?: string; city?: string; state?: string; postalCode?: string };
+type StoredAddress = Parameters<typeof addressText>[0];
 
 const CITY_LINE = /^(.*),\s*([a-z]{2})\s+([\d-]{3,10})$/i;
 

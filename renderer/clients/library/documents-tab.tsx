@@ -32,7 +32,7 @@ import { DeleteLibraryDocument } from "./delete-document";
 import { useLibraryActions } from "./use-library-actions";
 import { useLibraryUploads } from "./use-library-uploads";
 
-export type PartyId = Id<"parties">;
+type PartyId = Id<"parties">;
 export type LibraryDocument = FunctionReturnType<typeof backend.documents.listForClient>["page"][number];
 
 const PAGE_SIZE = 50;

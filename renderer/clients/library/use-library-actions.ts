@@ -3,10 +3,9 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, refusalCode, reportCaught } from "../../kit";
-import type { PartyId } from "./documents-tab";
 
 /** One row at a time says what went wrong with it. */
-export function useLibraryActions(partyId: PartyId) {
+export function useLibraryActions(partyId: Id<"parties">) {
   const setArchived = useMutation(backend.documents.setClientArchived);
   const deleteDocument = useMutation(backend.documents.deleteDocument);
   const [failed, setFailed] = useState<{ id: string; message: string }>();

@@ -1,8 +1,11 @@
 import { Bones, EmptyState, ListRow, LongList, Paper, RowName, SecondaryButton } from "../../kit";
 import { shelfFacts } from "./days-left";
-import type { ShelfView, useMatterShelf } from "./use-closed-and-deleted-matters";
+import type { ShelfView, useClosedAndDeletedMatters } from "./use-closed-and-deleted-matters";
 
-type MatterShelfProps = ReturnType<typeof useMatterShelf> & { view: ShelfView; onOpen: (matterId: string) => void };
+type MattersProps = ReturnType<typeof useClosedAndDeletedMatters> & {
+  view: ShelfView;
+  onOpen: (matterId: string) => void;
+};
 
 const EMPTY = {
   archived: { title: "No closed files", sub: "Close a file from Matter Settings to shelve it here." },
@@ -10,7 +13,7 @@ const EMPTY = {
 };
 
 /** Matters that were put away, and can come back. */
-export function ClosedAndDeletedMatters({ view, matters, isBusy, bringBack, onOpen }: MatterShelfProps) {
+export function ClosedAndDeletedMatters({ view, matters, isBusy, bringBack, onOpen }: MattersProps) {
   return (
     <Paper>
       {!matters && <Bones widths={[48, 36]} className="p-4" />}

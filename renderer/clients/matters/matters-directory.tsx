@@ -18,7 +18,7 @@ import {
   MATTER_SORT_FIRST_DIR,
   shownMatters,
 } from "./matter-rows";
-import { type ShelfView, useMatterShelf } from "./use-closed-and-deleted-matters";
+import { type ShelfView, useClosedAndDeletedMatters } from "./use-closed-and-deleted-matters";
 import { useMatterBook } from "./use-matter-book";
 
 type View = "active" | ShelfView;
@@ -43,7 +43,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
     stored && stored !== "none" ? "practice" : "none",
   );
   const sorting = useColumnSort(SORT);
-  const shelf = useMatterShelf(organizationId, view === "active" ? undefined : view);
+  const shelf = useClosedAndDeletedMatters(organizationId, view === "active" ? undefined : view);
   const mayOpenMatters = useHasWholeFirm();
   const canImport = canImportCases && mayOpenMatters;
   const latest = useLatest({ navigate, toggleFavorite });

@@ -7,7 +7,7 @@ import { tellFailure } from "../../kit";
 export type ShelfView = "archived" | "deleted";
 
 /** Matters that were closed or deleted, and the way back for them. */
-export function useMatterShelf(organizationId: Id<"organizations">, view: ShelfView | undefined) {
+export function useClosedAndDeletedMatters(organizationId: Id<"organizations">, view: ShelfView | undefined) {
   const archived = useQuery(backend.projects.listArchived, view === "archived" ? { organizationId } : "skip");
   const deleted = useQuery(backend.projects.listDeleted, view === "deleted" ? { organizationId } : "skip");
   const reopen = useMutation(backend.projects.unarchive);

@@ -35,7 +35,7 @@ export const REC_LABEL: Partial<Record<string, { text: string; tone: StampTone }
 };
 
 /** Why the firm went away from its playbook. */
-export const BASIS_LABEL: Partial<Record<string, string>> = {
+const BASIS_LABEL: Partial<Record<string, string>> = {
   counterparty_leverage: "counterparty leverage",
   commercial_priority: "commercial priority",
   client_instruction: "client instruction",

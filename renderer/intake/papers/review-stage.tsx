@@ -5,8 +5,7 @@ import { CheckBox, INPUT, Notice, PlainButton, Select, SelectField, Stamp, TextA
 import { MATTER_TYPES } from "../../platform/editions";
 import { leadOptions } from "../new-client/client-form";
 import { type FileNames, SectionHead, SourceChip } from "./intake-parts";
-import type { ReadSource } from "./read-roles";
-import { type NamedPerson, PARTS, partOf } from "./read-roles";
+import { type NamedPerson, PARTS, partOf, type ReadSource } from "./read-roles";
 import { COURT_SYSTEM, COURT_SYSTEMS, countBlanks, type IntakeForm, isCourtSystem } from "./review-form";
 import { FlowError } from "./stages";
 import type { Intake } from "./use-intake";

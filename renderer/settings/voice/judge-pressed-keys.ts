@@ -1,5 +1,4 @@
 /** Finds out which keys somebody means while they press them. */
-import type { ReactNode } from "react";
 import {
   formatShortcut,
   hasModifier,
@@ -48,7 +47,7 @@ export const warningText = (warning: NonNullable<Recording["warning"]>): string 
   return `Use at least two modifiers (e.g. ${example}) — one on its own would open the mic by accident.`;
 };
 
-export function recordingHint(held: VoiceShortcut): ReactNode {
+export function recordingHint(held: VoiceShortcut): string {
   if (shortcutKeys(held).length > 0) {
     return `Holding ${formatShortcut(held)} — release to use just these, or press a letter to add one.`;
   }
