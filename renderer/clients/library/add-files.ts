@@ -1,5 +1,4 @@
 /** Brings dropped files into a client's library, with the word on each that the user reads. */
-
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { ConvexError } from "convex/values";
 import type { api as backend } from "../../../backend/_generated/api";
@@ -7,6 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
 import { isJunkName } from "../../../shared/file-names";
 import { intakeVerdictFor, isAvFile, MAX_HASH_BYTES } from "../../../shared/upload-rules";
+import { namesOnFile } from "../../files/uploads/already-in-matter";
 import { errKind, isUserFacingBackendError, refusalCode } from "../../kit/errors";
 import { reportCaught } from "../../kit/report";
 
@@ -38,7 +38,6 @@ export type LibraryCalls = {
 type OnChange = (id: string, change: Partial<LibraryUpload>) => void;
 type Candidate = { id: string; file: File; contentHash: string | undefined };
 
-const DUP_CHECK_CHUNK = 100;
 const PUT_ATTEMPTS = 3;
 const PUT_BACKOFF_MS = 1000;
 /** More at once, and one would starve the others until they count as stalled. */
@@ -72,7 +71,9 @@ export async function addToLibrary(
       candidates.push({ id: row.id, file, contentHash });
     }
   }
-  const known = await findKnown(candidates, calls);
+  const known = await namesOnFile(candidates, calls.findDuplicates, (error) =>
+    reportCaught("client-doc-dedupe", errKind(error)),
+  );
   const waiting = candidates.filter(({ id, contentHash = "" }) => {
     const filename = known.get(contentHash);
     if (filename === undefined) return true;
@@ -89,21 +90,6 @@ export async function addToLibrary(
     }
   };
   await Promise.all(Array.from({ length: AT_ONCE }, work));
-}
-
-/** What cannot be asked counts as new. */
-async function findKnown(candidates: readonly Candidate[], calls: LibraryCalls): Promise<Map<string, string>> {
-  const known = new Map<string, string>();
-  const hashes = candidates.flatMap(({ contentHash }) => contentHash ?? []);
-  try {
-    for (let from = 0; from < hashes.length; from += DUP_CHECK_CHUNK) {
-      const matches = await calls.findDuplicates(hashes.slice(from, from + DUP_CHECK_CHUNK));
-      for (const { contentHash, filename } of matches) known.set(contentHash, filename);
-    }
-  } catch (error) {
-    reportCaught("client-doc-dedupe", errKind(error));
-  }
-  return known;
 }
 
 async function upload({ id, file, contentHash }: Candidate, calls: LibraryCalls, onChange: OnChange): Promise<void> {

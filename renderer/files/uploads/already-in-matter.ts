@@ -22,7 +22,9 @@ export async function splitDuplicates(
   onHashed: (done: number) => void,
 ): Promise<{ fresh: IntakeItem[]; duplicates: Duplicate[] }> {
   const { unique, duplicates } = splitRepeated(await hashItems(matterId, items, deps, onHashed));
-  const onFile = await findOnFile(matterId, unique, deps);
+  const onFile = await namesOnFile(unique, deps.checkDuplicates, (error) =>
+    reportCaught("upload-dedupe", errName(error), { matterId }),
+  );
   const fresh: IntakeItem[] = [];
   for (const item of unique) {
     const existingFilename = item.contentHash && onFile.get(item.contentHash);
@@ -80,21 +82,21 @@ function splitRepeated(items: readonly IntakeItem[]) {
   return { unique, duplicates };
 }
 
-/** The names that the matter already knows contents by. What cannot be asked counts as new. */
-async function findOnFile(
-  matterId: Id<"projects">,
-  items: readonly IntakeItem[],
-  { checkDuplicates }: HashDeps,
+/** The names under which contents are on file already. What cannot be asked counts as new. */
+export async function namesOnFile(
+  items: readonly { contentHash?: string }[],
+  ask: HashDeps["checkDuplicates"],
+  onFailed: (error: unknown) => void,
 ): Promise<Map<string, string>> {
   const hashes = items.flatMap(({ contentHash }) => contentHash ?? []);
   const names = new Map<string, string>();
   try {
     for (let from = 0; from < hashes.length; from += DUP_CHECK_CHUNK) {
-      const matches = await checkDuplicates(hashes.slice(from, from + DUP_CHECK_CHUNK));
+      const matches = await ask(hashes.slice(from, from + DUP_CHECK_CHUNK));
       for (const { contentHash, filename } of matches) names.set(contentHash, filename);
     }
   } catch (error) {
-    reportCaught("upload-dedupe", errName(error), { matterId });
+    onFailed(error);
   }
   return names;
 }
