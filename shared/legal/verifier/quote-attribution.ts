@@ -32,15 +32,20 @@ import {
   WORDS_OF,
 } from "./source-words";
 
-type Owner = { owner: number /** Otherwise the words may also be somebody else's. */; isClear: boolean };
+type Owner = {
+  owner: number;
+  /** Otherwise the words may also be somebody else's. */
+  isClear: boolean;
+  /** Though a case stands in between. */
+  isNamed?: boolean;
+};
 /** Words that no sentence ties to one citation may be those of any that stands beside them. */
 export type Owners = {
   owners: number[];
   isClear: boolean /** Of a document, or of somebody that the sentence names. */;
   isOf?: "record" | "others";
 };
-type Behind =
-  (Owner & { hasSignal: boolean /** "(quoting 28 U.S.C. § 1331)" */; isTold?: true }) | { ofCase: number } | Nobody;
+type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | Nobody;
 /** Words of a document, or of what only an unread citation before them names. */
 type Nobody = "record" | "unknown";
 type Lead = (Owner & { tellsEffect?: boolean }) | "elsewhere";
@@ -86,10 +91,10 @@ export function createAttribution(
     return note === undefined ? readFrom(end) : readFrom(note);
   };
   const readFrom = (end: number): Behind | undefined => {
-    // "Twombly, 550 U.S. at 555 (quoting Fed. R. Civ. P. 8(a)(2))"
+    // "Foman, 371 U.S. at 182 (quoting Fed. R. Civ. P. 15(a))": the case may quote what the rule said then.
     const quoted = laws[lastUpTo(lawStarts, end - 1) + 1];
     if (quoted && quoted.start - end <= NEAR_CHARS && IS_QUOTED_BY.test(text.slice(end, quoted.start))) {
-      return { owner: quoted.owner, isClear: true, hasSignal: false, isTold: true };
+      return { owner: quoted.owner, isClear: false, hasSignal: false, isNamed: true };
     }
     const behind = text.slice(end, end + BEHIND_CHARS);
     const lead = BEHIND.exec(behind);
@@ -175,8 +180,9 @@ export function createAttribution(
     const [, whole = ""] =
       /^ of (?:the|this|that|its|his|her|their) ((?:[\w-]+ ?){1,6})/i.exec(lead.slice(bare.index + written.length)) ??
       [];
-    const isOfPaper = whole !== "" && !/\b(?:act|code|statute)\b/i.test(whole);
-    const owner = isOfPaper || /\bact\b/i.test(whole) ? undefined : ofNumber(number, start, /^r/i.test(word));
+    const isOfAct = /\bact\b/i.test(whole) || /^[A-Z]{3,}\b/.test(whole);
+    const isOfPaper = whole !== "" && !isOfAct && !/\b(?:code|statute)\b/i.test(whole);
+    const owner = isOfPaper || isOfAct ? undefined : ofNumber(number, start, /^r/i.test(word));
     return { start, end: start + written.length, owner, isOfPaper };
   };
 
@@ -234,7 +240,7 @@ export function createAttribution(
     if (behind && "owner" in behind && !behind.hasSignal) {
       // "§ 2 makes agreements “…” 9 U.S.C. § 4 (“…”)": the sentence speaks of another section than what follows it.
       const isDisputed = lead === "elsewhere" || ((lead?.isClear || lead?.tellsEffect) && lead.owner !== behind.owner);
-      return { owner: behind.owner, isClear: behind.isTold || (behind.isClear && !isDisputed) };
+      return { ...behind, isClear: behind.isClear && !isDisputed };
     }
     const isOfCase = behind !== undefined && "ofCase" in behind;
     if (lead && lead !== "elsewhere" && lead.isClear) {
@@ -250,7 +256,7 @@ export function createAttribution(
     if (found === "record") return { owners: [], isClear: false, isOf: "record" };
     if (found === "unknown") return { owners: [...new Set(numberedBeside(start, end))], isClear: false };
     if (found && found !== "elsewhere" && found.isClear) return { owners: [found.owner], isClear: true };
-    const named = found === "elsewhere" || isOfOther(end) ? "elsewhere" : found;
+    const named = found === "elsewhere" || (!found?.isNamed && isOfOther(end)) ? "elsewhere" : found;
     const beside = citedBeside(start, end).filter(({ isLaw }) => !isLaw || named !== "elsewhere");
     const all = named && named !== "elsewhere" ? [named, ...beside] : beside;
     const owners = all.length > 0 || named === "elsewhere" ? all.map(({ owner }) => owner) : numberedBeside(start, end);

@@ -21,7 +21,8 @@ export const SAYS_DIRECTLY = new RegExp(
 export const TELLS_EFFECT =
   /\b(?:requir|prohibit|mean|mandat|direct|permit|allow|authoriz|establish|forbid|bar|grant|giv|confer|guarantee|recogniz|vest|make)\w*$/i;
 /** "requires that “", "bars any “" */
-export const IS_DIRECT = /^[\s,:*_—(]*(?:(?:that|only|an?|the|to|any|all|no|each|every)[\s,:*_]+)*$/i;
+export const IS_DIRECT =
+  /^[\s,:*_—(]*(?:that(?: \w+){1,3} $|(?:that|only|an?|the|to|any|all|no|each|every)[\s,:*_]+)*$/i;
 /** "Section 1983 “is not itself a source of substantive rights”" speaks of the section. */
 export const PREDICATE =
   /^(?:is|are|was|were|has|have|had|does|do|did|must|may|can|cannot|will|would|should|(?:only |merely |simply |\w+ly )?(?:provides|creates|confers|grants|requires|permits|authorizes|allows|serves|applies|protects|embodies|reflects|establishes|sets|gives|imposes|prohibits|bars|codifies))\b/;

@@ -93,6 +93,7 @@ test.each([
 
 test.each([
   "Twombly, 550 U.S. at 555, holds so: “@.” Conley, 355 U.S. at 47 (quoting 28 U.S.C. § 1331).",
+  "Section 1 of the FAA is blunt: “@.” 28 U.S.C. § 1331.",
   "The rule is old: “@.”1\n\nMuch else is said.\n\n1 28 U.S.C. § 1331.",
   "The rule is old: “@.”[1]\n\nMuch else is said.\n\n[1] 28 U.S.C. § 1331.",
   "''The @.'' 28 U.S.C. § 1331.",
