@@ -52,7 +52,7 @@ export function LeaveGuard({ on, onLeave, isForDialog = false, children }: Leave
     <ConfirmModal
       open={leave !== undefined}
       title="Leave without saving?"
-      body={children}
+      body={<p>{children}</p>}
       confirmLabel="Leave without saving"
       cancelLabel="Keep editing"
       tone="danger"
