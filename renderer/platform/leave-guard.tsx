@@ -1,9 +1,13 @@
 /** Asks first when somebody would leave text behind that is typed and not saved. */
 import { type ReactNode, useContext, useEffect, useRef, useState } from "react";
-import { UNSAFE_NavigationContext as NavigationContext, type To } from "react-router";
+import { UNSAFE_NavigationContext as NavigationContext, type Navigator, type To } from "react-router";
 import { ConfirmModal, useUnsaved } from "../kit";
 
-type Guard = { ask: (leave: () => void) => void; holdStep: (event: PopStateEvent) => void };
+type Guard = {
+  ask: (leave: () => void) => void;
+  holdStep: (event: PopStateEvent) => void;
+  isForDialog: boolean;
+};
 
 /** The last asks: it belongs to what lies on top. */
 const guards: Guard[] = [];
@@ -34,19 +38,10 @@ export function LeaveGuard({ on, onLeave, isForDialog = false, children }: Leave
     isAllowed.current = false;
     if (!on) return;
     const ask = (go: () => void) => (isAllowed.current ? go() : setLeave(() => go));
-    const guard = { ask, holdStep: holdHistory(ask) };
+    const guard = { ask, holdStep: holdHistory(ask), isForDialog };
     guards.push(guard);
-    const { push } = navigator;
-    if (!isForDialog) {
-      navigator.push = (...call) => {
-        if (pathOf(call[0]) === pathOf(window.location.hash.slice(1))) push(...call);
-        else ask(() => push(...call));
-      };
-    }
-    return () => {
-      guards.splice(guards.indexOf(guard), 1);
-      if (!isForDialog) navigator.push = push;
-    };
+    holdLinks(navigator);
+    return () => void guards.splice(guards.indexOf(guard), 1);
   }, [on, navigator, isForDialog]);
   return (
     <ConfirmModal
@@ -72,6 +67,25 @@ export const FormLeaveGuard = () => (
     What you filled in here is not saved, and would be lost.
   </LeaveGuard>
 );
+
+const held = new WeakSet<Navigator>();
+
+/** Once for good: several texts can be open on a page, and are saved in any order. */
+function holdLinks(navigator: Navigator): void {
+  if (held.has(navigator)) return;
+  held.add(navigator);
+  const { push } = navigator;
+  navigator.push = (...call) => {
+    let go = () => push(...call);
+    if (pathOf(call[0]) !== pathOf(window.location.hash.slice(1))) {
+      for (const { ask, isForDialog } of guards) {
+        const next = go;
+        if (!isForDialog) go = () => ask(next);
+      }
+    }
+    go();
+  };
+}
 
 const pathOf = (to: To) => (typeof to === "string" ? to : (to.pathname ?? "")).split("?")[0];
 

@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { Link, MemoryRouter, Route, Routes } from "react-router";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { LeaveGuard } from "./leave-guard";
+
+beforeEach(() => void vi.stubGlobal("navigation", { currentEntry: { index: 0 } }));
+afterEach(() => {
+  cleanup();
+  vi.unstubAllGlobals();
+});
+
+function Text({ name }: { name: string }) {
+  const [isChanged, setIsChanged] = useState(false);
+  return (
+    <>
+      <button type="button" onClick={() => setIsChanged(!isChanged)}>
+        {name}
+      </button>
+      <LeaveGuard on={isChanged}>{name} would be lost.</LeaveGuard>
+    </>
+  );
+}
+
+test("of two texts on a page the one that is still unsaved is asked about, and none once both are saved", async () => {
+  render(
+    <MemoryRouter>
+      <Text name="First" />
+      <Text name="Second" />
+      <Link to="/next">Go on</Link>
+      <Routes>
+        <Route path="/next" element="The next page" />
+        <Route path="*" element="The first page" />
+      </Routes>
+    </MemoryRouter>,
+  );
+  const press = (name: string) => fireEvent.click(screen.getByRole("button", { name, hidden: true }));
+  press("First");
+  press("Second");
+  press("First");
+  fireEvent.click(screen.getByText("Go on"));
+  expect(screen.getByText("Second would be lost.")).toBeTruthy();
+  expect(screen.queryByText("The next page")).toBeNull();
+
+  press("Keep editing");
+  press("Second");
+  fireEvent.click(screen.getByText("Go on"));
+  expect(screen.getByText("The next page")).toBeTruthy();
+});
