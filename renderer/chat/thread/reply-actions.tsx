@@ -1,10 +1,10 @@
 /** What can be done with a finished reply: take it along, keep it, say how it was. */
-import { useAction, useQuery } from "convex/react";
+import { useAction } from "convex/react";
 import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
-import { mayWork } from "../../platform/matter-rights";
+import { useMayWrite } from "../../platform/use-may-write";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
 import { copyRichText, turnHtmlFromDom } from "../reply/copy-rich";
 import type { ChatMessage } from "./message-text";
@@ -17,8 +17,7 @@ type ActionMessage = Pick<ChatMessage, "_id" | "chatId" | "matterId">;
 export function AssistantActions({ text, message }: { text: string; message: ActionMessage }) {
   const [isCopied, copy] = useReplyCopy(text);
   const save = useAnswerSave(text, message);
-  const { matterId } = message;
-  const access = useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip");
+  const { mayWrite } = useMayWrite(message.matterId);
   return (
     <div className="-ml-[7px] flex gap-0.5">
       <ActionButton
@@ -27,7 +26,7 @@ export function AssistantActions({ text, message }: { text: string; message: Act
         onClick={copy}
         Glyph={isCopied ? Check : Copy}
       />
-      {(!access || mayWork(access)) && <ActionButton {...save} />}
+      {mayWrite && <ActionButton {...save} />}
       <ReplyRatings message={message} />
       <ActionButton label="New chat from here" tip="New chat from this response — coming soon" Glyph={Split} />
     </div>
