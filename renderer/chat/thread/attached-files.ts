@@ -1,3 +1,4 @@
+import { sourceName } from "../reply/citations";
 import { type ChatMessage, plainText } from "./message-text";
 
 const ATTACHED_TAIL_RE = /\s*\[Attached files? for this question — read with your document tools: ([^\]]+)\]\s*$/;
@@ -8,7 +9,7 @@ export function splitAttachedTail(text: string): { body: string; files: string[]
   // A comma may belong to a file's name; the next file always starts with its folder.
   const files = (note?.[1] ?? "")
     .split(/,\s+(?=sources\/)/)
-    .map((file) => file.trim().replace(/^sources\//, ""))
+    .map(sourceName)
     .filter(Boolean);
   return note && files.length > 0 ? { body: text.slice(0, note.index).trimEnd(), files } : { body: text, files: [] };
 }

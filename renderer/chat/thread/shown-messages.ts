@@ -1,6 +1,6 @@
 import { type ChatMessage, plainText } from "./message-text";
 
-export const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";
+const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";
 
 /** The question that a failed reply left unanswered. */
 export function textToRetry(messages: ChatMessage[]): string {
