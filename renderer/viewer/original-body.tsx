@@ -19,6 +19,7 @@ const DocxPaginatedRender = lazyPart(() => import("./word/docx-render"), "DocxPa
 const TranscriptRender = lazyPart(() => import("./recording/recording-render"), "TranscriptRender", BodySkeleton);
 
 const SEEKING_AFTER_MS = 800;
+
 type OriginalBodyProps = {
   doc: DocumentRecord;
   page?: number | undefined;

@@ -12,7 +12,7 @@ const MAX_OTHER_BYTES = 300 * 1024 * 1024;
 /** Underlined and struck words are common enough in a file that nobody has changed. */
 const CHANGES_STYLE = ".docx ins { color: #1a6b3c } .docx del { color: #b3261e }";
 
-const NUMBERING = ["word/numbering.xml", "word/styles.xml"];
+const NUMBERING = ["word/numbering.xml", "word/styles.xml", "word/settings.xml"];
 
 export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
@@ -36,26 +36,22 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   const file = await parseAsync(unpacked, rules);
   mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
   const texts = unzipSync(new Uint8Array(unpacked), { filter: ({ name }) => NUMBERING.includes(name) });
-  const [numbering, wordStyles] = NUMBERING.map((name) => strFromU8(texts[name] ?? new Uint8Array()));
+  const [numbering = "", wordStyles = "", settings = ""] = NUMBERING.map((name) =>
+    strFromU8(texts[name] ?? new Uint8Array()),
+  );
   const text = file.parts.flatMap(({ body }: Part) => body ?? []);
-  const putNumbers = numberParagraphs(text, numbering ?? "", wordStyles ?? "");
+  const putNumbers = numberParagraphs(text, numbering, wordStyles);
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
   styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE + NUMBERS_STYLE }));
   putNumbers(body);
-  if (!startsNotesAnew(unpacked)) numberFootnotes(body);
+  const startsNotesAnew = settings.includes('<w:numRestart w:val="eachPage"');
+  if (!startsNotesAnew) numberFootnotes(body);
   cleanElement(body);
   return { body, styles };
 }
 
 /** The text itself, a header or footer, or all notes. */
 type Part = { body?: WordElement; rootElement?: WordElement; notes?: WordElement[] };
-
-/** Whether the file counts its footnotes page by page. */
-function startsNotesAnew(file: ArrayBuffer): boolean {
-  const name = "word/settings.xml";
-  const settings = unzipSync(new Uint8Array(file), { filter: (entry) => entry.name === name })[name];
-  return settings !== undefined && strFromU8(settings).includes('<w:numRestart w:val="eachPage"');
-}
 
 /**
  * The same files, packed without being pressed together. An archive may say that it unpacks to little and then fill the

@@ -1,5 +1,4 @@
 /** A Word file as one page of HTML that can be printed without loading anything. */
-
 import { layOutWord } from "./lay-out-word";
 import { cleanHtml } from "./remove-what-loads-or-runs";
 
