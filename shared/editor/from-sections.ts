@@ -1,6 +1,6 @@
 /** Turns a paper's list of sections into the editor's document. */
 import { type InlineMark, parseInlineRuns } from "./inline-runs";
-import type { CertificateRecord } from "./records";
+import { withRecipients } from "./records";
 import { type EditorNode, PAGE_BREAK, type SpecSection } from "./to-sections";
 
 export function sectionsToBlocks(sections: readonly SpecSection[]): EditorNode[] {
@@ -59,14 +59,6 @@ function blocksOf(section: SpecSection): EditorNode[] {
     signature && block("courtSignature", { data: signature }),
     certificateOfService && block("courtCertificate", { data: withRecipients(certificateOfService) }),
   ].filter((each): each is EditorNode => Boolean(each));
-}
-
-/** The builder also takes a recipient's lines alone, and so papers are drafted. */
-function withRecipients(certificate: CertificateRecord): CertificateRecord {
-  const list: unknown = certificate.serviceList;
-  if (!Array.isArray(list)) return certificate;
-  const recipients = list.map((each) => (typeof each === "string" ? [each] : each));
-  return { ...certificate, serviceList: recipients.map((each) => (Array.isArray(each) ? { lines: each } : each)) };
 }
 
 function paragraph(text: string): EditorNode {

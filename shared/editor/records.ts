@@ -41,6 +41,14 @@ export type CertificateRecord = {
   signature?: SignatureRecord;
 };
 
+/** The builder also takes a recipient's lines alone, and so papers are drafted. */
+export function withRecipients(certificate: CertificateRecord): CertificateRecord {
+  const list: unknown = certificate.serviceList;
+  if (!Array.isArray(list)) return certificate;
+  const recipients = list.map((each) => (typeof each === "string" ? [each] : each));
+  return { ...certificate, serviceList: recipients.map((each) => (Array.isArray(each) ? { lines: each } : each)) };
+}
+
 export type WhereforeRecord = { lead?: string; items: string[]; style?: string };
 
 export type FieldItem = { label: string; value?: string; full?: boolean };

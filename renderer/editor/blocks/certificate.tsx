@@ -2,7 +2,7 @@
 import { NodeViewWrapper, type ReactNodeViewProps } from "@tiptap/react";
 import { List, ListOrdered, UserPlus } from "lucide-react";
 import type { CSSProperties } from "react";
-import type { CertificateRecord, ServiceRecipient } from "../../../shared/editor/records";
+import { type CertificateRecord, type ServiceRecipient, withRecipients } from "../../../shared/editor/records";
 import { type BlockEdit, useBlockEdit } from "./block-edit";
 import { Field } from "./field";
 import { BlockTools, line, type Tool } from "./lines";
@@ -12,7 +12,7 @@ import { isSignature } from "./signature-parts";
 import { UnknownBlock } from "./unknown-block";
 
 export function CourtCertificateView(props: ReactNodeViewProps) {
-  const edit = useBlockEdit(props);
+  const edit = withLists(useBlockEdit(props));
   const { data, suggestion } = props.node.attrs;
   const record = edit.read() as CertificateRecord;
   if (data && !isCertificate(record)) return <UnknownBlock name="tde-court-certificate" suggestion={suggestion} />;
@@ -60,6 +60,13 @@ export function CourtCertificateView(props: ReactNodeViewProps) {
     </NodeViewWrapper>
   );
 }
+
+/** Drafts that were opened in earlier versions hold their recipients as they were drafted. */
+const withLists = (edit: BlockEdit): BlockEdit => ({
+  ...edit,
+  read: () => withRecipients(edit.read()),
+  update: (change, burst) => edit.update((record) => change(withRecipients(record)), burst),
+});
 
 const HEADING: CSSProperties = {
   minHeight: "1lh",
