@@ -54,8 +54,10 @@ function AddressForm({ organizationId, stored }: { organizationId: UserOrganizat
   const [base, setBase] = useState(stored);
   const [state, setState] = useState<keyof typeof LABEL>("rest");
   const parsed = parseAddress(text);
+  /** Nothing was typed, or nothing but the stored address in other letters. */
+  const isStored = text === base || (parsed !== undefined && linesOf(parsed) === stored);
   // A newer address of the firm's shows at once, but never in the place of one that is being typed.
-  if (stored !== base && (text === base || linesOf(parsed) === stored)) {
+  if (stored !== base && isStored) {
     setBase(stored);
     setText(stored);
   }
@@ -84,7 +86,7 @@ function AddressForm({ organizationId, stored }: { organizationId: UserOrganizat
           }}
         />
       </div>
-      <LeaveGuard on={text !== base}>The address you wrote is not saved and would be lost.</LeaveGuard>
+      <LeaveGuard on={!isStored}>The address you wrote is not saved and would be lost.</LeaveGuard>
       <div className="flex justify-end border-t border-line px-4 py-2.5">
         <PrimaryButton type="submit" disabled={!parsed || state === "saving"}>
           <SteadyLabel show={LABEL[state]} labels={Object.values(LABEL)} />
