@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test, vi } from "vitest";
+import type { Id } from "../../../backend/_generated/dataModel";
+import { MatterNotes } from "./matter-notes";
+
+const update = vi.hoisted(() => vi.fn(async () => null));
+vi.mock("convex/react", () => ({ useMutation: () => ({ withOptimisticUpdate: () => update }) }));
+afterEach(cleanup);
+
+test("a space left behind keeps no colleague's words out, nor is it saved over them", () => {
+  const notes = (stored: string) => (
+    <MatterNotes matterId={"matter" as Id<"projects">} id={"link" as Id<"matterParties">} stored={stored} />
+  );
+  const { rerender, unmount } = render(notes("Key witness"));
+  const field = screen.getByRole<HTMLTextAreaElement>("textbox");
+  fireEvent.change(field, { target: { value: "Key witness " } });
+  fireEvent.blur(field);
+  rerender(notes("Key witness, hostile"));
+  expect(field.value).toBe("Key witness, hostile");
+  unmount();
+  expect(update).not.toHaveBeenCalled();
+});
