@@ -264,7 +264,10 @@ paper.save("Generated Documents/changed.docx")`;
   expect(changed?.court).toEqual(built?.court);
   expect(JSON.stringify(after.sections)).toContain("New words.");
   const withoutNew = JSON.parse(JSON.stringify(after).replace(" New words.", ""));
-  expect(withoutNew).toEqual(before);
+  const asEdited = JSON.parse(JSON.stringify(before), (key, value) =>
+    key === "serviceList" ? value.map((lines: string[]) => ({ lines })) : value,
+  );
+  expect(withoutNew).toEqual(asEdited);
   expect(await read('next(p for p in paper.paragraphs if p.style.name == "Signature Block").runs[0].text += "!"')).toBe(
     undefined,
   );
