@@ -1,3 +1,4 @@
+import { findNeutralCitations } from "../citations/case-citations";
 import type { ParsedCitation } from "../citations/citation";
 import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";
 import { findByName } from "./find-by-name";
@@ -87,7 +88,8 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
 /** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */
 async function findBehindNote(raw: string, { transport }: Run): Promise<CaseVerdict | undefined> {
   const volume = /^\d{4}(?= )/.exec(raw)?.[0];
-  if (!volume) return undefined;
+  // "2012 ND 12" begins with a year, and is no "12 N.D. 12".
+  if (!volume || findNeutralCitations(raw).length > 0) return undefined;
   const others = [1, 2].map((digits) => raw.slice(digits)).filter((other) => !other.startsWith("0"));
   const rows = await transport.lookupCaseCitations(others);
   if ("error" in rows) return undefined;
@@ -95,7 +97,7 @@ async function findBehindNote(raw: string, { transport }: Run): Promise<CaseVerd
   const at = matched.findIndex((row) => row?.status === 200);
   const found = others[at];
   if (!found) return undefined;
-  const note = volume.slice(0, at + 1);
+  const note = raw.slice(0, raw.length - found.length);
   const caseName = matched[at]?.caseName;
   const name = caseName ? `, ${caseName}` : "";
   const detail = `There is no volume ${volume}, but there is ${found}${name}. If "${note}" is the number of a footnote, the citation is right: set the number apart.`;

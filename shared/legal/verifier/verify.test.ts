@@ -247,6 +247,16 @@ test("a footnote's number before a volume makes no case an invented one", async 
   });
   expect(verdicts.map(({ verdict }) => verdict)).toEqual(["ambiguous", "not_found"]);
   expect(verdicts[0]?.detail).toMatch(/there is 504 U\.S\. 555, Lujan .* If "1" is the number of a footnote/);
+
+  const ofTwoDigits = ["50 U.S. 7", "12 ND 12"];
+  const transport: CitationTransport = {
+    ...silentTransport,
+    lookupCaseCitations: async (citations) =>
+      citations.map((citation) => ({ citation, status: ofTwoDigits.includes(citation) ? 200 : 404, candidates: [] })),
+  };
+  const [ofYear, behindTen] = await verifyCitationsInText("Doe v. Roe, 2012 ND 12. 1050 U.S. 7 (1850).", { transport });
+  expect(behindTen?.detail).toContain('If "10" is the number of a footnote');
+  expect(ofYear?.detail).not.toContain("footnote");
 });
 
 test("a wrong year or court is told, and so is that a case's own words were not compared", async () => {
