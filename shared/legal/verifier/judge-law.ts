@@ -6,6 +6,7 @@ import {
   type CorpusPlace,
   corpusPlaceOf,
   probeVerdict,
+  QUOTE_UNCHECKED_DETAIL,
   type SourceVerdict,
   statuteVerdict,
 } from "./statute-verdicts";
@@ -14,8 +15,6 @@ import type { Run } from "./verify-run";
 
 export const UNLOCATED_DETAIL =
   "A quotation attributed to this citation could not be located for checking (unbalanced quotation marks, or a quote too long to compare) — the section exists, but the quoted language was NOT verified; check it against the source by hand.";
-const QUOTE_UNCHECKED_DETAIL =
-  "The section exists, but the quoted language was NOT checked: the full-text source did not serve this section, so only the citation's existence could be confirmed. Compare the quotation with the official text by hand before relying on it.";
 
 /** A lasting verdict may be kept for the next time. `unplaced` are quotations that another text has to hold. */
 export type Judged = { verdict: CitationVerdict; isLasting: boolean; unplaced?: string[] };

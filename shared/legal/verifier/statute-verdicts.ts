@@ -21,6 +21,7 @@ export type SourceVerdict = Pick<
   | "catchline"
   | "pinpointsFound"
   | "pinpointsMissing"
+  | "quoteUnchecked"
 > & {
   /** Quotations that may be from this text, and are not in it. */
   unplaced?: string[];
@@ -80,6 +81,9 @@ type StatuteRecord = {
   provenance?: Provenance;
   citation?: { display?: string };
 };
+
+export const QUOTE_UNCHECKED_DETAIL =
+  "The section exists, but the quoted language was NOT checked: the full-text source did not serve this section, so only the citation's existence could be confirmed. Compare the quotation with the official text by hand before relying on it.";
 
 const NOTE_CHARS = 240;
 const QUOTE_CHARS = 80;
@@ -152,6 +156,10 @@ function judge(
   const source = normalizeForQuoteMatch(`${catchline} ${bodyText}`);
   const isElsewhere = (quotation: string) => !needleMatches(source, normalizeForQuoteMatch(quotation));
   const misquoted = spans.find(isElsewhere);
+  // Of some sections only the heading is served.
+  if (misquoted !== undefined && !bodyText) {
+    return { verdict: "unverifiable", quoteUnchecked: true, detail: QUOTE_UNCHECKED_DETAIL };
+  }
   if (misquoted !== undefined) {
     return {
       verdict: "misquoted",
@@ -160,7 +168,7 @@ function judge(
   }
 
   const standsIn = isRule ? pinpointInText : subdivisionInStatute;
-  const inText = pinpoints.map((pinpoint) => ({
+  const inText = (bodyText ? pinpoints : []).map((pinpoint) => ({
     pinpoint,
     isFound: standsIn(bodyText, pinpoint) || standsIn(bodyText, fromHeading(pinpoint)),
   }));

@@ -178,6 +178,16 @@ test("a section that only its publisher confirms leaves its quotation unchecked"
   expect(beyond).toMatchObject({ verdict: "not_found", detail: expect.stringContaining("no title 99") });
 });
 
+test("a section of which only the heading is served is neither misquoted nor without its subdivisions", async () => {
+  const body = JSON.stringify({ result: { catchline: "Punitive damages", bodyText: "" } });
+  const transport: CitationTransport = { ...silentTransport, probe: async () => ({ status: 200, body }) };
+  const verdictOf = async (text: string) => (await verifyCitationsInText(text, { transport }))[0];
+  expect(await verdictOf("Fla. Stat. § 768.72(1)")).toMatchObject({ verdict: "verified" });
+  expect(
+    await verdictOf('Fla. Stat. § 768.72(1) provides: "No claim for punitive damages is permitted."'),
+  ).toMatchObject({ verdict: "unverifiable", quoteUnchecked: true });
+});
+
 test("a footnote's number before a title of one digit is told from a title of two", async () => {
   const transport: CitationTransport = {
     ...silentTransport,
