@@ -41,7 +41,7 @@ export type AgentEvent = { conversationId: string; turnId?: string; number?: num
 
 export type TokenUsage = { inputTokens: number; outputTokens: number };
 
-export type ToolCallStatus = "running" | "done" | "error" | "blocked";
+type ToolCallStatus = "running" | "done" | "error" | "blocked";
 
 /** A question the assistant puts to the person, as the reply's tool row stores it. */
 export type AskUserQuestion = {

@@ -6,10 +6,10 @@ import { shorten } from "./cut-text";
 import { isRecord } from "./is-record";
 import { type ErrorReportOptions, errName, messageOf } from "./reports";
 
-export type ErrorReport = { reason: string; tags: Record<string, string> };
+type ErrorReport = { reason: string; tags: Record<string, string> };
 
 /** The longest line `errorDetail` gives, in UTF-16 units. */
-export const MAX = 160;
+const MAX = 160;
 const IDENT = /^[A-Za-z][\w.:-]{1,39}$/;
 const MIN_HIDDEN_TEXT_CHARS = 3;
 
@@ -26,7 +26,7 @@ export function reportLine(area: string, reason: string, ids?: Record<string, un
 }
 
 /** The identifiers an error carries: `code`, `syscall`, `status` and `backendCode`, each only when well formed. */
-export function errorTags(error: unknown): Record<string, string> {
+function errorTags(error: unknown): Record<string, string> {
   if (!isRecord(error)) return {};
   const data = error.data;
   const found = {

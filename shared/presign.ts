@@ -21,7 +21,7 @@ export type PresignRequest = {
   now?: number;
 };
 
-export type PresignVerdict = "valid" | "expired" | "invalid";
+type PresignVerdict = "valid" | "expired" | "invalid";
 
 const ALGORITHM = "AWS4-HMAC-SHA256";
 const DEFAULT_EXPIRY_SECONDS = 3600;

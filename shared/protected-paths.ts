@@ -1,5 +1,4 @@
 /** What in a matter's folder the assistant can't change. */
-
 import { foldSegment } from "./disk-file-names";
 import {
   CLIENT_FILES_DIR,
@@ -18,7 +17,7 @@ import {
 type ProtectedSet = { set: "immutable" | "write-tool-only"; dirs: readonly string[]; files: readonly string[] };
 
 /** What the assistant never changes, neither by a tool nor from inside the jail; the host writes it itself. */
-export const MODEL_IMMUTABLE: ProtectedSet = {
+const MODEL_IMMUTABLE: ProtectedSet = {
   set: "immutable",
   dirs: [
     TOLVO_TEXT_DIR,
@@ -32,13 +31,13 @@ export const MODEL_IMMUTABLE: ProtectedSet = {
 };
 
 /** Closed to the assistant's write tools: its own page renders land there, and the firm's record is fetched there. */
-export const WRITE_TOOL_ONLY_DENY: ProtectedSet = {
+const WRITE_TOOL_ONLY_DENY: ProtectedSet = {
   set: "write-tool-only",
   dirs: [TOLVO_RENDER_DIR, TOLVO_ORIGINALS_DIR],
   files: [],
 };
 
-export type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet["set"] };
+type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet["set"] };
 
 /**
  * What programs in the jail can only read. The evidence belongs to it, although the assistant may write there by a tool

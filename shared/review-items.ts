@@ -1,6 +1,6 @@
 /** What the checks of a delivered document found, in the same words in the chat and in the lists of drafts. */
 
-export type ReviewItem = { pattern: string; match: string; unit: number; unitKind: "paragraph" | "line" };
+type ReviewItem = { pattern: string; match: string; unit: number; unitKind: "paragraph" | "line" };
 
 /** The words before what was found, in the order in which a note's item is tried against them. */
 export const REVIEW_ITEM_LABELS = [
@@ -43,7 +43,7 @@ const LABEL_BY_PATTERN: [pattern: RegExp, label: string][] = [
 /** Findings that end without a change of the paper: texts arrive, or another paper of its set is repaired. */
 export const isPassing = (pattern: string): boolean => /_check_waits$|filing_set/.test(pattern);
 
-export function reviewItemLabel(pattern: string): string {
+function reviewItemLabel(pattern: string): string {
   if (Object.hasOwn(CHECK_NOT_RUN, pattern)) return "check that did not run";
   return LABEL_BY_PATTERN.find(([form]) => form.test(pattern))?.[1] ?? "drafting placeholder";
 }

@@ -1,9 +1,9 @@
 /** How names of persons and organisations are compared, so that one of them doesn't become two records. */
 
-export const MIN_TOKEN_LEN = 2;
+const MIN_TOKEN_LEN = 2;
 export const NEAR_MATCH_THRESHOLD = 0.7;
 
-export type NameMatch = { score: number; matchType: "exact" | "alias" | "fuzzy" };
+type NameMatch = { score: number; matchType: "exact" | "alias" | "fuzzy" };
 
 const SUFFIXES = /\b(?:jr|sr|i|ii|iii|iv|esq|esquire|md|phd|jd|cpa)\b\.?/g;
 const SEPARATORS = /[.,/#!$%^&*;:{}=\-_`~()'"]/g;
@@ -36,17 +36,17 @@ export function normalizeName(name: string): string {
     .trim();
 }
 
-export const tokenize = (normalized: string): string[] =>
+const tokenize = (normalized: string): string[] =>
   normalized.split(" ").filter((token) => token.length >= MIN_TOKEN_LEN);
 
-export function tokenOverlap(a: readonly string[], b: readonly string[]): number {
+function tokenOverlap(a: readonly string[], b: readonly string[]): number {
   if (a.length === 0 || b.length === 0) return 0;
   const [first, second] = [new Set(a), new Set(b)];
   const shared = [...first].filter((token) => second.has(token)).length;
   return shared / (first.size + second.size - shared);
 }
 
-export function levSimilarity(a: string, b: string): number {
+function levSimilarity(a: string, b: string): number {
   const length = Math.max(a.length, b.length);
   return length === 0 ? 1 : 1 - levenshtein(a, b) / length;
 }

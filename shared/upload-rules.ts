@@ -12,7 +12,7 @@ export type BlockedKind = {
 
 const MIB = 1024 ** 2;
 export const MAX_UPLOAD_BYTES = 500 * MIB;
-export const MAX_AV_UPLOAD_BYTES = 20 * 1024 * MIB;
+const MAX_AV_UPLOAD_BYTES = 20 * 1024 * MIB;
 /** Larger files are not hashed before their upload. */
 export const MAX_HASH_BYTES = 256 * MIB;
 /** Most files of one drop or one chosen folder. */
@@ -24,7 +24,7 @@ export const UPLOAD_LIMITS = `${DOCUMENT_LIMIT}; video and audio evidence up to 
 
 const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
 
-export const BLOCKED_KINDS: readonly BlockedKind[] = [
+const BLOCKED_KINDS: readonly BlockedKind[] = [
   {
     key: "program",
     summary: "programs / installers",

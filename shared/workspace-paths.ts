@@ -39,7 +39,7 @@ export type CorpusDocRef = {
   generated?: boolean;
 };
 
-export type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
+type RelatedMatterRef = { id: string; name: string; docs: CorpusDocRef[] };
 
 /** A document's place in the workspace before names that clash are told apart. */
 export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR): string {
@@ -48,7 +48,7 @@ export function sourceRelPath(doc: CorpusDocRef, baseDir: string = SOURCES_DIR):
 }
 
 /** A document's id and its place in the workspace. One after another, since a matter may hold very many. */
-export type PlacedDocs = Iterable<readonly [id: string, path: string]>;
+type PlacedDocs = Iterable<readonly [id: string, path: string]>;
 
 /** The oldest document keeps the plain name, later ones get " (2)", " (3)", … */
 export function* uniqueSourceRelPaths(

@@ -3,7 +3,7 @@
  * it was. Each reader takes time in proportion to the text, whatever that holds.
  */
 
-export type XmlTag = {
+type XmlTag = {
   name: string;
   kind: "open" | "close" | "empty";
   /** Half open, in the text. */

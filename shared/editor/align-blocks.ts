@@ -2,7 +2,7 @@
 import type { Node } from "@tiptap/pm/model";
 import { differences } from "./difference";
 
-export type BlockPair = { before?: Node; after?: Node };
+type BlockPair = { before?: Node; after?: Node };
 
 /** The cells of a row stand in their columns, whatever they say. */
 export function pairBlocks(before: readonly Node[], after: readonly Node[]): BlockPair[] {

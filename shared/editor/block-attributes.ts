@@ -18,7 +18,7 @@ declare module "@tiptap/core" {
 const COURT_BLOCKS = ["courtCaption", "courtSignature", "courtCertificate", "courtWherefore"];
 const FORM_BLOCKS = ["fieldGrid", "checkboxGroup", "authorities"];
 
-export const BLOCK_SUGGESTION_TYPES = [
+const BLOCK_SUGGESTION_TYPES = [
   ...COURT_BLOCKS,
   "paragraph",
   "heading",
@@ -32,7 +32,7 @@ export const BLOCK_SUGGESTION_TYPES = [
   ...FORM_BLOCKS,
 ];
 
-export const SECTION_BLOCK_TYPES = [
+const SECTION_BLOCK_TYPES = [
   ...COURT_BLOCKS,
   "paragraph",
   "heading",

@@ -1,6 +1,6 @@
 /** The small markup in the texts of court blocks and sections: **bold**, *italic*, __underlined__, ~~struck~~. */
 
-export const INLINE_MARKS = ["bold", "italic", "underline", "strikethrough"] as const;
+const INLINE_MARKS = ["bold", "italic", "underline", "strikethrough"] as const;
 export type InlineMark = (typeof INLINE_MARKS)[number];
 export type InlineRun = { text: string; marks: { type: InlineMark }[] };
 
@@ -141,7 +141,7 @@ function sameMarks(one: InlineRun["marks"], other: InlineRun["marks"]): boolean 
 }
 
 /** Without empty runs, with the marks in their order, and neighbours of the same look merged. */
-export function normalizeInlineRuns(runs: readonly InlineRun[]): InlineRun[] {
+function normalizeInlineRuns(runs: readonly InlineRun[]): InlineRun[] {
   const merged: InlineRun[] = [];
   for (const { text, marks } of runs) {
     const known = INLINE_MARKS.filter((type) => marks.some((mark) => mark.type === type)).map((type) => ({ type }));
@@ -166,9 +166,9 @@ function lookOf(runs: readonly InlineRun[]): string {
     .join("\0");
 }
 
-export const escapeAll = (text: string) => text.replace(/[\\*_~]/g, "\\$&");
+const escapeAll = (text: string) => text.replace(/[\\*_~]/g, "\\$&");
 
-export function serializeWith(runs: readonly InlineRun[], escapeText: (text: string) => string): string {
+function serializeWith(runs: readonly InlineRun[], escapeText: (text: string) => string): string {
   return normalizeInlineRuns(runs)
     .map(({ text, marks }) => {
       const [, before = "", middle = "", after = ""] = /^(\s*)([\s\S]*?)(\s*)$/.exec(text) ?? [];

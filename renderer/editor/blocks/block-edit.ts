@@ -7,7 +7,7 @@ import { recordStep } from "../../../shared/editor/record-step";
 import { isRecord } from "../../../shared/is-record";
 import { keyOf, type Path } from "./paths";
 
-export type BlockRecord = Record<string, unknown>;
+type BlockRecord = Record<string, unknown>;
 
 export type BlockEdit = {
   editable: boolean;

@@ -10,7 +10,7 @@ export const CELL_PAD_IN = 0.075;
 export const DEFAULT_TERMINATOR = `${"_".repeat(40)}/`;
 
 type Group = "first" | "second";
-export type RowField =
+type RowField =
   { kind: "heading" | "connector" } | { kind: "label"; group: Group } | { kind: "name"; group: Group; index: number };
 export type CaptionRow = {
   /** The value and what is drawn behind it. */
@@ -79,7 +79,7 @@ export type Fragment = { indent: number; range: [number, number]; suffix: string
 const FURTHER_LINES_IN = 0.25;
 
 /** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
-export function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {
+function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {
   return rows.flatMap(({ text, indent }) => {
     const letterPt = sizePt * (text === text.toUpperCase() ? 0.62 : 0.5);
     const width = Math.max(12, Math.floor(((PAREN_LEFT_IN - 0.2 - indent) * 72) / letterPt));

@@ -8,7 +8,7 @@ export const SIGNATURE_INDENT_IN = 3.25;
 const JURAT_LINES = ["Notary Public"];
 const RULE = "_".repeat(32);
 
-export type PartField =
+type PartField =
   | { key: "dateLine" | "closing" | "esignName" }
   | { list: "attestation" | "linesAbove" | "lines" | "jurat.text" | "jurat.lines" | "copiesTo"; index: number };
 

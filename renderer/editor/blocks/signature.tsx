@@ -115,7 +115,7 @@ function SignaturePartLine({ part, indent, edit, base }: PartProps) {
   );
 }
 
-export function signatureTools(record: SignatureRecord, edit: BlockEdit, base: Path): Tool[] {
+function signatureTools(record: SignatureRecord, edit: BlockEdit, base: Path): Tool[] {
   const { kind, indentIn, dateLine, dateLinePosition } = record;
   const set = (key: string, value: unknown) => () => edit.update((whole) => setIn(whole, [...base, key], value));
   /** Takes the part away when it is there; else adds it empty, with the caret in it. */

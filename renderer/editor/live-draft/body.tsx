@@ -14,7 +14,7 @@ import { SaveIssuesNotice } from "./save";
 import type { OpenDraftState, SaveIssues } from "./state";
 import { RefusedWords, UnsentWords } from "./words-not-sent";
 
-export type LiveDraftBodyProps = {
+type LiveDraftBodyProps = {
   documentId: string;
   state: OpenDraftState;
   saveIssues: SaveIssues | null;

@@ -5,7 +5,7 @@ import { reportCaught, useLatest } from "../../kit";
 import type { OpenDraftState } from "./state";
 
 /** Nothing when the state of the shared steps can't be read. */
-export function editorHasUnsavedEdits(state: Editor["state"], savedSyncVersion: number): boolean | undefined {
+function editorHasUnsavedEdits(state: Editor["state"], savedSyncVersion: number): boolean | undefined {
   try {
     return getVersion(state) > savedSyncVersion || sendableSteps(state) !== null;
   } catch {

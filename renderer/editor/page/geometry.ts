@@ -18,7 +18,7 @@ export function firstPageBandIn({ margins: { top, firstPageTop } }: CourtPageSty
   return firstPageTop !== undefined && firstPageTop > top ? firstPageTop - top : 0;
 }
 
-export type CourtSheet = { style: CSSProperties; css: string; widthPx: number; heightPx: number };
+type CourtSheet = { style: CSSProperties; css: string; widthPx: number; heightPx: number };
 
 export function courtSheet(page: CourtPageStyle): CourtSheet {
   const { margins, sizePt, firstLineIndentIn = 0.5 } = page;

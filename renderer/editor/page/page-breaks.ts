@@ -16,7 +16,7 @@ export type LayoutBlock = {
 };
 
 /** The first line of a page. The first page is never listed. */
-export type PageStart = { block: number; line: number };
+type PageStart = { block: number; line: number };
 
 /** `band`: by how much the text area of the first page is shorter than the others'. */
 export function paginate(blocks: readonly LayoutBlock[], pageHeight: number, band = 0): PageStart[] {
@@ -50,7 +50,7 @@ function collapseSpaces(blocks: readonly LayoutBlock[]): LayoutBlock[] {
   });
 }
 
-export function planPages(given: readonly LayoutBlock[], pageHeight: number): PageStart[] {
+function planPages(given: readonly LayoutBlock[], pageHeight: number): PageStart[] {
   const blocks = collapseSpaces(given);
   const at = (index: number) => blocks[index] as LayoutBlock;
   const isText = (index: number) => index < blocks.length && at(index).kind !== "pageBreak";

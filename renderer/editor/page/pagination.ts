@@ -16,7 +16,7 @@ const GAP_PX = 24;
 const FOOTER_ABOVE_EDGE_PX = 0.5 * PX_PER_IN;
 const MORE_PASSES = 6;
 
-export type PageGap = {
+type PageGap = {
   at: "block" | "atom" | "inline" | "row" | "end";
   pos: number;
   /** The part of the block before which the page ends. */
@@ -31,9 +31,9 @@ export type PageGap = {
 type Plan = { gaps: PageGap[]; pages: number };
 type PaginationState = Plan & { deco: DecorationSet };
 
-export const paginationKey = new PluginKey<PaginationState>("tdeCourtPagination");
+const paginationKey = new PluginKey<PaginationState>("tdeCourtPagination");
 
-export type PaginationOptions = {
+type PaginationOptions = {
   page: CourtPageStyle | null;
   pageNumbers: string | null;
   footerTitle: string | null;

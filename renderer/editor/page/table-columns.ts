@@ -29,7 +29,7 @@ function roomOn({ paper, margins, font, sizePt }: CourtPageStyle): TableRoom {
 }
 
 /** By the given shares or by how much a column says, but never narrower than its longest word or a date. */
-export function columnWidths(
+function columnWidths(
   rows: readonly (readonly string[])[],
   { total, letter }: TableRoom,
   given?: readonly number[],

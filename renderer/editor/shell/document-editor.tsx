@@ -1,5 +1,4 @@
 /** One shared paper as a page: its toolbar, the assistant's proposals, and the sheet at its true size. */
-import { Slate } from "./scaled-sheet";
 import "../editor.css";
 import type { AnyExtension, Editor, Extensions, JSONContent } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
@@ -19,10 +18,11 @@ import { findQuoteRange, findSuggestions, type SuggestionSpan } from "../suggest
 import { pinnedKey } from "../suggestions/pinned-highlight";
 import { buildClientExtensions, type ExtensionOptions } from "./extensions";
 import { PageBand } from "./page-band";
+import { Slate } from "./scaled-sheet";
 import { SuggestionBar } from "./suggestion-bar";
 import { WordBar } from "./word-bar";
 
-export type EditorSnapshot = {
+type EditorSnapshot = {
   docId: string | undefined;
   sections: SpecSection[];
   note: "Accepted suggestions" | "Saved by hand";
@@ -36,7 +36,7 @@ export type QuoteHighlight = {
   occurrence?: number | undefined;
 };
 
-export type DocumentEditorProps = {
+type DocumentEditorProps = {
   sync: { extension: AnyExtension | null; isLoading: boolean; initialContent: JSONContent | null };
   page?: CourtPageStyle;
   /** Of a paper in the firm's own style. */

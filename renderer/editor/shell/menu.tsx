@@ -20,7 +20,7 @@ const MenuCtx = createContext<{ open: boolean; setOpen: (open: boolean) => void 
 
 type Place = { left: number; top: number; maxHeight: number };
 
-export function menuPlace(trigger: DOMRect, contentHeight: number, room: { width: number; height: number }): Place {
+function menuPlace(trigger: DOMRect, contentHeight: number, room: { width: number; height: number }): Place {
   const below = room.height - trigger.bottom - GAP - EDGE;
   const above = trigger.top - GAP - EDGE;
   const opensUp = contentHeight > below && above > below;

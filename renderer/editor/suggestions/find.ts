@@ -16,7 +16,7 @@ export type SuggestionSpan = {
   /** What a block is called whose words stand in fields of its own. */
   block?: string;
 };
-export type ControlTarget = { pos: number; id: string; kind: SuggestionKind };
+type ControlTarget = { pos: number; id: string; kind: SuggestionKind };
 export type SuggestionHit = { from: number; to: number } & (
   | { node: Node; mark?: undefined }
   | { mark: Mark; node?: undefined }

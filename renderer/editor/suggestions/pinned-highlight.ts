@@ -2,7 +2,7 @@ import { Extension } from "@tiptap/core";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 
-export type PinnedRange = { from: number; to: number } | null;
+type PinnedRange = { from: number; to: number } | null;
 
 declare module "@tiptap/core" {
   interface Commands<ReturnType> {

@@ -8,7 +8,7 @@ import { putBack, swallowedWords } from "./words-in-deleted-text";
 import "./undo-and-rebase";
 import { getVersion, receiveTransaction, sendableSteps } from "prosemirror-collab";
 
-export type StepBatch = { steps: string[]; clientIds: string[] };
+type StepBatch = { steps: string[]; clientIds: string[] };
 export type DraftTransport = {
   /** The newest whole copy, at the latest at the version `upTo`. */
   getSnapshot(upTo?: number): Promise<{ version: number; content: string } | null>;

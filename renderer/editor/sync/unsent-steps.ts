@@ -8,7 +8,7 @@ import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft
 
 const PREFIX = "tolvo-law.draft-steps.";
 
-export type UnsentSteps = {
+type UnsentSteps = {
   keep: (pending: PendingSteps | undefined) => void;
   /** Gives up the place, so that another editor may send what is left. */
   release: () => void;

@@ -19,14 +19,14 @@ const SLOW_MS = 1500;
 type Client = ReturnType<typeof useConvex>;
 type Request = { documentId: string; syncId: string; userId: string; canEdit: boolean; savedSyncVersion: number };
 
-export type DraftHandle = {
+type DraftHandle = {
   extension: AnyExtension | null;
   isLoading: boolean;
   initialContent: JSONContent | null;
 };
 
 /** "unsent": the connection is to blame. "refused": the backend can't place what was typed here, now or later. */
-export type SyncTrouble = "unsent" | "refused" | undefined;
+type SyncTrouble = "unsent" | "refused" | undefined;
 
 export type SyncedDraft = {
   sync: DraftHandle;

@@ -35,7 +35,7 @@ export async function listAudioInputs(): Promise<{ deviceId: string; label: stri
 }
 
 /** Without the maker's and the product's number, which only programs need: "Yeti Stereo (046d:0ab7)". */
-export const inputName = (label: string): string => label.replace(/\s*\([\da-f]{4}:[\da-f]{4}\)\s*$/i, "").trim();
+const inputName = (label: string): string => label.replace(/\s*\([\da-f]{4}:[\da-f]{4}\)\s*$/i, "").trim();
 
 /** Asks for the microphone once, as devices keep their names to themselves until then. */
 export async function primeMicrophonePermission(): Promise<boolean> {

@@ -14,7 +14,7 @@ export type ConfirmRequest = {
   run: () => Promise<void>;
 };
 /** To be shown and said. */
-export type ConfirmOutcome = { ok: boolean; message: string };
+type ConfirmOutcome = { ok: boolean; message: string };
 /** With the time it came up, so that nobody's earlier words answer it. */
 export type PendingConfirm = ConfirmRequest & { askedAt: number };
 

@@ -46,7 +46,7 @@ const NOT_SENT = "That isn't sent yet. Your words wait in the message box.";
 const CANCEL = /^cancel[.!]?$/i;
 
 /** What one press of the talk key, or one utterance after the wake phrase, has come to so far. */
-export const NEW_PRESS = {
+const NEW_PRESS = {
   byKeys: false,
   /** Its words are kept in the chat's message box. */
   isDraft: false,

@@ -13,7 +13,7 @@ import { distinctTurns } from "./distinct-turns";
 import { endLine, endLines, foldLine, type TurnParts, type VoiceLine } from "./lines";
 import { gatedCapture, type VoiceEquipment } from "./microphone";
 
-export type VoiceConversationHooks = {
+type VoiceConversationHooks = {
   /** What the user has said so far of a turn. */
   onUserPartial?: (text: string, turnId: string) => void;
   /** What the user said; once for each turn. */
@@ -26,7 +26,7 @@ export type VoiceConversationHooks = {
   onRecovered?: (line: string) => void;
 };
 
-export type PassError = { message: string; code: string };
+type PassError = { message: string; code: string };
 
 const PLACEHOLDER_INSTRUCTIONS = "Tolvo voice mode. The gateway sets the instructions.";
 const PLACEHOLDER_ADDRESS = "wss://voice.invalid/";

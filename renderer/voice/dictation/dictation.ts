@@ -41,7 +41,7 @@ export type DictationHandle = {
   /** Settles when all its words are in the text. */
   placed: Promise<void>;
 };
-export type DictationOptions = {
+type DictationOptions = {
   source?: DictationSource;
   matterId?: string;
   /** An earlier dictation into the same text: a short word is written down sooner than the long sentence before it. */
@@ -49,7 +49,7 @@ export type DictationOptions = {
 };
 
 /** What a test gives in place of this computer's sound and the network. */
-export type DictationEquipment = {
+type DictationEquipment = {
   createCapture?: typeof createMicrophoneCapture;
   createSocket?: (address: string, protocols: string[]) => WebSocket;
 };

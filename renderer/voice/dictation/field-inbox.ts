@@ -5,7 +5,7 @@ import { listeningStamp } from "./listening-stamp";
 import { isTextField } from "./target";
 import { createFieldWords } from "./text-field";
 
-export type FieldInbox = ChatInbox & { comeNext: () => void; release: () => void };
+type FieldInbox = ChatInbox & { comeNext: () => void; release: () => void };
 
 /** Takes the words of one dictation like a chat does, but sends nothing: they stay in the field. */
 export function fieldInbox(element: HTMLElement): FieldInbox {

@@ -19,7 +19,7 @@ export function HeaderAsk() {
   return <AskOrVoice view={view?.open && !view.inChat ? view : undefined} waiting={holdToTalk(label)} />;
 }
 
-export function AskOrVoice({ view, waiting }: { view: VoiceBarView | undefined; waiting: string }) {
+function AskOrVoice({ view, waiting }: { view: VoiceBarView | undefined; waiting: string }) {
   const { phase, shown } = usePhase(view);
   return shown && <Panel isOpen={phase === "open"} view={shown} waiting={waiting} />;
 }

@@ -23,7 +23,7 @@ export class VoicePolicyError extends Error {
 }
 
 /** How the gateway ends a connection that it refuses. */
-export const GATEWAY_CLOSE_CODES = { auth: 4001, entitlement: 4003, capacity: 4029 } as const;
+const GATEWAY_CLOSE_CODES = { auth: 4001, entitlement: 4003, capacity: 4029 } as const;
 const POLICY_VIOLATION = 1008;
 
 /** Nothing for a close that says nothing about the account. */

@@ -12,7 +12,7 @@ import type { VoiceProtocolConnection, VoiceSessionSetup } from "./protocol";
 import type { ToolResult } from "./tools";
 
 /** What the links need to know of the conversation, and what they tell it. */
-export type LinkHost = {
+type LinkHost = {
   isFinished: () => boolean;
   /** Nobody speaks and nothing is awaited, so that a new connection would cut nothing off. */
   isAtTurnBoundary: () => boolean;
@@ -36,7 +36,7 @@ export type LinkHost = {
   fail: (error: VoiceSessionError) => void;
 };
 
-export type LinksOptions = Pick<LinkOptions, "address" | "protocol" | "timeoutMs" | "createSocket" | "onEvent"> & {
+type LinksOptions = Pick<LinkOptions, "address" | "protocol" | "timeoutMs" | "createSocket" | "onEvent"> & {
   tokenProvider: () => Promise<string>;
   idleCloseMs: number;
   rotateAfterMs: number;

@@ -3,7 +3,7 @@
 /** While a blocking call runs the user waits for it; a background call lets the talk go on. */
 export type VoiceToolMode = "blocking" | "background";
 
-export type ToolCallContext = {
+type ToolCallContext = {
   /** The model's id of this call. */
   toolUseId: string;
   /** Fires at the time limit, and when the conversation ends. */

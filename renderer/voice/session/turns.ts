@@ -7,7 +7,7 @@ import type { SessionSound } from "./sound";
 import type { Transcript, VoiceRole } from "./transcript";
 
 type Event<Type extends VoiceProtocolEvent["type"]> = Extract<VoiceProtocolEvent, { type: Type }>;
-export type TurnEvent = Event<"turn-start" | "transcript" | "audio" | "turn-end">;
+type TurnEvent = Event<"turn-start" | "transcript" | "audio" | "turn-end">;
 
 type Surroundings = {
   ear: Ear;

@@ -5,7 +5,7 @@ import type { VoiceSessionError } from "./errors";
 import type { VoiceInterim, VoiceTurn } from "./transcript";
 import { createVoiceSession, type VoiceSession } from "./voice-session";
 
-export type VoiceSessionOptions = VoiceSessionConfig & {
+type VoiceSessionOptions = VoiceSessionConfig & {
   /** Makes the conversation instead of `createVoiceSession`, and may listen to it from its first event on. */
   createSession?: (config: VoiceSessionConfig) => VoiceSession | undefined;
   onError?: (error: VoiceSessionError) => void;

@@ -3,8 +3,7 @@ import { type Position, positionSaid } from "../words/answers";
 import type { ToolAnswer } from "./tool-list";
 import type { VoiceWorld } from "./world";
 
-export type TiedPlace = { label: string; open: () => void };
-export type Ties = ReturnType<typeof createTies>;
+type TiedPlace = { label: string; open: () => void };
 
 const TIE_MS = 120_000;
 export const TIE_HELP =

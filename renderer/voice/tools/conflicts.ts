@@ -3,7 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { VoiceWorld } from "./world";
 
 type Hit = { matchedPartyName: string; matchedRole: string };
-export type ConflictSummary = { conflicts: number; spoken: string };
+type ConflictSummary = { conflicts: number; spoken: string };
 
 const MOST_NAMED = 5;
 

@@ -2,8 +2,8 @@
 import { readStoredJson, writeStoredJson } from "../../kit";
 import type { Screen } from "./screen-address";
 
-export type ChatVisit = { matterId: string; chatId: string };
-export type VoicePlace = { kind: "matter" | "client"; id: string };
+type ChatVisit = { matterId: string; chatId: string };
+type VoicePlace = { kind: "matter" | "client"; id: string };
 export type Trails = ReturnType<typeof createTrails>;
 
 const MOST_CHATS = 5;

@@ -88,7 +88,7 @@ export const VOICE_TOOLS = [
 ] as const;
 
 type VoiceToolRow = (typeof VOICE_TOOLS)[number];
-export type VoiceToolName = VoiceToolRow["name"];
+type VoiceToolName = VoiceToolRow["name"];
 type Taken<Name extends VoiceToolName> = Extract<VoiceToolRow, { name: Name }>["takes"][number];
 
 /** The arguments as texts; one that was not given, or is no text, is empty. */

@@ -77,7 +77,7 @@ export const onMicFrame = (listener: (frame: Uint8Array) => void): (() => void) 
 export const onMicLevel = (listener: (db: number, ms: number) => void): (() => void) =>
   subscribe(levelListeners, listener);
 export const roomFloor = (): number => floor;
-export const levelDb = (frame: Uint8Array): number => Math.max(SILENCE_DB, pcmLevel(frame));
+const levelDb = (frame: Uint8Array): number => Math.max(SILENCE_DB, pcmLevel(frame));
 
 function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
   listeners.add(listener);

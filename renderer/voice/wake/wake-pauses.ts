@@ -19,12 +19,12 @@ const OVER_FLOOR_DB = 12;
 const LEAST_SPEECH_DB = -50;
 
 /** What is ignored, and how far back the user's words may reach, once the assistant has finished. */
-export type AfterBusy = { tailMs: number; lookbackMs: number };
+type AfterBusy = { tailMs: number; lookbackMs: number };
 const AFTER_BUSY: AfterBusy = { tailMs: 150, lookbackMs: 900 };
 /** A remote desktop plays the assistant's last words late, and the microphone hears them. */
 export const REMOTE_TAIL: AfterBusy = { tailMs: 1800, lookbackMs: 0 };
 
-export type WakeHandlers = {
+type WakeHandlers = {
   /** Somebody speaks, since `leadMs` ago. */
   onSpeech: (leadMs: number) => void;
   onPause: () => void;

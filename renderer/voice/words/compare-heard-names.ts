@@ -111,7 +111,7 @@ export function titleSimilarity(heard: string, title: string): number {
 }
 
 /** "casefile" for "Case File Notes". */
-export function runTogether(said: string, title: readonly string[]): number {
+function runTogether(said: string, title: readonly string[]): number {
   if (said.length < 4) return 0;
   let best = 0;
   for (let start = 0; start < title.length; start++) {

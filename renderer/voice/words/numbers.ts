@@ -34,7 +34,7 @@ export function spokenNumbers(words: readonly string[]): string[] {
   return said;
 }
 
-export function runToDigits(run: readonly string[]): string {
+function runToDigits(run: readonly string[]): string {
   if (run.includes("hundred") || run.includes("thousand")) return amountOf(run);
   let digits = "";
   for (let place = 0; place < run.length; place++) {

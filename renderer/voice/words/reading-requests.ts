@@ -1,5 +1,5 @@
 /** What somebody asks of the reading itself, as in "read that aloud"; anything longer is meant for the assistant. */
-export type VoiceCommand = "read-all" | "read-short" | "silent" | "stop-talk" | "stop-reading";
+type VoiceCommand = "read-all" | "read-short" | "silent" | "stop-talk" | "stop-reading";
 
 /** Said around a command. With any other words it is none: "Why did he say that?" is a question for the assistant. */
 const BEFORE =
