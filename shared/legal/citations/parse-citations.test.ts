@@ -119,7 +119,7 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "lists of few words, with what each section is about, and the code behind them",
-    "28 U.S.C. §§ 1331 (federal question), 1332(a)(1), (c), and 1367 (supplemental); 42 U.S.C. § 1983 and § 1985; 9 U.S.C. § 2, 3, 14; 5 U.S.C. § 552 and § 5 of the lease; Rules 12(b)(1), (6) and 56 of the Federal Rules of Civil Procedure; sections 1441 and 1446 of title 28, United States Code; Fed. R. Evid. 403 and 702, and 3 cases",
+    "28 U.S.C. §§ 1331 (federal question), 1332(a)(1), (c), and 1367 (supplemental); 42 U.S.C. § 1983 and § 1985; 9 U.S.C. § 2, 3, 14; 5 U.S.C. § 552 and § 5 of the lease; under 42 U.S.C. § 1983, 2014 and 2015 were busy; Rules 12(b)(1), (6) and 56 of the Federal Rules of Civil Procedure; sections 1441 and 1446 of title 28, United States Code; Fed. R. Evid. 403 and 702, and 3 cases",
     [
       "28:1331",
       "28:1332",

@@ -15,6 +15,7 @@ export type ListReader = (text: string, first: Omit<SectionPlace, "start">, isAn
 const JOINED = " ?(?:, ?(?:(?:and|or|&) )?|(?:and/or|and|or|&) )";
 /** "(a)(3)-(4)", "(a), (c)(1)", and what a section is about: "1331 (federal question)". */
 const OF_SECTION = `${SUBDIVISIONS}(?:(?:${JOINED}| ?[-–] ?| (?:to|through) )(?:\\(\\w{1,5}\\))+){0,9}(?: \\([^()]{1,60}\\))?`;
+const IS_YEAR = /^(?:1[789]|20)\d\d$/;
 /** The end of a clause, or more of the list. */
 const CLOSED = "(?:\\(\\w{1,5}\\))*(?:[.;:)\\]]|$|,? (?:and|or) |, (?!\\d{4}\\)))";
 
@@ -40,6 +41,13 @@ export function createListReader(section: string): ListReader {
       const isSection = /^\([a-z]\)/.test(after) || (isAnnounced && /^[.;:)]|^$/.test(after) && /and|&/.test(match[0]));
       const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:]\d/.test(further);
       if (!isSection && digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
+      // "He sued under § 1983, 2014 being the year", but "§ 1983, 1985, and 1988"
+      if (
+        isPlain &&
+        IS_YEAR.test(further) &&
+        !(Number(further) > Number(first) && Number(further) < Number(first) + 10)
+      )
+        break;
       found.push({ start: pattern.lastIndex - further.length, end: pattern.lastIndex, section: further });
     }
     return found;

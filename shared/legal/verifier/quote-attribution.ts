@@ -180,7 +180,7 @@ export function createAttribution(
     const [, whole = ""] =
       /^ of (?:the|this|that|its|his|her|their) ((?:[\w-]+ ?){1,6})/i.exec(lead.slice(bare.index + written.length)) ??
       [];
-    const isOfAct = /\bact\b/i.test(whole) || /^[A-Z]{3,}\b/.test(whole);
+    const isOfAct = /\bact\b/i.test(whole) || ACT_INITIALS.test(whole);
     const isOfPaper = whole !== "" && !isOfAct && !/\b(?:code|statute)\b/i.test(whole);
     const owner = isOfPaper || isOfAct ? undefined : ofNumber(number, start, /^r/i.test(word));
     return { start, end: start + written.length, owner, isOfPaper };
@@ -312,6 +312,9 @@ function openParenthesis(before: string): number | undefined {
   return undefined;
 }
 
+/** Contracts have initials as well: "Section 5 of the MSA". */
+const ACT_INITIALS =
+  /^(?:ADA|ADEA|CERCLA|COPPA|DTSA|ERISA|FAA|FCRA|FDCPA|FLSA|FMLA|FOIA|FTCA|IDEA|INA|LMRA|NLRA|PSLRA|RFRA|RICO|RLUIPA|TCPA|TILA)\b/;
 const LONGEST_TITLE = 4;
 const NEAR_CHARS = 400;
 const BEHIND_CHARS = 80;
