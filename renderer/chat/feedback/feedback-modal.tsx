@@ -10,11 +10,13 @@ import {
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  notify,
   reportCaught,
   SelectField,
   TextAreaField,
   useLatest,
   useModalExit,
+  useShown,
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useConnectionHealth } from "../../platform/session/connection-health";
@@ -36,6 +38,7 @@ const CATEGORIES: { value: FeedbackCategory; label: string }[] = [
 ];
 
 const MAX_DETAILS = 5000;
+const FAILED = "Couldn't send your feedback — please try again.";
 
 /** What the window can do for a report. */
 export type FeedbackHost = {
@@ -83,6 +86,7 @@ export function FeedbackModal(props: FeedbackModalProps) {
   const { online } = useConnectionHealth();
   // Trouble with the connection is what people report. It is sent later, and nobody waits for that in front of a form.
   const isLater = isBusy && !online;
+  const isShown = useShown();
   const [error, setError] = useState<string>();
   const isAboutMessage = messageId !== undefined && (variant === "up" || variant === "down");
 
@@ -94,12 +98,13 @@ export function FeedbackModal(props: FeedbackModalProps) {
       await send({ category: category || undefined, details: details.trim(), includesThread, image: picture.toSend });
     } catch (failure) {
       reportCaught("feedback-submit", errName(failure));
-      setError("Couldn't send your feedback — please try again.");
+      if (isShown.current) setError(FAILED);
+      else notify(FAILED, { tone: "bad" });
       setIsBusy(false);
       return false;
     }
     props.onSubmitted?.();
-    beginExit();
+    if (isShown.current) beginExit(); // Closed before, it would take along the form that was opened since.
     return true;
   };
   useRegisteredForm(variant, {
