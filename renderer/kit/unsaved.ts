@@ -18,9 +18,6 @@ export function useUnsaved(isUnsaved: boolean): void {
   }, [isUnsaved, holder]);
 }
 
-/** Stands beside a dialog with a form that was filled in, and asks before its page is left. */
-export const FormGuard = createContext<ComponentType | undefined>(undefined);
-
 /** The same for a change on its way, which goes on when its screen has gone. */
 export async function unsavedDuring<T>(save: () => Promise<T>): Promise<T> {
   const holder = {};
@@ -33,6 +30,9 @@ export async function unsavedDuring<T>(save: () => Promise<T>): Promise<T> {
     tell();
   }
 }
+
+/** Stands beside a dialog with a form that was filled in, and asks before its page is left. */
+export const FormGuard = createContext<ComponentType | undefined>(undefined);
 
 export const hasUnsaved = (): boolean => holders.size > 0;
 
