@@ -1,3 +1,4 @@
+/** Every kind of button: the next step of a view, the steps beside it, dangerous ones, links and glyphs. */
 import type { ComponentProps, ReactNode } from "react";
 
 type ButtonProps = ComponentProps<"button">;

@@ -1,3 +1,4 @@
+/** Small labels to press: one filters a list while it is on, another opens a value that is still empty. */
 import { Plus } from "lucide-react";
 
 const ON = {

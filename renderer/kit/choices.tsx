@@ -1,3 +1,4 @@
+/** Picks one of a few answers that are all in sight, side by side or as cards. */
 import { type ReactNode, useId } from "react";
 import type { FieldAria } from "./fields";
 

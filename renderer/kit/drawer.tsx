@@ -1,3 +1,4 @@
+/** A panel that slides in from the right edge and stays in the page until it has slid out. */
 import { type CSSProperties, type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { HeaderIconBtn } from "./buttons";
@@ -27,7 +28,6 @@ type DrawerProps = {
   dismissable?: boolean;
 };
 
-/** A panel that slides in from the right edge and stays in the page until it has slid out. */
 export function Drawer(props: DrawerProps) {
   const { open } = props;
   const [wasOpen, setWasOpen] = useState(false);

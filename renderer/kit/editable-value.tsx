@@ -1,3 +1,4 @@
+/** Text that is its own field: it saves when one leaves it or presses Return, and Escape brings the old text back. */
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { FieldNote } from "./fields";
 import { useLatest } from "./held-values";
@@ -22,7 +23,6 @@ type EditableValueProps = {
   className?: string;
 };
 
-/** Text that is its own field: it saves when one leaves it or presses Return, and Escape brings the old text back. */
 export function EditableValue(props: EditableValueProps) {
   const { label, value, multiline = false, readOnly = false, className = "" } = props;
   const field = useRef<HTMLTextAreaElement>(null);

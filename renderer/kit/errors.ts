@@ -1,3 +1,4 @@
+/** What the user reads when a call to the backend fails, and which failures are reported as faults. */
 import { ConvexError } from "convex/values";
 import { errName } from "../../shared/reports";
 import { type ReportIds, reportCaught } from "./report";

@@ -1,3 +1,4 @@
+/** Lists facts as names with their values; a missing value is said to be missing. */
 import { createContext, type ReactNode, use } from "react";
 import { CAPS } from "./caps";
 

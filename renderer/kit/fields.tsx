@@ -1,3 +1,7 @@
+/**
+ * The fields of forms: text, long text, a choice from a menu and a tick box, each with its label, its hint and what is
+ * wrong.
+ */
 import { Check, ChevronDown, CircleX, Minus } from "lucide-react";
 import {
   type InputHTMLAttributes,

@@ -1,3 +1,4 @@
+/** Where the keyboard's focus goes: it stays inside an open dialog, and returns to the control that opened it. */
 import { type RefObject, useEffect, useState } from "react";
 
 export const FOCUSABLE =

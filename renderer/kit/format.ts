@@ -1,3 +1,4 @@
+/** How dates, times, file sizes, amounts of money and initials are written on every screen. */
 import { DAY_MS } from "../../shared/day-ms";
 
 const inUsEnglish = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFormat("en-US", options);

@@ -1,3 +1,4 @@
+/** Where the keyboard's focus goes when the control that was pressed disappears with its row or view. */
 import { useEffect } from "react";
 import { restoreFocus } from "./focus";
 

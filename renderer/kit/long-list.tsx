@@ -1,3 +1,4 @@
+/** Rows of a list that can be long, inside whatever scrolls them: only those near the part in view are drawn. */
 import { defaultRangeExtractor, type Range, useVirtualizer } from "@tanstack/react-virtual";
 import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { moveByArrow } from "./list";
@@ -14,7 +15,6 @@ type LongListProps = {
   children: (index: number) => ReactNode;
 };
 
-/** Rows of a list that can be long, inside whatever scrolls them: only those near the part in view are drawn. */
 export function LongList({ count, rowHeight, keyOf, target, keepsPressed, children }: LongListProps) {
   const list = useRef<HTMLDivElement>(null);
   // Looked for once: asking for styles makes the browser lay out everything again, at each step of the scrolling.

@@ -1,3 +1,6 @@
+/**
+ * The dialogs that screens use: with steps that turn, with Cancel and a submitting button, or asking for a plain yes.
+ */
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { PlainButton, PrimaryButton } from "./buttons";
 import { errName, extractError, isUserFacingBackendError } from "./errors";

@@ -1,3 +1,7 @@
+/**
+ * The frame of every page: its width, title and actions, its groups, and what stands there while it is empty or
+ * loading.
+ */
 import { CircleCheck, CircleX, Info, TriangleAlert } from "lucide-react";
 import type { AnchorHTMLAttributes, ComponentType, ReactNode } from "react";
 import { CAPS } from "./caps";

@@ -1,3 +1,4 @@
+/** Finds and picks a person or company by whatever is typed, or makes a new one of that name. */
 import { Plus, Search } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useId, useMemo, useState } from "react";
 import { INPUT } from "./fields";

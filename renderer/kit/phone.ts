@@ -1,4 +1,6 @@
-// The shown and the stored form of a phone number are the same: "+1 (555) 123-4567 x89".
+/**
+ * How phone numbers are shown and stored, both alike: "+1 (555) 123-4567 x89"; foreign ones stay as they were typed.
+ */
 
 /** The number part up to its last digit, a marker, and the extension's digits. */
 export const EXT = /^(.*?\d)\s*(?:extension|ext\.?|x|#)\s*(\d+)$/i;

@@ -1,3 +1,4 @@
+/** Bars and percentages that say how far something is; without a figure the bar travels. */
 import type { ReactNode } from "react";
 
 type ProgressProps = {

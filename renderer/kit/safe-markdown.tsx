@@ -1,3 +1,7 @@
+/**
+ * Shows formatted text that nobody in the firm wrote, without letting it load anything, run anything or lead the window
+ * away.
+ */
 import { memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
 import remarkGfm from "remark-gfm";

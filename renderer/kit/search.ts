@@ -1,3 +1,5 @@
+/** How lists are searched: from how many characters on, and that every word has to occur. */
+
 /** So many characters, and a list begins to filter by them. */
 export const MIN_SEARCH_CHARS = 3;
 

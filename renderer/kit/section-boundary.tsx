@@ -1,3 +1,4 @@
+/** Keeps a failure inside one part of the page; a quiet one then shows nothing, or what stands in for it. */
 import { Component, type ReactNode } from "react";
 import { LinkButton } from "./buttons";
 import { errName } from "./errors";
@@ -17,7 +18,6 @@ type Props = {
 
 const FIRST_RETURN_MS = 5000;
 
-/** Keeps a failure inside one part of the page; a quiet one then shows nothing, or what stands in for it. */
 export class SectionErrorBoundary extends Component<Props, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 

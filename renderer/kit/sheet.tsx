@@ -1,3 +1,4 @@
+/** The sheet of paper under every dialog: how wide and high it gets, how it comes and goes, and what closes it. */
 import {
   type CSSProperties,
   type FormEvent,

@@ -1,3 +1,4 @@
+/** Has the thing's name typed, exactly, before something is done that can't be taken back. */
 import { Check } from "lucide-react";
 import { useId } from "react";
 import { CopyButton } from "./copy-button";
@@ -6,7 +7,6 @@ import { INPUT } from "./fields";
 /** Small slips count here on purpose; only blanks around the name don't. */
 export const isNameTyped = (typed: string, expected: string): boolean => typed.trim() === expected;
 
-/** What can't be taken back asks for the thing's name first. */
 export function TypeToConfirm(props: {
   expected: string;
   typed: string;

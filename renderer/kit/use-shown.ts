@@ -1,6 +1,8 @@
 import { type RefObject, useEffect, useRef } from "react";
 
-/** False once the component has gone: what ends late must not lead somebody away from where they are by then. */
+/**
+ * Whether a component is still on the screen: what ends late must not lead somebody away from where they are by then.
+ */
 export function useShown(): RefObject<boolean> {
   const isShown = useRef(true);
   useEffect(() => {

@@ -1,10 +1,13 @@
+/**
+ * Something to write in with its controls, in one frame: what is known about the text at the left, the next step at the
+ * right.
+ */
 import type { ReactNode } from "react";
 
 /** The look of the `<textarea>` or `<input>` in a `WritingFrame`. */
 export const WRITING =
   "block w-full resize-none bg-transparent px-4 py-3 text-read outline-none placeholder:text-muted disabled:text-muted";
 
-/** Something to write in with its controls, in one frame: what is known about the text at the left, the next step at the right. */
 export const WritingFrame = (props: { note?: ReactNode; actions: ReactNode; children: ReactNode }) => (
   <div className="overflow-clip rounded-sheet border border-line-field bg-surface has-[textarea:focus,input[type=text]:focus]:outline-2 has-[textarea:focus,input[type=text]:focus]:-outline-offset-1 has-[textarea:focus,input[type=text]:focus]:outline-focus">
     {props.children}

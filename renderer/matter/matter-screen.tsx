@@ -1,3 +1,4 @@
+/** What happens when somebody opens a matter or leaves it, and what its screens can do that others can't. */
 import { useAction, useMutation } from "convex/react";
 import { useEffect, useMemo } from "react";
 import { useParams } from "react-router";

@@ -1,3 +1,4 @@
+/** The tabs of a matter with their counts, and which of them only the firm sees, not its guests. */
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";

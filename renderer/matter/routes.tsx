@@ -1,3 +1,4 @@
+/** The address under which a matter opens. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const matterPages: readonly AreaPage[] = [

@@ -5,7 +5,10 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { reportError } from "../kit/report";
 import { useUser } from "../platform/session/user";
 
-/** After a change of firm, Back leads to matters of the one before: whoever opens them works in that firm again. */
+/**
+ * Opening a matter of another firm switches the user to that firm: after a change of firm, Back leads to matters of the
+ * one before.
+ */
 export function useFirmOfMatter(matterId: Id<"projects"> | undefined): void {
   const firmId = useQuery(backend.projects.get, matterId ? { matterId } : "skip")?.organizationId;
   const { orgs, activeOrg } = useUser();

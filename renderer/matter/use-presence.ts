@@ -1,3 +1,4 @@
+/** Lets the others on a matter see that this person has it open, and which chat. */
 import { useMutation } from "convex/react";
 import { useEffect } from "react";
 import { api as backend } from "../../backend/_generated/api";

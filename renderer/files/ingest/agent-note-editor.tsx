@@ -1,3 +1,4 @@
+/** A lawyer's note on one document, such as “ignore pages 4 to 9”, that Tolvo reads along with it. */
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** How many documents are still being read and how many failed, with the button that tries the failed ones again. */
 import { CircleAlert } from "lucide-react";
 import { counted } from "../../../shared/counted";
 import { PlainButton, Spinner, StatusDot, Strip } from "../../kit";
@@ -18,7 +19,6 @@ type IngestProgressStripProps = {
   canRetry?: boolean;
 };
 
-/** How far a list of documents has been read; starts anew what failed. */
 export function IngestProgressStrip({
   uploading = 0,
   skipped = 0,

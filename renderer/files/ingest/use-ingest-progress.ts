@@ -1,3 +1,4 @@
+/** What the backend is doing just now with each document that it reads, for a matter or for a client's shared files. */
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useMemo } from "react";

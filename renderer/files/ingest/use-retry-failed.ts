@@ -1,3 +1,4 @@
+/** Has documents that could not be read tried again, up to a limit with each press. */
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Asks for a password and tries it on every file that is still locked. */
 import { useAction, useMutation } from "convex/react";
 import { Check } from "lucide-react";
 import { type FormEvent, useEffect, useState } from "react";

@@ -1,3 +1,4 @@
+/** The rows of the case file: a document with its type, pages and marks, or a folder that opens and closes. */
 import { ChevronRight, Ellipsis, Folder } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";

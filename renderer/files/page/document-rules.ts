@@ -1,4 +1,7 @@
-/** What the case file says about a single document. */
+/**
+ * Which type and marks a document carries in the case file, such as LOCKED or NO SPEECH, and when it still needs a
+ * title.
+ */
 import { isBeingRead } from "../../../shared/being-read";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";

@@ -1,3 +1,7 @@
+/**
+ * The questions asked on the Files page before documents or folders are moved or deleted, and before sets are named or
+ * deleted.
+ */
 import { useMutation } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

@@ -1,3 +1,7 @@
+/**
+ * How soon the Files page shows that documents have changed: the longer the list, the later, so that the page stays
+ * quick.
+ */
 import { useEffect, useMemo, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { useLatest } from "../../kit";

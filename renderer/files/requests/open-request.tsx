@@ -1,3 +1,4 @@
+/** A request for files that still runs: whom it was sent to, when it expires, and copying or revoking its link. */
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";

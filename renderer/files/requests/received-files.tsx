@@ -1,3 +1,7 @@
+/**
+ * Files that came in by a request's link: none joins the case file before somebody accepts it, and a declined one is
+ * deleted.
+ */
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";

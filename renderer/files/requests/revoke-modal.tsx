@@ -1,3 +1,4 @@
+/** Asks before the upload link of a request for files stops working. */
 import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,4 +1,4 @@
-/** What is said of files that look alike. */
+/** How two files that look alike are described: a duplicate, the same text in another format, or another version. */
 import { percent } from "./review-rules";
 
 const DUPLICATE_LABEL: Readonly<Record<string, string>> = {

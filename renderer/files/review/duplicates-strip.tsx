@@ -1,3 +1,7 @@
+/**
+ * The surest duplicates, shown above the case file, to skip or keep one by one or all at once; the rest waits on the
+ * review page.
+ */
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -23,7 +27,6 @@ export function restNote(high: number, lower: number): string | undefined {
 
 type Step = { done: boolean; cursor?: string | null };
 
-/** The surest of the files that look alike, above the case file; the rest waits on the review page. */
 export function DuplicateCandidatesStrip({ matterId }: { matterId: Id<"projects"> }) {
   const candidates = useQuery(backend.intake.dedup.listDuplicateCandidates, { matterId });
   const skipStep = useMutation(backend.intake.dedup.resolveAllHighConfidence);

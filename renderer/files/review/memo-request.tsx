@@ -1,3 +1,7 @@
+/**
+ * Has the assistant draft the matter's review, or draft it anew; asks first what type of matter it is, if nobody has
+ * said so.
+ */
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
@@ -30,7 +34,6 @@ type MemoRequestProps = {
   onAsk: (prompt: string) => void;
 };
 
-/** Has the assistant write the matter's review; it has to know what kind of matter it is. */
 export function MemoRequest({ matter, memo, added, onAsk }: MemoRequestProps) {
   const update = useMutation(backend.projects.update);
   const [picking, setPicking] = useState<{ type: string; isSaving?: boolean; error?: string }>();

@@ -1,4 +1,4 @@
-/** What the review page makes of the records it shows. */
+/** Which documents the review page counts: those that were received, neither written by Tolvo nor deleted. */
 import { isBeingRead } from "../../../shared/being-read";
 import type { LiteDoc } from "../../platform/lite-docs";
 

@@ -1,3 +1,4 @@
+/** Carries out what somebody decided about two files that look alike, and says so when that failed. */
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";

@@ -1,3 +1,4 @@
+/** Where files are dropped, pasted or chosen for a matter, with everything that is still arriving below. */
 import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -18,7 +19,6 @@ export const Arrivals = ({ children }: { children: ReactNode }) => (
   </div>
 );
 
-/** The matter's way in for documents, with everything that is arriving. */
 export function UploadDropzone(props: {
   matterId: Id<"projects">;
   /** For a new client's first files: smaller, and private until confirmed. */

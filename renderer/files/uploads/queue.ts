@@ -1,3 +1,7 @@
+/**
+ * The order and pace of uploads: how many files go at once, when a failed one is tried again, and how far each matter
+ * is.
+ */
 import { ConvexError } from "convex/values";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";

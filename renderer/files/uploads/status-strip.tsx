@@ -1,3 +1,4 @@
+/** The line about running uploads that stays in sight on every page. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

@@ -1,3 +1,5 @@
+/** Whether new uploads may begin, and if not, why: an update that has to be installed first holds them back. */
+
 /** Why no upload may begin now; nothing when uploads may go ahead. */
 type UploadGate = () => string | null;
 

@@ -1,3 +1,4 @@
+/** The ways in which files reach a matter: chosen, dropped, pasted, or handed over by whoever shows the drop area. */
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
@@ -17,7 +18,6 @@ const HINT_MS = 4000;
 /** A folder of thousands of files takes seconds to look through, and nobody should drop it again meanwhile. */
 const LONG_MS = 400;
 
-/** The ways in which files reach a matter: chosen, dropped, pasted, or handed over by whoever shows the drop area. */
 export function useFileSources(matterId: Id<"projects">, initial?: HandOver) {
   const { intake, readClipboardFiles } = usePlatform();
   const deps = useIntakeDeps(matterId);

@@ -1,3 +1,4 @@
+/** What the viewer of captured web pages says while it has no page to show. */
 import type { ReactNode } from "react";
 
 /** On the viewer's dark table, in place of the page. */

@@ -1,3 +1,5 @@
+/** How two matters can be related: by the same incident, as an appeal, consolidated, or by other litigation. */
+
 export const LINK_TYPES = [
   { id: "same_incident", label: "Same incident" },
   { id: "related_litigation", label: "Related litigation" },

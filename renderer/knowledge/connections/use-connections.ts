@@ -4,7 +4,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { isGuest, mayWork } from "../../platform/matter-rights";
 import { relatedRows } from "./related-rows";
 
-/** The section's live data, and whether the user may change it. */
+/** Which pools, links and matters of the same client a matter has, and whether the user may connect it with more. */
 export function useConnections(matterId: Id<"projects">) {
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });

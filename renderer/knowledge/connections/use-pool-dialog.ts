@@ -1,4 +1,4 @@
-/** What the pool dialog holds, and what follows from it. */
+/** Which matters are picked in the dialog of a pool, whether they can be saved so, and the saving. */
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Changes a note of the matter. One that somebody deletes meanwhile can still be saved as a new note. */
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** One note of the matter with its date and author, to be changed or deleted. */
 import { useMutation } from "convex/react";
 import { Trash2 } from "lucide-react";
 import { useState } from "react";

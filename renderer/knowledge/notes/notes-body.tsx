@@ -1,3 +1,4 @@
+/** The list of a matter's notes, with the field for a new one above and a search once there are many. */
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Keeps a new note from being saved twice by somebody who leaves the page while it is being sent. */
 import { useEffect } from "react";
 import { useLatest, useShown } from "../../kit";
 import { readDraft, storeDraft } from "../../platform/unsent-text";

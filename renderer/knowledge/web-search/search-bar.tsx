@@ -1,3 +1,4 @@
+/** Starts a search of the web for the matter: what to find, and in which sources. */
 import { useMutation } from "convex/react";
 import { Search } from "lucide-react";
 import { type FormEvent, useState } from "react";

@@ -1,3 +1,4 @@
+/** The matter's web searches, with how many pages each has found, how many were filed and how many wait for review. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatDate, GroupHead, ListRow, Paper, RowName, Rows, Stamp, Waits } from "../../kit";

@@ -6,7 +6,7 @@ import { guardAction, useLatest } from "../../kit";
 
 export type SiteActions = ReturnType<typeof useSiteActions>;
 
-/** What one can do with the web sites of a client. */
+/** Reads a client's web site anew, keeps it up to date or removes it, and decides which summary of it is used. */
 export function useSiteActions(partyId: Id<"parties">) {
   const update = useMutation(backend.parties.update);
   const updateNow = useMutation(backend.companySites.updateNow);

@@ -1,3 +1,4 @@
+/** Saves a web site with the party it belongs to. A company that is already on another side needs a reason first. */
 import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Puts a date, such as a filing deadline, on the matter's calendar. */
 import { type FormEvent, useState, useTransition } from "react";
 import {
   BaseModal,

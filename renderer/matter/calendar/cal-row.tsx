@@ -1,3 +1,4 @@
+/** One date in the calendar's list: what it is, how many days are left, and whether somebody has yet to confirm it. */
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
 import { CAPS, calendarDaysUntil, ListRow, ofFirstPress, QuietButton, RowActions, runAction, Stamp } from "../../kit";

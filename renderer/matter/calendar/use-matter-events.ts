@@ -1,3 +1,4 @@
+/** Reads the dates on a matter's calendar and adds, confirms or removes them; a removal can be undone. */
 import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

@@ -1,3 +1,4 @@
+/** The matter's chats, favourites first; archives them, and deletes them after a question. */
 import { useState } from "react";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { ConfirmModal, ContextMenu, ListBand, RowMenuItem, Rows } from "../../kit";
@@ -14,7 +15,6 @@ type ChatGroupsProps = {
   onOpen: (chatId: ChatId) => void;
 };
 
-/** The favourites, then the others, with what can be done with each. */
 export function ChatGroups({ book, favorites, recent, namesRecent, onOpen }: ChatGroupsProps) {
   const [menu, setMenu] = useState<{ x: number; y: number; chatId: ChatId }>();
   const [doomed, setDoomed] = useState<ChatId>();

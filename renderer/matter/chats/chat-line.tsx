@@ -1,3 +1,4 @@
+/** One chat of a list: where the assistant works, what came out, who began it. */
 import { Ellipsis, Pencil, Star } from "lucide-react";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import { FileTypeIcon, ListRow, menuPoint, RenameField, RowActions, relativeTime } from "../../kit";
@@ -19,7 +20,6 @@ type ChatLineProps = {
   onMenu: (place: { x: number; y: number }) => void;
 };
 
-/** One chat of a list: where the assistant works, what came out, who began it. */
 export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProps) {
   const [isRenaming, setIsRenaming] = useState(false);
   const name = chatName(chat);

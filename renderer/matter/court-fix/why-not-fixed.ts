@@ -1,3 +1,4 @@
+/** What the user is told when a filing could not be brought into its court's format. */
 import type { ConformFileResult } from "../../../bridge/records";
 
 export const REASON: Record<Extract<ConformFileResult, { ok: false }>["reason"], string> = {

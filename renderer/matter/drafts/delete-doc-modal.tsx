@@ -1,3 +1,4 @@
+/** Asks before work product is deleted for the whole team, which can't be undone. */
 import { ConfirmModal } from "../../kit";
 
 type DeleteDocModalProps = { filename: string; onConfirm: () => Promise<unknown>; onClose: () => void };

@@ -1,3 +1,6 @@
+/**
+ * The list of work product: what the assistant has written, then what the firm has, under the names of their columns.
+ */
 import { useMemo } from "react";
 import { CAPS, type ColumnSort, ListHead, LongList, SortHeader } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
@@ -25,7 +28,6 @@ type DraftListProps = {
   onOpen: OpenDocument;
 };
 
-/** What the assistant has written, then what the firm has, under the names of their columns. */
 export function DraftList({ lists, sort, onSort, opened, ...row }: DraftListProps) {
   const { mayWrite, onOpen } = row;
   const rows = useMemo(() => layOut(lists, sort), [lists, sort]);

@@ -1,3 +1,4 @@
+/** A draft in the list of work product that can be marked as done, reopened or deleted. */
 import { useAction, useMutation } from "convex/react";
 import { Trash2 } from "lucide-react";
 import { useState } from "react";

@@ -1,3 +1,4 @@
+/** A paper in the list of work product, with a mark when its text has changed since the user last opened it. */
 import { Ellipsis } from "lucide-react";
 import { useRef, useState } from "react";
 import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";

@@ -1,3 +1,4 @@
+/** How the list of work product is sorted, and what counts as a change of a paper. */
 import type { ColumnSort, SortDirection } from "../../kit";
 
 /** Only a new version counts: reading, moving and archiving a document leave its words alone. */

@@ -1,3 +1,4 @@
+/** Downloads, updates, sends or deletes one paper of the work product, or moves it to the matter's files. */
 import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

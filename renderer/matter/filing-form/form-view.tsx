@@ -1,3 +1,4 @@
+/** Shows the caption, certificate of service, signature block and footer that were read from a filed paper. */
 import type { FunctionReturnType } from "convex/server";
 import { Fragment, type ReactNode } from "react";
 import type { api as backend } from "../../../backend/_generated/api";

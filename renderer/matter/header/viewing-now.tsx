@@ -1,3 +1,4 @@
+/** Shows who else is looking at this matter right now. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { initials } from "../../kit";

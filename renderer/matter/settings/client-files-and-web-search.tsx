@@ -1,3 +1,4 @@
+/** Two switches of a matter: whether it reads its client's shared files, and whether the web may be searched for it. */
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
 import { type ComponentProps, useEffect, useRef, useState } from "react";
 import { TextField, useLatest, useUnsaved, withCentury } from "../../kit";
 
@@ -7,7 +8,6 @@ type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange
   onLeave: (text: string) => Promise<boolean>;
 };
 
-/** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
 export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
   const [typed, setTyped] = useState<string>();
   const [isSaving, setIsSaving] = useState(false);

@@ -1,3 +1,4 @@
+/** A line of the matter's settings that does something at the press of its button, and says what came of it. */
 import type { ComponentProps, ReactNode } from "react";
 import { SecondaryButton } from "../../kit";
 

@@ -1,3 +1,4 @@
+/** Saves each changed field of the matter's record, and says so when that failed. */
 import type { OptimisticUpdate } from "convex/browser";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
@@ -10,7 +11,6 @@ export type RecordPatch = Omit<FunctionArgs<typeof backend.projects.update>, "ma
 /** True when the record has it. */
 export type SaveRecord = (patch: RecordPatch) => Promise<boolean>;
 
-/** The one way by which the fields of the record are written, and what the last failure says. */
 export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveRecord; error: string | undefined } {
   const update = useMutation(backend.projects.update).withOptimisticUpdate(showAtOnce);
   const [error, setError] = useState<string>();

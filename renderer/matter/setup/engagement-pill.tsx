@@ -1,3 +1,4 @@
+/** Where the engagement letter stands: written, read, sent, signed. */
 import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -18,7 +19,6 @@ const NEXT = { draft: "sent", sent: "signed" } as const;
 
 type EngagementPillProps = { letter: EngagementLetter; onOpenDoc?: OpenDocument };
 
-/** Where the engagement letter stands: written, read, sent, signed. */
 export function EngagementPill({ letter, onOpenDoc }: EngagementPillProps) {
   const { _id: engagementLetterId, status, documentId } = letter;
   const generate = useAction(backend.engagementLettersNode.generate);

@@ -1,3 +1,4 @@
+/** Sets how the client pays for a matter: a contingency, an hourly or flat fee, a retainer, or nothing at all. */
 import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

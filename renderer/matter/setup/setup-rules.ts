@@ -1,4 +1,7 @@
-/** What a new matter still needs, and how near its deadline is. */
+/**
+ * When a matter counts as set up, by its client, fee, engagement letter and limitation date, and when a near deadline
+ * turns red.
+ */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { calendarDaysUntil } from "../../kit";

@@ -5,7 +5,7 @@ import { tellFailure } from "../../kit";
 import { upcomingEvents } from "../details/record-rules";
 import { setupProgress } from "./setup-rules";
 
-/** What the matter has and still needs. */
+/** Reads the client, fee, engagement letter and limitation date of a matter, and which of them are still missing. */
 export function useSetup(matterId: Id<"projects">) {
   const matter = useQuery(backend.projects.get, { matterId });
   const fee = useQuery(backend.feeArrangements.current, { matterId });

@@ -8,7 +8,10 @@ import { sweepLocalMatters } from "./remove-closed-matters";
 
 const SWEEP_INTERVAL_MS = DAY_MS;
 
-/** Sweeps when the window opens, once a day, and as soon as this person loses a firm, a role or a matter; draws nothing. */
+/**
+ * When local copies of closed matters are removed: as the window opens, once a day, and as soon as this person loses a
+ * firm, a role or a matter.
+ */
 export function LocalMirrorReclaimSweep() {
   const client = useConvex();
   const seats = useUser()

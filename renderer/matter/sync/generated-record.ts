@@ -1,3 +1,7 @@
+/**
+ * What the firm records of a file that Tolvo wrote: its type, its sources, its chat, and what the checks found wrong.
+ */
+
 /** A generated file as the backend records it. */
 import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";

@@ -3,7 +3,7 @@ import { readStoredJson, writeStoredJson } from "../../kit/stored";
 const KEY = "tolvo.refusedRenderReported";
 const REPORTED_MAX = 300;
 
-/** True the first time that a version of a file is reported, also across restarts. */
+/** Lets each version of a refused file be reported only once, also across restarts: true the first time. */
 export function firstReportOfVersion(key: string): boolean {
   const stored = readStoredJson(KEY);
   const reported: unknown[] = Array.isArray(stored) ? stored : [];

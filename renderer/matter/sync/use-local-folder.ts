@@ -1,3 +1,4 @@
+/** Keeps the matter's local folder in step with its documents for as long as the matter is shown. */
 import { useConvex } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useAllClientDocsLite, useCorpusLite } from "../../platform/lite-docs";
@@ -7,7 +8,6 @@ import { newCopy, refreshCopy } from "./fill-local-folder";
 const PASS_INTERVAL_MS = 1000;
 const IDLE_MS = 500;
 
-/** Keeps the matter's local folder in step with its documents for as long as the matter is shown. */
 export function useMaterializeMatter(matterId: string): void {
   const client = useConvex();
   const own = useCorpusLite(matterId);

@@ -10,7 +10,7 @@ const CADENCES = [
   { value: "monthly", label: "Monthly" },
 ] as const;
 
-/** Repeats the searches by itself, and marks what is new. */
+/** Repeats a web search every day, week or month, and marks the pages that are new. */
 export function MonitoringControl({ search, canRun }: { search: Investigation; canRun: boolean }) {
   const { id: investigationId, monitorPausedReason } = search;
   const { on, cadence } = search.monitoring ?? { on: false, cadence: "weekly" as const };

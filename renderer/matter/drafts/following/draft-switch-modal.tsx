@@ -1,3 +1,4 @@
+/** Asks whether the draft that Tolvo has just saved should open in place of the one that is being read. */
 import { BaseModal, ModalCancelButton, PrimaryButton, SecondaryButton, useModalExit } from "../../../kit";
 
 type DraftSwitchModalProps = {

@@ -1,3 +1,4 @@
+/** Keeps the viewer on the draft that the assistant is working on: by itself, or after a question. */
 import { useEffect, useRef, useState } from "react";
 import { useLatest } from "../../../kit";
 import { useTypingPause } from "../../../platform/typing-pause";
@@ -26,7 +27,6 @@ type Options = {
 /** A transcript that somebody saved is no draft of the assistant's. */
 const isByTolvo = ({ versionMeta }: Draft) => (versionMeta?.revisedBy ?? "Tolvo") === "Tolvo";
 
-/** Keeps the viewer on the draft that the assistant is working on: by itself, or after a question. */
 export function useDraftFollowing(options: Options) {
   const { drafts, chatId, openId } = options;
   const latest = useLatest(options);
