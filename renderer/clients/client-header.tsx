@@ -1,3 +1,7 @@
+/**
+ * The top bar of a client's page, or of the company's: the way back to the list, and the name once the page's own is
+ * out of view.
+ */
 import { useQuery } from "convex/react";
 import { ChevronLeft } from "lucide-react";
 import { api as backend } from "../../backend/_generated/api";
@@ -14,7 +18,6 @@ type ClientHeaderProps = {
   showsName: boolean;
 };
 
-/** The top bar of a client's page, or of the company that a legal department works for. */
 export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
   const { navigate, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const party = useQuery(backend.parties.get, { partyId });

@@ -5,7 +5,7 @@ import { usePlatform } from "../platform/platform";
 const IMPORT_PAGE = "/import";
 export const canImportCases = intakePages.some(({ path }) => path === IMPORT_PAGE);
 
-/** The way for a firm that comes with its caseload on a disk. */
+/** The button “Import cases from a folder”, for a firm that comes with its caseload on a disk. */
 export function ImportCasesButton() {
   const { navigate } = usePlatform();
   if (!canImportCases) return null;

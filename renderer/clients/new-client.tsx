@@ -8,7 +8,7 @@ import { usePlatform } from "../platform/platform";
 
 type NewClientProps = { organizationId: Id<"organizations">; onClose: () => void };
 
-/** How a client comes into the firm. Always there, so that what it asks for is known when it opens. */
+/** The dialog “New client”. Always there, so that what it asks for is known when it opens. */
 export function NewClientModal({ isOpen, ...props }: NewClientProps & { isOpen: boolean }) {
   const members = useQuery(backend.organizationMembers.list, { organizationId: props.organizationId });
   const notice = useQuery(backend.users.featureNotice, { id: NEW_CLIENT_NOTICE });

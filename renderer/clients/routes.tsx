@@ -1,3 +1,4 @@
+/** The addresses of the pages for matters, clients and the company, and which of them need access to the whole firm. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 const ClientDetailScreen = lazyPart(() => import("./client-screens"), "ClientDetailScreen");

@@ -1,6 +1,6 @@
 import { Star } from "lucide-react";
 
-/** Keeps something at the top of the user's own list. */
+/** The star that keeps a client or matter among the user's favorites. */
 export function StarButton(props: { name: string; isOn: boolean; onToggle: () => void }) {
   const label = props.isOn ? "Remove from favorites" : "Add to favorites";
   return (

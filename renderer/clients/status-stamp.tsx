@@ -1,3 +1,4 @@
+/** The stamp for a client's status: active, prospect or inactive. A client without one counts as active. */
 import { Stamp, type StampTone } from "../kit";
 import type { Client } from "./page/client-facts";
 

@@ -1,3 +1,4 @@
+/** Whether the user works in a law firm or in a company's legal department. */
 import { useEdition } from "../platform/firm";
 import { useUser } from "../platform/session/user";
 

@@ -1,4 +1,4 @@
-/** What a firm can say of itself. */
+/** The practice areas and time zones that a firm can choose from. */
 export const PRACTICE_AREAS = [
   { id: "litigation", label: "Litigation" },
   { id: "personal_injury", label: "Personal injury" },

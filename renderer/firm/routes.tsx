@@ -1,3 +1,4 @@
+/** The addresses of “Team”, of “Firm admin”, and of the statement that a client is billed from. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const firmPages: readonly AreaPage[] = [

@@ -1,3 +1,4 @@
+/** What the user sees when the whole window has failed, or one screen of it. */
 import { Component, type ErrorInfo, type ReactNode } from "react";
 import { useLocation } from "react-router";
 import { PrimaryButton, SectionErrorBoundary } from "../kit";

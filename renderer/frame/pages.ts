@@ -1,4 +1,4 @@
-/** The pages of all areas. */
+/** All pages of the application, and the one that the window starts with. */
 import { clientPages } from "../clients/routes";
 import { firmPages } from "../firm/routes";
 import { homePages } from "../home/routes";

@@ -1,3 +1,4 @@
+/** The gallery's lists, messages, texts, icons and colours. */
 import { Calendar } from "lucide-react";
 import { useState } from "react";
 import {

@@ -1,3 +1,4 @@
+/** The gallery's buttons and form fields. */
 import { Bold, List, Mic } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import {

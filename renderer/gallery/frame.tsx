@@ -1,4 +1,4 @@
-/** What the window itself says, wherever the user is. */
+/** The gallery's notices of the window itself: permission requests, new terms, news and updates. */
 import { useState } from "react";
 import { TermsModal } from "../frame/gates/legal-accept-gate";
 import { PermissionModal } from "../frame/shell/permission-gate";

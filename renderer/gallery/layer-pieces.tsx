@@ -1,4 +1,4 @@
-/** What floats, what is edited in place, and what takes people and files. */
+/** The gallery's popovers and pickers, values that are edited in place, and areas that take files. */
 import { Download } from "lucide-react";
 import { useState } from "react";
 import {

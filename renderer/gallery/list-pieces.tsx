@@ -1,3 +1,4 @@
+/** The gallery's lists on paper: columns, folders, rows to tick, and what can be done with them. */
 import { Copy, Mail, Pencil, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import {

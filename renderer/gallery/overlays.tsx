@@ -1,3 +1,4 @@
+/** The gallery's dialogs, drawers and menus. */
 import { Archive, Download, Trash2 } from "lucide-react";
 import { type MouseEvent, useState } from "react";
 import {

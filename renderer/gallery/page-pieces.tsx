@@ -1,3 +1,4 @@
+/** The gallery's parts of pages: settings, cards, bands and tabs. */
 import { CircleHelp, Copy, Inbox, Volume2 } from "lucide-react";
 import { useState } from "react";
 import {

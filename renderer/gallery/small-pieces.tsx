@@ -1,3 +1,4 @@
+/** The gallery's switches, choices and chips, and the small marks that state a fact. */
 import { Check, Volume2, X } from "lucide-react";
 import { useState } from "react";
 import {

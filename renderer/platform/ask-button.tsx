@@ -1,3 +1,4 @@
+/** The button “Ask Tolvo”, and the event by which any screen opens the ask palette. */
 import { SecondaryButton } from "../kit/buttons";
 import { commandKey } from "./shortcuts";
 

@@ -1,4 +1,7 @@
-/** The user's own days. Events have a date and a clock time without a zone; tasks are due at a moment. */
+/**
+ * On which day and at what time a task or event stands for the user. Events have no time zone; tasks are due at a
+ * moment.
+ */
 import { localDayOfCalendarDay, startOfLocalDay, startOfTodayUtc } from "../kit";
 
 /** An entry of the week: a task, or an event of the calendar. */

@@ -2,7 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { usePlatform } from "./platform";
 
-/** Those who run the service see, when they ask for it in the address, how things came about. */
+/** Who sees the text that was extracted from a document: those who run the service, when the address asks for it. */
 export function useFullDebug(): boolean {
   const isAsked = usePlatform().searchParams.get("fulldebug") === "true";
   const user = useQuery(backend.users.me, isAsked ? {} : "skip");

@@ -1,3 +1,4 @@
+/** The list of clients with its sortable columns, and which of them a narrow window leaves out. */
 import { ChevronRight, RotateCcw } from "lucide-react";
 import { memo, useMemo } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";

@@ -1,4 +1,6 @@
-/** What the list of clients shows, and in which order. */
+/**
+ * Whose clients the list shows (one's own or all of the firm's), in which order, and who may look at the deleted ones.
+ */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { ColumnSort, SortDirection } from "../../kit";

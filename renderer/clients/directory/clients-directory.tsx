@@ -40,7 +40,7 @@ type FirmProps = { organizationId: Id<"organizations"> };
 
 const SORT = { storageKey: "tolvo.clients.sort", firstDir: CLIENT_SORT_FIRST_DIR, fallback: CLIENT_SORT_DEFAULT };
 
-/** The firm's book of clients. */
+/** The page “Clients”: the firm's clients with their search, and the views for closed and deleted ones. */
 export function ClientsDirectory({ organizationId }: FirmProps) {
   const { navigate } = usePlatform();
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });

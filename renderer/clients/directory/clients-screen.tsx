@@ -4,7 +4,7 @@ import { useCrumbs } from "../../platform/top-bar-slots";
 import { useFirmEdition } from "../use-firm-edition";
 import { ClientsDirectory } from "./clients-directory";
 
-/** A legal department has one client: its company. */
+/** What “Clients” opens: the firm's list, or the company itself where a legal department has no other client. */
 export function ClientsScreen() {
   const { activeOrg } = useUser();
   const { inHouse } = useFirmEdition();

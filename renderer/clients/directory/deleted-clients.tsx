@@ -5,7 +5,7 @@ import { Bones, EmptyState, formatDate, ListRow, LongList, RowName, Stamp, tellF
 import { ClientSquare } from "../squares";
 import { BringBackButton } from "./client-list";
 
-/** Clients on their way out, and the way back for them. */
+/** Deleted clients, each with the day on which it is erased; until then it can be restored. */
 export function DeletedClients({ organizationId }: { organizationId: Id<"organizations"> }) {
   const clients = useQuery(backend.parties.listDeleted, { organizationId });
   const restore = useMutation(backend.parties.restore);

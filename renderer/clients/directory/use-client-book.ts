@@ -7,7 +7,7 @@ import type { ClientRow, ClientView } from "./client-rows";
 
 type Wanted = { view: ClientView; search: string; onlyProspects: boolean };
 
-/** The firm's clients as they are now, found by the backend. */
+/** Finds the firm's clients by search and status, marks them as favorites, and reopens closed ones. */
 export function useClientBook(organizationId: Id<"organizations">, { view, search, onlyProspects }: Wanted) {
   const isList = view === "active" || view === "archived";
   const wanted = useDeferredValue(search.trim());

@@ -1,4 +1,4 @@
-/** What becomes of a value that was edited in its place. */
+/** Whether an edited value of a client's record is saved, refused (no email address) or left as it was. */
 export type FieldKind = "text" | "email" | "date";
 /** The text as it is now, and as it was when the edit began. */
 export type Edit = { text: string; from: string };

@@ -1,3 +1,4 @@
+/** Who the client is, how papers name it, and how it is reached; each value is edited where it stands. */
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { Mail, MapPin, Phone as PhoneIcon, User } from "lucide-react";
@@ -25,7 +26,6 @@ type ClientCardProps = {
   onAddresses: () => void;
 };
 
-/** Who the client is, how papers name it, and how it is reached; each value is edited where it stands. */
 export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }: ClientCardProps) {
   const update = useMutation(backend.parties.update);
   const [adding, setAdding] = useState<Slot>();

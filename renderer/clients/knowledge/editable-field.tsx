@@ -1,3 +1,4 @@
+/** One value of a client's record. It reads as text until it is pressed, and each change is saved by itself. */
 import { Trash2 } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { shorten } from "../../../shared/cut-text";
@@ -37,7 +38,6 @@ type EditableFieldProps = {
 
 const SHOWN_OF_REMOVED = 160;
 
-/** One value of the record. It reads as text until it is pressed, and each change is saved by itself. */
 export function EditableField(props: EditableFieldProps) {
   const { label, value = "", canEdit = true, required = false, multiline = false, className = "" } = props;
   const edit = useEdit(props, value);

@@ -26,7 +26,7 @@ const BACKGROUND = {
   },
 } as const;
 
-/** What holds for a client on every matter. */
+/** The client's Knowledge tab: its card, the notes that hold on every matter, and its web sites. */
 export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) {
   const { _id: partyId, legalName, legalForm, stateOfOrganization, knowledgeNote } = client;
   const update = useMutation(backend.parties.update);

@@ -1,4 +1,7 @@
-/** Brings dropped files into a client's library, with the word on each that the user reads. */
+/**
+ * Which dropped files go into a client's library: no video or audio, and nothing that is there already. Each says what
+ * became of it.
+ */
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { ConvexError } from "convex/values";
 import type { api as backend } from "../../../backend/_generated/api";

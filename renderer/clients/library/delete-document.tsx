@@ -9,7 +9,7 @@ type DeleteLibraryDocumentProps = {
   onClose: () => void;
 };
 
-/** Offers the shelf before it deletes for good. */
+/** Asks before a client's document is deleted for good on every matter, and offers to archive it instead. */
 export function DeleteLibraryDocument(props: DeleteLibraryDocumentProps) {
   const { document, clientName, isCompany } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, refusalCode, reportCaught } from "../../kit";
 
-/** One row at a time says what went wrong with it. */
+/** Archives and deletes documents of a client's library. One row at a time says what went wrong with it. */
 export function useLibraryActions(partyId: Id<"parties">) {
   const setArchived = useMutation(backend.documents.setClientArchived);
   const deleteDocument = useMutation(backend.documents.deleteDocument);

@@ -12,7 +12,7 @@ const EMPTY = {
   deleted: { title: "Nothing recently deleted", sub: "Deleted matters stay recoverable here for 30 days." },
 };
 
-/** Matters that were put away, and can come back. */
+/** Closed matters, to be reopened, and deleted ones, to be restored within 30 days. */
 export function ClosedAndDeletedMatters({ view, matters, isBusy, bringBack, onOpen }: MattersProps) {
   return (
     <Paper>

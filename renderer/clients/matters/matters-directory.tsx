@@ -30,7 +30,7 @@ const SORT = {
   legacy: { activity: MATTER_SORT_DEFAULT, name: { key: "name", dir: "asc" } },
 } as const;
 
-/** The firm's book of matters. */
+/** The page “Matters”: the firm's matters by practice, name or client, and the closed and deleted ones. */
 export function MattersDirectory({ organizationId }: { organizationId: Id<"organizations"> }) {
   const { navigate } = usePlatform();
   const [isOpeningMatter, setIsOpeningMatter] = useNewMatter();

@@ -1,3 +1,4 @@
+/** What “Matters” opens: the matters of the firm that the user works in. */
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { MattersDirectory } from "./matters-directory";

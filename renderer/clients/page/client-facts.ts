@@ -1,4 +1,4 @@
-/** What a client's page says about a client. */
+/** How a client's page words its type, phone, address and lead attorney, and since when it is a client. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatPhone } from "../../kit/phone";

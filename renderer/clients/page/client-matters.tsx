@@ -1,3 +1,4 @@
+/** The matters on a client's page, with the client's role on each and the way to change it. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { GroupHead } from "../../kit";

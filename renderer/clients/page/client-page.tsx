@@ -1,3 +1,6 @@
+/**
+ * The page of one client, or of a legal department's company, with its tabs. People of other firms see only the name.
+ */
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { Navigate } from "react-router";
@@ -55,7 +58,6 @@ type ClientPageProps = {
   onNameInView: (isInView: boolean) => void;
 };
 
-/** One client of the firm, or the company of an in-house legal department. */
 export function ClientPage({ partyId, onNameInView }: ClientPageProps) {
   const client = useQuery(backend.parties.get, { partyId });
   const { orgs } = useUser();

@@ -22,7 +22,7 @@ import { type ClientForm, clientChanges, companyChanges, formOf } from "./settin
 
 type ClientSettingsProps = RecordActionsProps & { isCompany: boolean; members: readonly FirmMember[] };
 
-/** How the firm works with a client, and what can happen to the record as a whole. */
+/** The client's Settings tab: type, status, lead attorney and preferred contact, then closing, merging and deleting. */
 export const ClientSettings = (props: ClientSettingsProps) => (
   <div className="grid max-w-200 grid-cols-[minmax(0,1fr)] gap-5">
     {props.isCompany ? (

@@ -1,3 +1,4 @@
+/** Closing, reopening, merging, deleting and restoring a client, with what each does to its matters. */
 import { useMutation } from "convex/react";
 import { type ReactNode, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,6 @@
+/**
+ * Asks before a client is deleted, and names the matters that go with it. Only the firm's owner can erase it at once.
+ */
 import { useConvex, useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
@@ -15,7 +18,6 @@ type DeleteClientModalProps = {
   onDeleted: () => void;
 };
 
-/** Says what goes with a client before it goes. */
 export function DeleteClientModal({ client, mayErase, onClose, onDeleted }: DeleteClientModalProps) {
   const { _id: partyId, name } = client;
   const convex = useConvex();

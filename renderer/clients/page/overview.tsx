@@ -1,3 +1,4 @@
+/** A client at a glance: its matters and notes, with how it is reached and who looks after it beside them. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton } from "../../kit";
@@ -19,7 +20,6 @@ export type OverviewProps = {
   onAllActivity: () => void;
 };
 
-/** A client at a glance: its matters and notes, with how it is reached and who looks after it beside them. */
 export function ClientOverview(props: OverviewProps) {
   const { client, members, isCompany, onEdit } = props;
   const matters = useQuery(backend.parties.listMatters, { partyId: client._id });

@@ -1,4 +1,7 @@
-/** The lines of court blocks, as high as the court's page wants them. */
+/**
+ * What every court block is drawn with: lines as high as the court wants them, gaps between pages, and the tools beside
+ * it.
+ */
 import type { Editor } from "@tiptap/core";
 import type { Decoration } from "@tiptap/pm/view";
 import { type CSSProperties, type ReactNode, useLayoutEffect, useRef } from "react";

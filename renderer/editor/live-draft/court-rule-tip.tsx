@@ -8,7 +8,7 @@ import { useRun } from "./use-run";
 const MAX_TIP_CHARS = 1500;
 const MIN_TIP_CHARS = 3;
 
-/** What a lawyer knows of a court's rules goes to their makers. */
+/** Sends Tolvo's team what a lawyer knows of a court's rule for filings that Tolvo doesn't have yet. */
 export function CourtRuleTip({ documentId }: { documentId: string }) {
   const submit = useMutation(api.liveDrafts.submitCourtRuleTip);
   const { run, running, error } = useRun(documentId);

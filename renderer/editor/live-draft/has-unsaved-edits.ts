@@ -1,3 +1,4 @@
+/** Whether an open draft has edits that no saved version holds yet. */
 import type { Editor } from "@tiptap/core";
 import { getVersion, sendableSteps } from "prosemirror-collab";
 import { useEffect, useRef } from "react";

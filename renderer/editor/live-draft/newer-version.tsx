@@ -1,3 +1,4 @@
+/** Tells of a newer version that the editor did not take in: keep editing, or drop the edits and load it. */
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
@@ -16,7 +17,6 @@ type Props = {
   viewing?: boolean;
 };
 
-/** Tells of a newer version that lies beside the draft, and leads out. */
 export function ExternalVersionNotice({ documentId, versionNumber, held, canEdit, viewing = false }: Props) {
   const { lead, next, viewingLead, viewingNext } = heldCopy(held);
   const { run, running, error } = useRun(documentId);

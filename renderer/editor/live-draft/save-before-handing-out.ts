@@ -1,3 +1,4 @@
+/** Finds and saves a draft's unsaved edits before its file is handed out, which knows only what was saved. */
 import { useAction, useConvex } from "convex/react";
 import { api } from "../../../backend/_generated/api";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";

@@ -1,3 +1,4 @@
+/** Keeps a case number's letter, hyphen and digit on one line, as the filed paper does. */
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
@@ -26,7 +27,6 @@ function decorate(doc: Node): DecorationSet {
   return found.length > 0 ? DecorationSet.create(doc, found) : DecorationSet.empty;
 }
 
-/** Keeps a case number's letter, hyphen and digit on one line, as the filed paper does. */
 export const CourtLineBreaks = Extension.create({
   name: "courtLineBreaks",
   addProseMirrorPlugins: () => [

@@ -1,3 +1,4 @@
+/** Moves a block of the paper up or down, and clears formatting without deciding on what the assistant proposes. */
 import type { Editor } from "@tiptap/core";
 import { TextSelection } from "@tiptap/pm/state";
 import { SwapStep } from "../../../shared/editor/swap-step";

@@ -1,4 +1,4 @@
-/** The toolbar above the paper. */
+/** The toolbar above the paper: undo, styles, bold and italic, alignment, lists, tables and fields to fill in. */
 import type { Editor } from "@tiptap/core";
 import { redoDepth, undoDepth } from "@tiptap/pm/history";
 import { useEditorState } from "@tiptap/react";

@@ -1,3 +1,4 @@
+/** The firm's history of conflict checks, made when matters are opened: newest first, to be narrowed by outcome. */
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";

@@ -1,3 +1,4 @@
+/** Which font the firm's court filings use where the court's rule allows more than one. */
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

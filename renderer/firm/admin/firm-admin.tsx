@@ -1,4 +1,4 @@
-/** Where a firm's owners and admins keep what holds for everybody in it. */
+/** The page “Firm admin”, where the firm's owner and admins keep what holds for everybody in it. */
 import { useState } from "react";
 import { Bones, SectionErrorBoundary, TabbedPage } from "../../kit";
 import { useActiveFirm, useEdition } from "../../platform/firm";

@@ -1,3 +1,4 @@
+/** The firm's profile (name, website, state, time zone, practice areas), which the assistant reads on every matter. */
 import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** The firm's offices with address and phone; members without an office of their own sign from the primary one. */
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from "react";

@@ -1,3 +1,4 @@
+/** How the firm's stored profile fills its form, and which changes a save sends. */
 import { stateNameFor } from "../../../shared/legal/courts/forums";
 import type { UserOrganization } from "../../platform/session/user";
 import { arraysEqual, DEFAULT_TIME_ZONE, normalizePracticeAreas } from "../firm-details";

@@ -1,3 +1,4 @@
+/** Which tabs “Firm admin” has in a law firm and in a legal department, and which of them an address opens. */
 import type { PageTab } from "../../kit";
 import type { EditionProfile } from "../../platform/editions";
 

@@ -1,3 +1,4 @@
+/** The Billing tab of “Firm admin”: the firm's usage, or its costs by client, for those who may see them. */
 import { SectionTabBar } from "../../kit";
 import type { BillingView } from "../admin/sections";
 import { ClientsTab } from "./costs-by-client";

@@ -1,7 +1,7 @@
 import { PlainButton } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
-/** For whoever does not run the firm. */
+/** What stands in place of billing for everybody but the firm's owners and admins. */
 export function NotPermittedPanel() {
   const { navigate } = usePlatform();
   return (

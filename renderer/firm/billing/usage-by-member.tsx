@@ -1,3 +1,4 @@
+/** How many turns each member took with the assistant in a billing period, and their share of the firm's AI work. */
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";

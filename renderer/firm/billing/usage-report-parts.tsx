@@ -1,3 +1,4 @@
+/** What the usage reports are drawn with: the figure at the top, each row's share, and rows that wait. */
 import { type ReactNode, useState } from "react";
 import { formatShare } from "./usage-words";
 

@@ -1,3 +1,4 @@
+/** Asks for a report's figures once for each firm and period, instead of following every change. */
 import { useEffect, useState } from "react";
 import { errKind, reportCaught, useLatest } from "../../kit";
 

@@ -4,7 +4,7 @@ import { formatDate } from "../../kit";
 
 export type FirmMemory = NonNullable<FunctionReturnType<typeof backend.memories.listFirm>>["pending"][number];
 
-/** Who wrote the note, in which matter and when. */
+/** Who wrote one of the firm's notes for the assistant, in which matter and when. */
 export function source(note: Pick<FirmMemory, "writtenBy" | "inSessionOf" | "fromMatter" | "createdAt">): string {
   const { writtenBy, inSessionOf: person, fromMatter } = note;
   const byTolvo = person ? `Written by Tolvo while working with ${person}` : "Written by Tolvo";

@@ -1,3 +1,5 @@
+/** The five questions of the quick start, and how their answers become the firm's first playbook. */
+
 export const QUESTIONS = [
   {
     id: "practice",

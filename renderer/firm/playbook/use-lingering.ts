@@ -1,3 +1,4 @@
+/** Keeps a row that has left its list in view until it has closed. */
 import { useEffect, useRef, useState } from "react";
 
 /** How long a row that left takes to close. */

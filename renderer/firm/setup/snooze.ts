@@ -1,3 +1,4 @@
+/** Puts the firm's first steps off for a day, on this computer only. */
 import { DAY_MS } from "../../../shared/day-ms";
 import { errName, reportCaught } from "../../kit";
 

@@ -9,7 +9,7 @@ import type { FirmMember } from "./role-rules";
 const inDollars = (cents: number | null | undefined) =>
   cents === null || cents === undefined ? "" : String(cents / 100);
 
-/** What the member may spend on Deep analysis in a month. */
+/** What a member may spend on Deep analysis in a month. Standard always runs. */
 export function AiCapControl(props: {
   organizationId: Id<"organizations">;
   member: FirmMember;

@@ -1,3 +1,5 @@
+/** How a member's monthly AI limit is read from what was typed, and how it is shown. */
+
 /** A limit as somebody types it: cents, null for none, undefined when it is no amount. */
 export function parseLimit(text: string): number | null | undefined {
   const typed = text.trim().replace(/^\$\s*/, "");

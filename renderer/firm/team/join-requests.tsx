@@ -6,7 +6,7 @@ import { counted } from "../../../shared/counted";
 import { guardAction, PlainButton, PrimaryButton, SteadyLabel } from "../../kit";
 import { Avatar } from "../../platform/avatar";
 
-/** People who asked to join the firm. */
+/** People who asked to join the firm. They have no access until somebody approves them. */
 export function JoinRequests({ organizationId }: { organizationId: Id<"organizations"> }) {
   const requests = useQuery(backend.joinRequests.listForFirm, { organizationId });
   const approve = useMutation(backend.joinRequests.approve);

@@ -1,3 +1,4 @@
+/** Invitations to the firm that nobody has taken up yet: when each expires, and the way to revoke it. */
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { AtSign } from "lucide-react";

@@ -1,3 +1,4 @@
+/** Who may change whose role in the firm, and who can be suspended: never an owner, and never oneself. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 

@@ -1,3 +1,5 @@
+/** After how long a slow start says what is missing: the network, the sign-in or the account. */
+
 export type ConnectingKind = "offline" | "sign-in" | "account";
 
 /** Which part a long connection is missing; nothing while the wait is still an ordinary one. */

@@ -8,7 +8,7 @@ type Facts = {
 
 export type FirstRunStep = "refused" | "connecting" | "disabled" | "invited" | "join-pending" | "finish-setup" | "open";
 
-/** What stands between a signed-in person and the application. */
+/** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
 export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequest }: Facts): FirstRunStep {
   if (!user && signInRefusal) return "refused";
   if (!user || !orgs) return "connecting";

@@ -13,7 +13,7 @@ import {
 } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 
-/** Asks for agreement to new terms. */
+/** Asks for agreement to new terms. “Not now” is there only during their period of grace. */
 export function LegalAcceptGate() {
   const { host } = usePlatform();
   const pending = useQuery(backend.legal.pending);

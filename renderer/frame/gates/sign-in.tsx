@@ -1,3 +1,4 @@
+/** The sign-in screen; the sign-in itself happens in the user's browser. */
 import { useState } from "react";
 import { reportError } from "../../kit/report";
 import { BrandLogo } from "../../platform/brand";

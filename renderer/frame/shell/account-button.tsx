@@ -1,3 +1,4 @@
+/** The user's account menu: settings, and signing out, which first says what it would end. */
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { ConfirmModal, Icon, MenuSurface, RowMenuItem } from "../../kit";

@@ -1,3 +1,4 @@
+/** How the assistant's requests for permission read: what it wants to do, and the exact command, page or text. */
 import type { PermissionRequest } from "../../../bridge/records";
 
 const SENTENCES: Partial<Record<string, string>> = {

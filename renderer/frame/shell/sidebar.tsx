@@ -1,3 +1,4 @@
+/** The sidebar: the main pages, the firm, updates, uploads and the account. A click on a blank spot folds it. */
 import { useQuery } from "convex/react";
 import { PanelLeft } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";

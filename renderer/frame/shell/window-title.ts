@@ -1,3 +1,5 @@
+/** How the window is named after its page, and which parts of an address make it another page. */
+
 const APP = "Tolvo Law";
 
 /** What tells one page from the next; other parts of an address change something on the same page. */

@@ -3,7 +3,7 @@ import { UpdateCheckModal } from "./update-check-modal";
 import { UpdateReadyModal } from "./update-ready-modal";
 import { UpdateRequiredOverlay } from "./update-required-overlay";
 
-/** Mounted above the sign-in, because an update must be possible whoever is signed in. */
+/** The dialogs about updates. Mounted above the sign-in, because an update must be possible whoever is signed in. */
 export const UpdateScreens = () => (
   <>
     <QuietBoundary section="update-check">

@@ -1,3 +1,4 @@
+/** The card “Relaunch to update” in the sidebar, and what covers the window while the update is installed. */
 import { Collapse, SteadyLabel } from "../../kit";
 import { BrandMark } from "../../platform/brand";
 import { BlockingSurface, TravellingBar, UpdateBody } from "./update-dialog-parts";

@@ -3,7 +3,7 @@ import { LinkButton } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import type { UpdateState } from "./use-update-state";
 
-/** What is wrong with updates, or soon will be. */
+/** What the sidebar says about updates that failed, can't be fetched, or will soon be required. */
 export function UpdateNotes({ updates }: { updates: UpdateState }) {
   const { readyVersion, failedVersion, stalledVersion, stall, policy } = updates;
   return (

@@ -1,3 +1,7 @@
+/**
+ * Decides when a downloaded update is offered (once nothing would be interrupted), and carries a change of channel
+ * through.
+ */
 import { useCallback, useEffect, useRef, useState } from "react";
 import { reportError } from "../../kit";
 import { type Channel, onChannelSwitch } from "../../platform/update-channel-switch";
@@ -25,7 +29,6 @@ export async function idleNow(): Promise<boolean> {
   }
 }
 
-/** Decides when a downloaded update is offered, and carries a change of channel through to its relaunch. */
 export function useReadyPrompt() {
   const [phase, setPhase] = useState<ReadyPhase>(CLOSED);
   const [waiting, setWaiting] = useState<string>();

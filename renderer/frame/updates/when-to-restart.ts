@@ -1,4 +1,4 @@
-/** What a restart for an update would lose. */
+/** What a restart for an update would interrupt or lose: talking, an open dialog, unsent or unsaved text. */
 import { hasUnsaved } from "../../kit";
 
 let isTouched = false;

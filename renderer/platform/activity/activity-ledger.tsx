@@ -1,3 +1,4 @@
+/** What happened with a client or on a matter, day by day; a row unfolds to all that its entry keeps. */
 import { ChevronRight } from "lucide-react";
 import { Fragment, useState } from "react";
 import { CAPS, clockStamp, ListRow, Paper, PlainButton, Rows } from "../../kit";
@@ -30,7 +31,6 @@ type LedgerProps = {
   highlightId?: string;
 };
 
-/** What happened, day by day; a row unfolds to all that its entry keeps. */
 export function ActivityLedger({ entries, highlightId, ...open }: LedgerProps) {
   const [openId, setOpenId] = useState<string>();
   const days = entries.map(({ timestamp }) => dayLabel(timestamp));

@@ -1,7 +1,7 @@
 import { Fact, Facts } from "../../kit";
 import { activityDetailFacts } from "./activity-words";
 
-/** All that an entry keeps, name by name. */
+/** All that an entry of the activity ledger keeps, name by name. */
 export const DetailFacts = (props: { entry: Parameters<typeof activityDetailFacts>[0]; className?: string }) => (
   <Facts className={`grid-cols-1! ${props.className ?? ""}`}>
     {activityDetailFacts(props.entry).map(({ k, v, code }) => (

@@ -1,3 +1,4 @@
+/** Whether the window is connected to the backend, and when it is so again. */
 import { useEffect, useState } from "react";
 import { isConnected, onConnectionChange, syncClient } from "./sync-client";
 

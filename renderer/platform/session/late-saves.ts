@@ -1,3 +1,4 @@
+/** Whether changes are still on their way to the backend after a moment, and would be lost with the window. */
 import { useEffect, useState } from "react";
 import { syncClient } from "./sync-client";
 

@@ -1,3 +1,4 @@
+/** Where the window finds the outside services: the backend, the gateway, the web site and the storage. */
 import { builtServices, type ServiceAddresses } from "../../../shared/service-addresses";
 
 declare global {
@@ -7,5 +8,4 @@ declare global {
 
 const NONE: ServiceAddresses = { backend: "", gateway: "", web: "", storage: "" };
 
-/** Where the page finds the outside services. */
 export const services: ServiceAddresses = builtServices ?? globalThis.tolvoServices ?? NONE;

@@ -1,3 +1,4 @@
+/** Ends a live connection that has gone silent or won't open, so that the window connects anew. */
 import { watchSilence } from "./silent-connection";
 
 /** For a way that is busy with something else, too. */
