@@ -1,3 +1,4 @@
+/** The assistant's card of one to four questions to the user, and what the assistant does when nobody answers. */
 import { z } from "zod";
 import type { AskUserQuestion, QuestionAnswers } from "../../bridge/records";
 import { buildTool } from "../agent/tool";

@@ -1,3 +1,4 @@
+/** The assistant's list of a matter's documents, with those that are not on this computer yet; at most 5,000 a call. */
 import { type Dirent, readdirSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { z } from "zod";

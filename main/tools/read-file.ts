@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that reads text files of the workspace in portions; of a PDF or Word file it gets the
+ * extracted text.
+ */
 import { existsSync, readdirSync, statSync } from "node:fs";
 import { open } from "node:fs/promises";
 import { extname } from "node:path";

@@ -1,4 +1,4 @@
-/** What ripgrep is asked and how its JSON output reads. */
+/** How the texts of a matter are searched with ripgrep: where it looks, and how its hits are read. */
 import { execFile } from "node:child_process";
 import { existsSync } from "node:fs";
 import type { ReportCaught } from "../../shared/reports";

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that runs Python or another allowed program on the matter's files, jailed and for two minutes
+ * at most.
+ */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";

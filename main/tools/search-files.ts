@@ -1,3 +1,4 @@
+/** The assistant's full-text search of a matter's documents, scans included; it says what it could not look into. */
 import { spawn } from "node:child_process";
 import { StringDecoder } from "node:string_decoder";
 import { z } from "zod";

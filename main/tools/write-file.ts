@@ -1,3 +1,4 @@
+/** The assistant's tool that writes text files into the workspace; it can't write Word, Excel or PDF files. */
 import { existsSync } from "node:fs";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../shared/reports";

@@ -1,3 +1,4 @@
+/** From which length on a draft's citations are looked for in a thread of their own, to keep the window free. */
 import { learnedRuleForms } from "../../../shared/legal/citations/known-rule-forms";
 import {
   type DraftReading,

@@ -1,3 +1,7 @@
+/**
+ * Which court rules, cases known only by a Westlaw or Lexis number, and quotations could not be verified in a paper,
+ * so that a person looks at them before it is filed.
+ */
 import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citations/citation";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";

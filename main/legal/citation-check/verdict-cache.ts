@@ -1,3 +1,7 @@
+/**
+ * Keeps verdicts on citations in a sealed file, so that what was checked lately isn't asked again and nobody can
+ * forge a verdict.
+ */
 import { createHmac, timingSafeEqual } from "node:crypto";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";

@@ -1,3 +1,4 @@
+/** Where the verdicts on each matter's citations lie, and the key of this installation that seals them. */
 import { randomBytes } from "node:crypto";
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that checks the citations of a text: whether each authority exists, and says what is quoted
+ * from it.
+ */
 import { z } from "zod";
 import { inTime } from "../../../shared/in-time";
 import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";

@@ -1,4 +1,7 @@
-/** The assistant's way to a court's format rules. */
+/**
+ * The assistant's tool that looks up how a court wants its papers: typeface, size, spacing, margins, and limits of
+ * pages or words.
+ */
 import { z } from "zod";
 import { briefContentsForDrafting } from "../../../shared/legal/court-rules/brief-contents";
 import { builderRecordRelPath, toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";

@@ -1,3 +1,5 @@
+/** Tells letters and memoranda, which may name a court, from papers that are filed with one. */
+
 /** How a letter greets and a memorandum begins. */
 const SALUTATION = /^[^\w\n]*dear [^\n]{1,80}[:,]\s*$/im;
 const SENDER = /^[^\w\n]*from\s*[:|\t]/im;

@@ -1,4 +1,7 @@
-/** What an attorney has to look at among a paper's citations. */
+/**
+ * Which citations of a paper an attorney has to look at: those not found, ambiguous or misquoted, and quotations
+ * that could not be checked.
+ */
 import type { ReviewHit } from "../../../bridge/records";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";

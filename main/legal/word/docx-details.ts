@@ -1,4 +1,4 @@
-/** What a scan of a finished paper asks of its Word file besides the text. */
+/** What a scan of a finished paper asks of its Word file besides the text: font, changing dates, missing pictures. */
 
 import {
   attributeOf,

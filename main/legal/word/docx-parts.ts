@@ -1,3 +1,4 @@
+/** Opens a Word file and gives the XML of its parts, unless one is larger than any real paper needs. */
 import { isUtf8 } from "node:buffer";
 import { reportCaught } from "../../shell/report";
 import { openZip } from "./zip";

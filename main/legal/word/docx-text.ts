@@ -1,4 +1,4 @@
-/** The texts of a Word file's paragraphs. */
+/** The text of a Word file's paragraphs, footnotes and endnotes, as all checks of papers read it. */
 
 import { attributeOf, decodeXmlText, nextTag } from "../../../shared/xml";
 import { openWordFile, type WordParts } from "./docx-parts";

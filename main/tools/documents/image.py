@@ -1,4 +1,4 @@
-# Makes a photo or scan small enough to look at. Arguments: path, output folder, format ("auto" or "png").
+"""Makes a photo or scan small enough to look at. Arguments: path, output folder, format ("auto" or "png")."""
 from PIL import ImageOps
 
 path, folder = sys.argv[1:3]

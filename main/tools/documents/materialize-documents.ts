@@ -1,3 +1,4 @@
+/** The assistant's tool that fetches up to 100 documents to this computer, for programs and skills to work on. */
 import { z } from "zod";
 import { messageOf, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

@@ -1,4 +1,4 @@
-# Renders pages of a PDF. Arguments: path, output folder, first page, page count, dpi, format ("png" or "auto").
+"""Renders pages of a PDF. Arguments: path, output folder, first page, page count, dpi, format ("png" or "auto")."""
 try:
     import fitz
 except Exception as error:

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that reads the text of a PDF, Word or Excel file, scan or e-mail, and says when that text is
+ * missing or garbled.
+ */
 import { existsSync, statSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { extname } from "node:path";

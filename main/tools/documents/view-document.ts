@@ -1,3 +1,4 @@
+/** The assistant's tool that looks at a photo or at pages of a PDF as pictures, at most five pages a call. */
 import { extname, join } from "node:path";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";

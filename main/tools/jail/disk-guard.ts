@@ -1,4 +1,7 @@
-/** Keeps a jailed program from filling the disk that its workspace lies on. */
+/**
+ * Stops a jailed program once it leaves less than 4 GB of the disk free, or, on a fuller disk, half of what there
+ * was; on a nearly full one none starts.
+ */
 import { lstatSync, statfsSync } from "node:fs";
 import { opendir } from "node:fs/promises";
 import { join } from "node:path";

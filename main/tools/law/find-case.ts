@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that finds an opinion by the names of its parties, in the court cited or else in all courts
+ * of its state.
+ */
 import { z } from "zod";
 import { captionMatches } from "../../../shared/legal/citations/compare-case-names";
 import { courtForResolver, stateOfCourt } from "../../../shared/legal/citations/court-and-year";

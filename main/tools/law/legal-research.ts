@@ -1,3 +1,4 @@
+/** The assistant's tool that searches US case law and the Federal Register. */
 import { z } from "zod";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
 import type { CaseLookupRow } from "../../../shared/legal/verifier/transport";

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that reads a Federal Register document: its opening, the passages on a subject, or one part
+ * after another.
+ */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 import {

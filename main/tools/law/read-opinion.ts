@@ -1,3 +1,4 @@
+/** The assistant's tool that reads a court's opinion, as it must before it says what a case holds. */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 import type { OpinionDeps } from "./source-answers";

@@ -1,3 +1,4 @@
+/** What the research sources answer to the assistant's legal tools, and how a long answer is cut. */
 import type { CitationTransport, SourceAnswer } from "../../../shared/legal/verifier/transport";
 
 /** Asks a research connector; `error` is a sentence for the model. */

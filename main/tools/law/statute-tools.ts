@@ -1,3 +1,4 @@
+/** The assistant's tools that look up a section of law, search statutes, and tell which jurisdictions are covered. */
 import { z } from "zod";
 import { isInForce, notInForceAdvice, statusPhrase } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport, SourceAnswer } from "../../../shared/legal/verifier/transport";

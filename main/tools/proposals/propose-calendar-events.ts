@@ -1,3 +1,4 @@
+/** The assistant's tool that proposes deadlines and hearings for a matter's calendar; the attorney confirms each. */
 import { z } from "zod";
 import { EVENT_TYPES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";

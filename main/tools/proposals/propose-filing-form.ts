@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that notes the caption, signature block and footer of a filed paper, for the attorney to
+ * confirm as the matter's form.
+ */
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

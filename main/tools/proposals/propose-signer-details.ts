@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that notes the signature block of a filed paper, so that the attorney can keep the bar number
+ * and the firm's address.
+ */
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

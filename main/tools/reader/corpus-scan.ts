@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that has documents from outside read by a separate reader that can't act, and brings back
+ * only the findings.
+ */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 import type { Scan } from "./quarantined-reader";

@@ -1,3 +1,7 @@
+/**
+ * Which tools the separate reader of documents from outside has: it reads, lists and searches, and can change or
+ * send nothing.
+ */
 import type { ReportCaught } from "../../../shared/reports";
 import { ToolRegistry } from "../../agent/tool-registry";
 import type { Hydrate, HydrateText } from "../../workspace/fetch-when-absent";

@@ -1,3 +1,4 @@
+/** The assistant's tool that looks up the public address, phone number and website of a business. */
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

@@ -1,3 +1,4 @@
+/** The assistant's tool that keeps what users say of themselves in their profile: name, title, phone and addresses. */
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that records where a reviewed clause departs from the firm's position, for the firm's weekly
+ * review.
+ */
 import { z } from "zod";
 import { DEVIATION_BASES, DEVIATION_DIRECTIONS } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";

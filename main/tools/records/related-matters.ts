@@ -1,3 +1,4 @@
+/** The assistant's tools that list and read the documents of related matters, as far as the user may see them. */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 import type { Refusal } from "./saved";

@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that keeps a lesson for later: on the user, on the matter, or for the firm, where an admin
+ * has to accept it.
+ */
 import { z } from "zod";
 import { MEMORY_CATEGORIES } from "../../../shared/record-words";
 import type { ReportCaught } from "../../../shared/reports";

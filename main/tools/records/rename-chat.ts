@@ -1,3 +1,4 @@
+/** The assistant's tool that gives a chat another title, only when the user asks for it. */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 

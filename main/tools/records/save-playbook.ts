@@ -1,3 +1,4 @@
+/** The assistant's tool that replaces a playbook: the user's own, or the firm's, which only an admin may change. */
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

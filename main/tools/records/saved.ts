@@ -1,3 +1,4 @@
+/** Makes a tool fail, and reports it, when what it was to save or propose could not be kept. */
 import type { ReportCaught } from "../../../shared/reports";
 
 /** What the host answers when it could not do what a tool asked: a sentence for the model. */

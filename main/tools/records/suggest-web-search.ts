@@ -1,3 +1,4 @@
+/** The assistant's tool that proposes a web search for a matter; the attorney starts it and files what is useful. */
 import { z } from "zod";
 import type { ReportCaught } from "../../../shared/reports";
 import { buildTool } from "../../agent/tool";

@@ -1,4 +1,7 @@
-/** What a skill is checked for before the assistant may use it. */
+/**
+ * What a skill is refused for, such as orders against the user, and what whoever approves it is told, such as law
+ * that may be outdated.
+ */
 import { KNOWN_TOOLS } from "../known-tools";
 import { type Freshness, skillStaleness } from "./freshness";
 

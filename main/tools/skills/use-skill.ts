@@ -1,3 +1,7 @@
+/**
+ * The assistant's tool that opens a skill: its instructions, and its scripts once the user has approved those from
+ * outside the application.
+ */
 import { readFileSync } from "node:fs";
 import { z } from "zod";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";

@@ -1,4 +1,4 @@
-# Chooses, stamps and packs video frames. Arguments: folder with c001.jpg, …, frame count, their times as JSON.
+"""Chooses, stamps and packs video frames. Arguments: folder with c001.jpg, …, frame count, their times as JSON."""
 from PIL import ImageDraw, ImageFont
 
 NEAR_DUPLICATE = 12

@@ -1,3 +1,4 @@
+/** The assistant's tool that looks at still frames of a video: at most 12 a call, from ten minutes at most. */
 import { extname } from "node:path";
 import { z } from "zod";
 import { errorCode, type ReportCaught } from "../../../shared/reports";

@@ -1,4 +1,7 @@
-/** Whether an address may be sent to the site it names. An address can carry a client's data out of the house. */
+/**
+ * Which web addresses may be opened: https only, and none that is long or holds an e-mail address or phone number,
+ * since it could carry a client's data out.
+ */
 
 export type OutboundVerdict = { allow: true } | { allow: false; code: keyof typeof REASONS; reason: string };
 

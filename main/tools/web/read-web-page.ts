@@ -1,3 +1,4 @@
+/** The assistant's tool that asks about a web page; a separate reader answers, so that the page can't give orders. */
 import { rm } from "node:fs/promises";
 import { isAbsolute, join, relative, sep } from "node:path";
 import { z } from "zod";

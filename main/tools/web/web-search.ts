@@ -1,3 +1,4 @@
+/** The assistant's search of the public web: ten results, never to be cited as legal authority. */
 import { z } from "zod";
 import { buildTool } from "../../agent/tool";
 import type { ResearchDeps } from "../law/source-answers";

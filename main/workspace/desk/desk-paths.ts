@@ -1,4 +1,4 @@
-/** Which paths of the Desk's folder the window may name. */
+/** Which files of the Desk the window may open: attachments and drafts, nothing else. */
 import { posix, win32 } from "node:path";
 import { GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { resolveInRoot } from "../safe-paths";

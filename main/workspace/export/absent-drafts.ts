@@ -1,4 +1,4 @@
-/** Papers that were drafted elsewhere, by a colleague or by the firm's own records, have no copy on this computer. */
+/** Fetches the drafts that have no copy on this computer, such as a colleague's, for the export of a matter. */
 import { basename } from "node:path";
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Recognises a generated file that was renamed or moved, by its content. */
 import { statSync } from "node:fs";
 
 type Locate = (path: string) => string;

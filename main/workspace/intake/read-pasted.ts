@@ -1,3 +1,4 @@
+/** How large pasted files may be: 200 MB each and 1 GB together. Larger ones, and folders, have to be dragged. */
 import { readFile, stat } from "node:fs/promises";
 import { basename } from "node:path";
 

@@ -1,7 +1,7 @@
 /**
- * Keeps the local copies of matters' documents within a disk budget. Only what can be fetched again is ever evicted:
- * the assistant's papers, the texts and the Desk lie outside the folders that are looked at, and people's own files in
- * these are passed over.
+ * Keeps the local copies of matters' documents within a disk budget, 20 GB unless set otherwise. Only what can be
+ * fetched again is ever evicted: the assistant's papers, the texts and the Desk lie outside the folders that are looked
+ * at, and people's own files in these are passed over.
  */
 import { existsSync, readdirSync, rmSync } from "node:fs";
 import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";

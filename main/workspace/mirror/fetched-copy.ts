@@ -1,3 +1,5 @@
+/** Whether a file is an untouched copy that can be fetched again, or holds what somebody wrote and must be kept. */
+
 /** When a copy was fetched, and the time that it was dated with then. */
 export type Fetch = { at: number; dated?: number | undefined };
 export type FindFetch = (matterId: string, path: string) => Fetch | undefined;

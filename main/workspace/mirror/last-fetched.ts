@@ -1,4 +1,7 @@
-/** One time for each mirrored file, kept across restarts. There may be very many: they pass in pieces. */
+/**
+ * Remembers across restarts when each document's copy was fetched, or how it was dated. There may be very many: they
+ * pass in pieces.
+ */
 import { createWriteStream } from "node:fs";
 import { mkdir, readFile } from "node:fs/promises";
 import { dirname } from "node:path";

@@ -1,4 +1,4 @@
-/** Runs ffprobe and ffmpeg on a recording. */
+/** Makes the small speech file of a recording, in several parts when the recording is longer than four hours. */
 import { spawn } from "node:child_process";
 import { readdir } from "node:fs/promises";
 import { basename, join, win32 } from "node:path";

@@ -1,4 +1,7 @@
-/** The recordings' queue of the backend. A conversion can outlast a token, so every call asks for its own. */
+/**
+ * Asks the backend which recordings wait for a speech file, and hands it over. A conversion can outlast a token, so
+ * every call asks for its own.
+ */
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

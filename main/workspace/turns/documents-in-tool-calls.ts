@@ -1,4 +1,4 @@
-/** Which of the matter's own documents a tool's traffic names. */
+/** Which of the matter's own documents the assistant reads, told by the paths in its tool calls and search results. */
 import { SOURCES_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 
 const PREFIX = `${SOURCES_DIR}/`;

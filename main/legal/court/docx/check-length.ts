@@ -1,3 +1,7 @@
+/**
+ * Whether a court paper keeps its court's limit of pages or words, and states its number of words where the court
+ * wants that.
+ */
 import {
   effectiveLimitsFor,
   parseWordStatement,

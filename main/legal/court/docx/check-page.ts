@@ -1,3 +1,4 @@
+/** Whether a court paper has the paper size and margins that its court requires, and page numbers. */
 import {
   type PageMargins,
   pageMargins,

@@ -1,4 +1,7 @@
-/** Holds a finished court paper to its court's rules; the file is only read. */
+/**
+ * Checks a finished court paper against its court's typeface, size, spacing, margins, page numbers and length. The
+ * file is only read.
+ */
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, type XmlElement } from "../../../../shared/xml";
 import { checkLength } from "./check-length";

@@ -1,3 +1,4 @@
+/** Whether a court paper's lines are spaced as its court requires, leaving out what may be single-spaced. */
 import { ruleName } from "../../../../shared/legal/court-rules/record";
 import { paperLineSpacing, type SpacingRange, spacingWords } from "../../../../shared/legal/court-rules/spacing";
 import { singleSpacingExemptions } from "../../../../shared/legal/court-rules/spacing-exemptions";

@@ -1,3 +1,4 @@
+/** Whether the text, headings and notes of a court paper are in a typeface that its court allows, and large enough. */
 import { ruleName } from "../../../../shared/legal/court-rules/record";
 import {
   faceMinSizePt,

@@ -1,3 +1,4 @@
+/** What can be wrong with a court paper's format, and whether that is certain or a person has to look. */
 import type { CourtFormatRecord, CourtRender, LengthLimit } from "../../../../shared/legal/court-rules/record";
 
 export type Requirement =

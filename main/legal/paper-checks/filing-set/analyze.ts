@@ -1,4 +1,7 @@
-/** Compares the papers that are filed together with each other. */
+/**
+ * Compares the papers that are filed together: their captions, certificate of service, declarations, names, and what
+ * they say the court decided.
+ */
 import { checkCaptions } from "./check-captions";
 import { checkDeclarations } from "./check-declarations";
 import { checkNames } from "./check-names";

@@ -1,4 +1,4 @@
-/** Papers of one case carry one caption. */
+/** Whether papers filed together name one court, case number and parties in their captions, as the motion does. */
 import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
 import type { ParsedFiling } from "./read-filing-head";

@@ -1,4 +1,4 @@
-/** A declaration states facts in support of a motion; it is not the motion. */
+/** Finds declarations that call themselves “this motion”: a declaration only states facts in support of one. */
 import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
 import type { ParsedFiling } from "./read-filing-head";

@@ -1,4 +1,4 @@
-/** A name with a suffix is written one way, and closes its comma. */
+/** Whether names with “Jr.”, “Sr.” or “III” are written one way in all papers filed together, and close their comma. */
 import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
 import { around, quoted, upperRatio } from "./words";

@@ -1,4 +1,7 @@
-/** What court staff approved is no ruling, and a paper must not tell the court that it has decided. */
+/**
+ * Finds papers that say the court has decided, while the set says that no order was entered or that only court staff
+ * approved.
+ */
 import type { FilingSet } from "./find-filing-sets";
 import type { FilingSetFinding } from "./findings";
 import { around } from "./words";

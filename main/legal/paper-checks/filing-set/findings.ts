@@ -1,3 +1,4 @@
+/** What can be wrong among papers filed together, and whether it holds a paper back or is the attorney's to judge. */
 import type { FilingSet } from "./find-filing-sets";
 import type { PaperKind } from "./read-filing-head";
 

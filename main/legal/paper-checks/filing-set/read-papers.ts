@@ -1,3 +1,4 @@
+/** Reads the Word files of one turn to compare them as papers filed together; more than 40 are taken for no set. */
 import { readFile } from "node:fs/promises";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";

@@ -1,4 +1,7 @@
-/** Which kind of paper a finished draft is: each kind has requirements of its own. */
+/**
+ * Whether a finished draft is a memo on deviations, a legal analysis or another paper: each kind has requirements of
+ * its own.
+ */
 import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
 import { isLetter, isMemo } from "../../court/letter-or-memo";
 import type { DocumentClass } from "./required-phrases";

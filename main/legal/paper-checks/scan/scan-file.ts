@@ -1,4 +1,7 @@
-/** Reads a generated file once for all checks, and finds what must never leave the house in it. */
+/**
+ * Reads a generated file once for all checks, and finds placeholders, dates that change and broken pictures before
+ * it leaves the house.
+ */
 import { readFile } from "node:fs/promises";
 import { extname } from "node:path";
 import type { ReviewHit } from "../../../../bridge/records";

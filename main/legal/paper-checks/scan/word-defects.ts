@@ -1,4 +1,4 @@
-/** Faults of a Word file that show only when somebody opens it. */
+/** Faults of a Word file that show only when it is opened: dates that change each time, and missing pictures. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { docxDanglingPictureCount, docxDateFields } from "../../word/docx-details";
 import type { RenderDefect } from "../types";
