@@ -1,3 +1,4 @@
+/** A document's record as every screen reads it: whether it is a draft, and whether it has a PDF copy. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";

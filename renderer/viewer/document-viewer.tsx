@@ -1,3 +1,4 @@
+/** The pane that shows one document beside the page, as it is: what the screen shows is what the court gets. */
 import { useMutation, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api } from "../../backend/_generated/api";
@@ -33,7 +34,6 @@ export type DocumentViewerProps = Omit<Place, "occurrence"> & {
   onStopSwitching?: () => void;
 };
 
-/** One document beside the page, shown as it is: what the screen shows is what the court gets. */
 export function DocumentViewer(props: DocumentViewerProps) {
   const { documentId, onOpenCite } = props;
   const [marker, setMarker] = useState<Place & { documentId: string }>();

@@ -1,3 +1,4 @@
+/** The warning before a draft with unsaved edits is printed or downloaded: save first, or take the last version. */
 import { useState } from "react";
 import type { UnsavedEdits } from "../editor";
 import { ModalError, Popover, PrimaryButton, SecondaryButton, SteadyLabel } from "../kit";
@@ -11,7 +12,6 @@ type WarningProps = {
   onClose: () => void;
 };
 
-/** Stands in the way of a file that lacks what people have written since. */
 export function UnsavedWarning({ verb, canSave, onSave, onGoOn, onClose }: WarningProps) {
   const [isSaving, setIsSaving] = useState(false);
   const [problem, setProblem] = useState<string>();

@@ -1,3 +1,4 @@
+/** How a document of a matter is downloaded, also as a PDF, printed, or opened in the system's viewer. */
 import { useAction, useMutation } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
@@ -21,7 +22,6 @@ export type DocHandlers = {
 const UNCONVERTIBLE = "This document can't be converted to PDF — download it instead.";
 export const SHOWN_IN_FOLDER = "This file type can't be printed from here — it's shown in your file manager.";
 
-/** What can be done with a document of a matter. */
 export function useDocHandlers(documentId: Id<"documents">, filename: string): DocHandlers {
   const platform = usePlatform();
   const requestOriginal = useAction(backend.storage.requestDownloadUrl);

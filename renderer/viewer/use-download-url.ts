@@ -1,3 +1,4 @@
+/** The address from which a document of a matter is shown or played, asked for anew after a lost connection. */
 import { useAction } from "convex/react";
 import { useEffect, useState } from "react";
 import { api } from "../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Says of a document's version who made it and for whom, and how its file is named, as in “Motion (v3).docx”. */
 import type { DocumentVersion } from "./document-record";
 
 const SOURCE_LABEL: Partial<Record<string, string>> = {

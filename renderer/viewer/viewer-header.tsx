@@ -1,3 +1,4 @@
+/** The title bar of an open document: its name, its warnings, and the buttons for what can be done with it. */
 import { shownFilename } from "../../shared/file-names";
 import type { LiveDraft } from "../editor";
 import { Stamp, ViewerTitleBar } from "../kit";

@@ -1,6 +1,7 @@
+/** The tabs “Original” and “Extracted text” of an open document, for those who run the service. */
+
 export type ViewerTab = "original" | "text";
 
-/** For those who run the service: the document, or what was read from it. */
 export const ViewerTabs = ({ tab, onTab }: { tab: ViewerTab; onTab: (tab: ViewerTab) => void }) => (
   <div className="flex flex-none gap-5 border-b border-line px-5 text-ui">
     {(

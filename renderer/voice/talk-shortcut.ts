@@ -1,4 +1,4 @@
-/** The keys that are held to talk with Tolvo. */
+/** Which keys are held to talk with Tolvo: the default, the user's choice, and those that the system reserves. */
 import { useEffect, useState } from "react";
 import { readStoredJson, writeStoredJson } from "../kit";
 

@@ -1,3 +1,4 @@
+/** When the voice panel shows and what stands in it; a chat or a header may show the conversation instead. */
 import { useEffect, useMemo } from "react";
 import { useFeedbackFormOpen } from "../chat/feedback/feedback-store";
 import { overlayStack, PlainButton } from "../kit";

@@ -1,4 +1,4 @@
-/** The switches of the voice on this computer. */
+/** The user's voice settings on this computer: whether Tolvo may be talked with, is muted, and reads answers aloud. */
 import { readStored, reportError, writeStored } from "../kit";
 import { createValueStore } from "./value-store";
 

@@ -1,4 +1,4 @@
-/** The plain ask box: a field with its controls. A host adds what stands around them. */
+/** The box to ask Tolvo in outside a matter's chat: a field with buttons to sharpen, clear and send the question. */
 import { type KeyboardEvent, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { PrimaryButton, SearchGlyph, SendGlyph, useEscapeKey, useLatest } from "../../kit";
 import { ClearButton, EnhanceButtons } from "./composer-buttons";

@@ -1,3 +1,4 @@
+/** The “+” button of a matter's message box, and the menu of what can be attached to a question. */
 import { FileText, Link, type LucideIcon, NotebookPen, Plus, ScrollText } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { MenuSurface, ToolbarIconButton } from "../../kit";
@@ -21,7 +22,6 @@ export function AttachButton({ matterId, onUploadDocs }: { matterId: string; onU
   );
 }
 
-/** What can be brought into a question; opens upwards from its button. */
 export function AttachMenu(props: { onClose: () => void; onUploadDocs: () => void; docCount: number }) {
   return (
     <MenuSurface aria-label="Attach" onClose={props.onClose} side="above" className="w-72">

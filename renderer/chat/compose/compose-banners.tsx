@@ -1,3 +1,4 @@
+/** Notices over the message box: a colleague's answer runs, a note waits to be read, documents are being read. */
 import type { ReactNode } from "react";
 import { SecondaryButton, Spinner } from "../../kit";
 import { noteBanner } from "./note-banner";
@@ -5,7 +6,6 @@ import type { useImportBanner } from "./use-import-banner";
 import { isAnswered, type LiveChat } from "./use-live-chat";
 import type { SendJob } from "./use-send-message";
 
-/** What the writer should know before the next question goes out. */
 export function ComposeBanners(props: {
   chat: LiveChat;
   job: Pick<SendJob, "waitingHere" | "noteHere">;

@@ -1,4 +1,4 @@
-/** The buttons that every composer has. */
+/** The buttons of every message box: sharpen the prompt, clear the draft, stop, and “Ask Tolvo”. */
 import { ClearIcon, SpinnerIcon, SteadyLabel, ToolbarIconButton, UndoIcon, useLasting, WandIcon } from "../../kit";
 import type { PromptEnhance } from "./use-prompt-enhance";
 

@@ -1,3 +1,4 @@
+/** When Tolvo reads a note sent into its running answer: now, or after the document or step it is busy with. */
 import type { ChatMessage } from "../thread/message-text";
 
 /** What a running step is making, for the line that says when the user's note will be read. */

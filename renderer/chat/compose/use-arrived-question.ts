@@ -1,3 +1,4 @@
+/** Keeps a question from being asked twice when its chat was left, or the window reloaded, while it was being sent. */
 import { useEffect, useReducer } from "react";
 import { useLatest, useShown } from "../../kit";
 import { readDraft, sendingDraftKey, storeDraft } from "../../platform/unsent-text";

@@ -1,9 +1,9 @@
+/** Clears a draft, and lets the user take that back for three seconds. */
 import { useEffect } from "react";
 import { useStateOf } from "./use-state-of";
 
 const UNDO_CLEAR_MS = 3000;
 
-/** Clears a draft, and brings it back for a moment afterwards. */
 export function useClearUndo(draft: string, change: (text: string) => void, chatId?: string) {
   const [cleared, setCleared] = useStateOf<string>(chatId);
   useEffect(() => {

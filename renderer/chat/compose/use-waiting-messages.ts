@@ -1,3 +1,4 @@
+/** Questions asked while a colleague's answer runs: they wait, and are asked one by one when the chat is free. */
 import { useEffect, useState } from "react";
 import { errName, extractError, refusalCode, reportCaught, useLatest } from "../../kit";
 import type { ChatMessage } from "../thread/message-text";

@@ -1,3 +1,4 @@
+/** Which colleagues are typing in this chat, and how they learn that the user is. */
 import { useMutation, useQuery } from "convex/react";
 import { useRef } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** Which document of the matter a file name in a reply stands for, also when several documents have that name. */
 import { useMemo } from "react";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { GENERATED_DIR, SOURCES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";

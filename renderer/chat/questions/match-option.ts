@@ -1,4 +1,4 @@
-/** Finds the option that somebody means who answers a question aloud. */
+/** Which option somebody means who answers a question aloud: told by its number, by yes or no, or by its words. */
 
 export const ORDINALS: Record<string, number> = {
   first: 0,

@@ -1,4 +1,4 @@
-/** How a question of the assistant is read, and what its answer is. */
+/** Which of the assistant's questions are answered by typing, which by one click, and what goes back as answer. */
 import type { AskUserQuestion } from "../../../shared/chat";
 import { formatPhone, formatPhoneInput } from "../../kit";
 import type { StepBlock } from "../turn/turn-state";

@@ -1,4 +1,4 @@
-/** What a reply needs from the chat around it, deep inside its text. */
+/** What citations and cards in a reply need from the chat: numbers, the cases it cites, and a way to ask on. */
 import { createContext } from "react";
 
 /** The number of each cited document in its reply. */

@@ -1,3 +1,4 @@
+/** The text of a reply while it is written: it appears steadily, and half-written bold words are bold already. */
 import type { OpenDocument } from "../../platform/open-document";
 import { AssistantMarkdown } from "./assistant-markdown";
 import type { DocumentMap } from "./citations";

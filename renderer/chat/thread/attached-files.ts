@@ -1,3 +1,4 @@
+/** Which files were attached to a question, read from the note at its end. */
 import { sourceName } from "../reply/citations";
 import { type ChatMessage, plainText } from "./message-text";
 

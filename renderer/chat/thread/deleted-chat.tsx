@@ -1,3 +1,4 @@
+/** What is shown when a chat was deleted while it was open. */
 import { useRef } from "react";
 import type { ChatId } from "../turn/turn-writers";
 import { ChatIntro } from "./chat-body";

@@ -1,3 +1,4 @@
+/** The card in a reply for a document that Tolvo wrote. It opens as soon as the matter holds the uploaded file. */
 import { type ReactNode, useContext } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
@@ -24,7 +25,6 @@ type DocumentCardProps = {
 /** No reply and no upload takes longer; a paper that isn't there by then was never made, or has gone since. */
 const LONGEST_SAVING_MS = 60 * 60_000;
 
-/** A document that the turn wrote. It opens as soon as the matter holds the uploaded file. */
 export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument }: DocumentCardProps) {
   const localDocs = useLocalDocs();
   if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;

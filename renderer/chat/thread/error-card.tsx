@@ -1,3 +1,4 @@
+/** What stands in place of a failed reply: what went wrong, “Try again” where that may help, and “Report”. */
 import { RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { SecondaryButton, SteadyLabel } from "../../kit";
@@ -7,7 +8,6 @@ import { friendlyError } from "./stop-reasons";
 
 const [REPORT, REPORTED] = ["Report this issue", "Reported — thank you"];
 
-/** Stands where the reply of a failed turn would. */
 export function ErrorTurnCard({ message, onRetry }: { message: ChatMessage; onRetry?: () => void }) {
   const { errorMessage } = message;
   const { title, body, retryable } = friendlyError(errorMessage);

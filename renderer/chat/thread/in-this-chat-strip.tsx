@@ -1,3 +1,4 @@
+/** The line “In this chat” above a chat: which documents it has drafted and read. */
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -18,7 +19,6 @@ type StripProps = {
   actions?: ReactNode;
 };
 
-/** What a chat has drafted and read, in one line above it. */
 export function InThisChatStrip({ chatId, onOpenDocument, filenameToDocId, mark, actions }: StripProps) {
   const context = useQuery(backend.chats.chatContext, { chatId });
   const localDocs = useLocalDocs();

@@ -1,3 +1,4 @@
+/** When a reply that still seems to be written counts as interrupted: after ten minutes in which nothing was added. */
 import { useEffect, useState } from "react";
 import type { ChatMessage } from "./message-text";
 

@@ -1,3 +1,4 @@
+/** Cuts a reply into the pieces that are drawn: text, documents, questions, folded steps, notes for the firm. */
 import type { ContentBlock } from "../../../shared/chat";
 import type { StepBlock } from "../turn/turn-state";
 

@@ -1,4 +1,4 @@
-/** One tap to say how the assistant is doing, at most once in a while. */
+/** The card “How is Tolvo doing for you?”: a rating from 1 to 5 with a comment if wanted, or “Not now”. */
 import { useMutation } from "convex/react";
 import { type KeyboardEvent, useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

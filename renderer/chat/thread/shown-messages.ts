@@ -1,3 +1,4 @@
+/** Which messages a chat shows: a reply that failed without a word goes when more follows. And what a retry asks. */
 import { type ChatMessage, plainText } from "./message-text";
 
 const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";

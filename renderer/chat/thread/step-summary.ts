@@ -1,3 +1,4 @@
+/** Sums up what Tolvo did, as in “Read 4 documents and searched the web”, and how many steps did not work. */
 import { capitalized } from "../../../shared/capitalized";
 import type { StepBlock } from "../turn/turn-state";
 

@@ -1,3 +1,4 @@
+/** When users are asked to rate Tolvo: after they saw the answer to their question finish, once a window at most. */
 import { useMutation } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -12,7 +13,6 @@ let pulseAskedThisSession = false;
 /** What the backend wants back with the rating; it is there while the user is asked how the answer was. */
 export type Pulse = { trigger?: string };
 
-/** Asks whether to ask, each time an answer to the user's own question has been finished before their eyes. */
 export function usePulse(
   chatId: ChatId,
   messages: ChatMessage[] | undefined,

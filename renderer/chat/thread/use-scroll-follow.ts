@@ -1,3 +1,4 @@
+/** Scrolls a chat along with its newest words, and holds the reader's place when older messages come in. */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import {
   contentSize,
@@ -28,7 +29,6 @@ export type ScrollFollow = {
   holdPlace: () => void;
 };
 
-/** Keeps the newest words of a chat in view for as long as the reader follows them. */
 export function useScrollFollow(chatId: string, messages: Followed[], viewerId: string | undefined): ScrollFollow {
   const column = useRef<HTMLDivElement>(null);
   const [showsJump, setShowsJump] = useState(false);

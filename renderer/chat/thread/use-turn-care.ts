@@ -1,3 +1,7 @@
+/**
+ * Ends a reply that still seems to be written although its turn has died: the backend tells by its silence, this
+ * computer by what it knows.
+ */
 import { useMutation } from "convex/react";
 import { useEffect } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -13,7 +17,6 @@ const REPAIR_MS = 60_000;
 /** Longer than a turn takes from its place in the chat to its start in the desktop process. */
 const START_MS = 5000;
 
-/** Ends a reply that still streams when its turn has died: the backend by its silence, this computer by what it knows. */
 export function useTurnCare(chatId: ChatId, running: ChatMessage | undefined): void {
   const { agent } = usePlatform();
   const writers = useTurnWriters();

@@ -1,3 +1,4 @@
+/** A question in the chat: to copy, or to edit and ask again, which removes everything that came after it. */
 import { Check, Copy, File, Pencil, RotateCcw } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { shownFilename } from "../../../shared/file-names";

@@ -1,9 +1,9 @@
+/** Tells the backend once a minute that a reply is still written, and at once when it waits for the user's answer. */
 import { errKind } from "../../kit/errors";
 import type { MessageId, TurnWriters } from "./turn-writers";
 
 export const LIVENESS_BUMP_INTERVAL_MS = 60_000;
 
-/** Tells the backend that a reply is still being written, or that it waits for an answer of the user's. */
 export function createLiveness(markAlive: TurnWriters["markAlive"], report: (reason: string) => void) {
   let lastAt = 0;
   let isOver = false;

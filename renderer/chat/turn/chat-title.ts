@@ -1,9 +1,9 @@
+/** The name of a new chat: the first words of its question, up to 60 characters. */
 import { cutText } from "../../../shared/cut-text";
 
 const TITLE_CHARS = 60;
 const LEAST_CHARS = 20;
 
-/** The name of a chat that begins with this question: its first words, whole where that leaves enough of them. */
 export function chatTitle(question: string): string {
   if (question.length <= TITLE_CHARS) return question;
   const cut = cutText(question, TITLE_CHARS);

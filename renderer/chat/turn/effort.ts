@@ -1,3 +1,4 @@
+/** How much effort Tolvo puts into an answer, normal or turbo: as chosen for the matter, else for all matters. */
 import { errName } from "../../kit/errors";
 import { reportCaught } from "../../kit/report";
 

@@ -1,4 +1,4 @@
-/** How a turn reaches the desktop process, and how the chat's records. */
+/** What a running answer writes into the chat: its text as it grows, a sign of life, and what was finished too late. */
 import { useMutation } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";

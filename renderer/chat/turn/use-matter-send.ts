@@ -1,4 +1,4 @@
-/** The one road from a question in a matter to a turn of the assistant. */
+/** Sends every question in a matter to the assistant, and begins a chat for it where there is none. */
 import { useMutation, useQuery } from "convex/react";
 import { useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

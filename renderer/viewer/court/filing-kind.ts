@@ -1,4 +1,4 @@
-/** Which papers a court may want as Word files, told by their titles. */
+/** Which papers a court may want as Word files, told by their titles: proposed orders, briefs and memoranda. */
 import type { FilingKind } from "../../../shared/legal/courts/word-only-filings";
 
 export const normTitle = (title: string): string =>

@@ -1,3 +1,4 @@
+/** Whether to warn that a court takes this paper only as a Word file, told by its caption and the matter's court. */
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId } from "../document-record";
@@ -5,7 +6,6 @@ import { fileExt } from "../file-kinds";
 import { filingDocKind } from "./filing-kind";
 import { mayHaveFileFormatRule, type WordOnlyNotice, wordRequiredNotice } from "./word-only";
 
-/** Follows the matter's court and the paper's own caption. */
 export function useWordRequiredNotice(documentId: DocumentId, filename: string): WordOnlyNotice | undefined {
   const isCandidate = ["docx", "doc"].includes(fileExt(filename)) && filingDocKind(filename) !== undefined;
   const forum = useQuery(api.filingForum.forDocument, isCandidate ? { documentId } : "skip");

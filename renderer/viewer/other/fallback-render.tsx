@@ -1,3 +1,4 @@
+/** What stands in place of a document that can't be shown: the reason, and a button to download the original. */
 import { Printer } from "lucide-react";
 import type { ReactNode } from "react";
 import { PrimaryButton, SteadyLabel } from "../../kit";
@@ -5,7 +6,6 @@ import type { DocumentRecord } from "../document-record";
 import { WhitePage } from "../loading-or-failed";
 import { useDocumentDownload } from "../use-document-download";
 
-/** What can't be shown can still be had. */
 export const FallbackRender = ({ doc, message }: { doc: DocumentRecord; message?: string }) => (
   <NoPreview title="Preview not available" doc={doc}>
     {message ??

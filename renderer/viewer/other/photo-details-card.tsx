@@ -1,3 +1,4 @@
+/** What a photo's file says about the picture, with the warning that such details can be edited. */
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId } from "../document-record";

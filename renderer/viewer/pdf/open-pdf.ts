@@ -1,4 +1,4 @@
-/** The PDF library, loaded with the first PDF that somebody opens. */
+/** How every PDF is opened, so that nothing in it runs. The library is loaded with the first one. */
 import type { PDFDocumentLoadingTask } from "pdfjs-dist";
 
 export type PdfRenderer = typeof import("pdfjs-dist/legacy/build/pdf.mjs");

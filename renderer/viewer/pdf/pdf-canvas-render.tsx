@@ -1,3 +1,4 @@
+/** Shows a PDF as the court gets it, opens it at a page or where the quoted words stand, and marks them. */
 import { useEffect, useRef, useState } from "react";
 import { errName, reportCaught, Spinner, useLatest } from "../../kit";
 import { BodyError } from "../loading-or-failed";
@@ -19,7 +20,6 @@ type PdfCanvasRenderProps = {
   onQuote?: (outcome: QuoteOutcome) => void;
 };
 
-/** A PDF as the court gets it. It opens at a page, or where the quoted words stand, and marks them. */
 export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedAt, onQuote }: PdfCanvasRenderProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const [status, setStatus] = useState<"loading" | "ready" | "error">("loading");

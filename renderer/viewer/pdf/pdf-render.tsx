@@ -1,3 +1,4 @@
+/** A matter's PDF, or the PDF copy of another document, from its address to the page on which the cited words stand. */
 import type { DocumentRecord } from "../document-record";
 import { BodyError } from "../loading-or-failed";
 import type { QuoteCheck } from "../text/check-quote";

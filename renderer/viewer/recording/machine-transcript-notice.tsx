@@ -1,9 +1,9 @@
+/** The warning before somebody's first machine transcript: it is not certified, and words may be wrong. */
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import { PrimaryButton, reportOnly } from "../../kit";
 
-/** Nobody reads a machine's transcript for the first time without being told what it is. */
 export function MachineNotice({ children }: { children: ReactNode }) {
   const user = useQuery(api.users.me, {});
   const acknowledge = useMutation(api.users.ackAvTranscriptNotice);

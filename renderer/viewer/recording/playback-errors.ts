@@ -1,4 +1,5 @@
-/** What is done and said when a recording stops playing. */
+/** What happens when a recording stops playing: an expired address is renewed once, all else is told to the user. */
+
 const MEDIA_ERR_NETWORK = 2;
 const RESIGN_WINDOW_MS = 30_000;
 

@@ -1,3 +1,4 @@
+/** The player of a recording, with captions for videos. It plays straight from the storage, however long it is. */
 import { type PointerEvent, type RefObject, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught } from "../../kit";
 import type { DocumentRecord } from "../document-record";
@@ -12,7 +13,6 @@ type PlayerProps = {
   media: RefObject<HTMLMediaElement | null>;
 };
 
-/** Plays straight from the storage, which answers for any place of a recording, however long it is. */
 export function Player({ doc, transcript, media }: PlayerProps) {
   const { url, failure, onError, onLoadedMetadata } = usePlayback(doc, media);
   const captions = useCaptions(doc.fileType === "video" ? transcript : undefined);

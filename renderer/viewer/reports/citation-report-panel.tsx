@@ -1,3 +1,4 @@
+/** How the citations of a draft fared: one line, and below it every one of them. */
 import { BookMarked, ChevronRight } from "lucide-react";
 import { Fragment, useId, useState } from "react";
 import { counted } from "../../../shared/counted";
@@ -20,7 +21,6 @@ type CitationReportPanelProps = {
 const TONE = { ok: "text-success", warn: "text-accent-ink", bad: "text-danger" } as const;
 const SUMMARY_TONE = { green: "text-success", amber: "text-accent-ink", red: "text-danger" } as const;
 
-/** How the citations of a draft fared: one line, and below it every one of them. */
 export function CitationReportPanel(props: CitationReportPanelProps) {
   const { summary, recheck, ...records } = useCitationSummary(props.documentId);
   const [isOpen, setIsOpen] = useState(false);

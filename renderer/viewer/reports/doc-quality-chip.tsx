@@ -1,3 +1,4 @@
+/** The verdict on a draft's layout in a few words; what the checks flagged can be reviewed from here. */
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
@@ -15,7 +16,6 @@ type DocQualityChipProps = {
   filename?: string;
 };
 
-/** How a draft's layout fared. */
 export function DocQualityChip({ documentId, onOpen, filename }: DocQualityChipProps) {
   const quality = useQuery(api.docQuality.getForDocument, { documentId });
   const [isReviewing, setIsReviewing] = useState(false);

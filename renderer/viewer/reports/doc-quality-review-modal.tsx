@@ -1,3 +1,4 @@
+/** Lets the user overrule the checks of a draft's layout or signature: it is good as it is, or Tolvo does it again. */
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api } from "../../../backend/_generated/api";
@@ -41,7 +42,6 @@ type DocQualityReviewModalProps = {
   onClose: () => void;
 };
 
-/** The user's call stands over the checks: the layout is good, or Tolvo renders it again. */
 export function DocQualityReviewModal(props: DocQualityReviewModalProps) {
   const { documentId, matterId, filename, failed, findings = [] } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);

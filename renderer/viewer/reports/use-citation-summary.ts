@@ -1,3 +1,4 @@
+/** How a draft's citations fare at this moment, and whether a new check of them is running or takes too long. */
 import { useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** An e-mail as it reads: its sender, subject and other headers, then the message. */
 import { useQuery } from "convex/react";
 import { api } from "../../../backend/_generated/api";
 import { BodySkeleton } from "../loading-or-failed";

@@ -1,3 +1,4 @@
+/** Marks the cited words in a document that is shown as text, as soon as that text is there. */
 import { type RefObject, useEffect } from "react";
 import { useLatest } from "../../kit";
 import type { QuoteOutcome } from "./check-quote";
@@ -12,7 +13,6 @@ export type Quoted = {
   onQuote?: ((outcome: QuoteOutcome) => void) | undefined;
 };
 
-/** Marks the quoted words in the element as soon as its text is there. */
 export function useMarkedQuote(root: RefObject<Element | null>, isReady: boolean, quoted: Quoted): void {
   const { quote, askedAt } = quoted;
   const tell = useLatest(quoted.onQuote);

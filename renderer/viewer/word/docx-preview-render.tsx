@@ -1,3 +1,4 @@
+/** A Word file laid out in the window, with the pages, headers and footers that it names itself. */
 import { useEffect, useRef, useState } from "react";
 import { errName, type ReportIds, reportCaught, useLatest } from "../../kit";
 import { BodySkeleton } from "../loading-or-failed";
@@ -17,7 +18,6 @@ type DocxPreviewRenderProps = Quoted & {
   reportIds?: ReportIds;
 };
 
-/** A Word file laid out in the window, with the pages, headers and footers that it names itself. */
 export function DocxPreviewRender({ src, onError, reportIds, ...quoted }: DocxPreviewRenderProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const host = useRef<HTMLDivElement>(null);

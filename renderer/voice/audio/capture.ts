@@ -1,4 +1,4 @@
-/** The microphone as pieces of sound. */
+/** Opens the microphone and hands on what it hears, piece by piece. */
 import { floatToPcm, MICROPHONE_RATE } from "./pcm";
 
 export type CaptureOptions = {

@@ -1,4 +1,4 @@
-/** When the voice's sound plays as silence, as its parts tell each other. */
+/** When Tolvo's spoken answer plays as silence: it is muted, or the words were meant for a chat or the screen. */
 import { vlog } from "../voice-log";
 import { voiceMuted } from "../voice-switches";
 

@@ -1,4 +1,4 @@
-/** "Hey Tolvo" begins an exchange without a key: words and pauses are told apart by how loud it is. */
+/** After “Hey Tolvo”, words go without a key to the field in focus, else to Tolvo, until the user has done. */
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { dictationTarget } from "../dictation/target";

@@ -1,3 +1,4 @@
+/** Keeps the turns of a conversation apart although each of its connections counts them anew. */
 import type { VoiceProtocol, VoiceProtocolEvent } from "../session/protocol";
 
 /**

@@ -1,3 +1,4 @@
+/** The application's spoken conversation: held keys, patient listening, and a connection that rests between turns. */
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
 import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
@@ -41,7 +42,6 @@ const IDLE_CLOSE_MS = 40_000;
 /** The wake phrase replays up to 3 s, and the user goes on talking while the connection opens. */
 const PRE_ROLL_MS = 6000;
 
-/** The application's spoken conversation: held keys, patient listening, and a connection that rests between turns. */
 export function useTolvoVoiceConversation(
   tools: readonly VoiceTool[] = [],
   hooks: VoiceConversationHooks = {},

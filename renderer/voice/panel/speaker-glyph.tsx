@@ -1,6 +1,6 @@
+/** The loudspeaker sign: whether Tolvo is heard or muted. */
 import { Volume2, VolumeX } from "lucide-react";
 
-/** Whether Tolvo is heard. */
 export function SpeakerGlyph({ on }: { on: boolean }) {
   const Glyph = on ? Volume2 : VolumeX;
   return <Glyph aria-hidden="true" className="icon" />;

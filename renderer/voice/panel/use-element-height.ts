@@ -1,6 +1,6 @@
+/** Measures how tall a part of the screen is, anew whenever its content changes. */
 import { type RefObject, useLayoutEffect, useState } from "react";
 
-/** Follows an element as its content changes. */
 export function useElementHeight(element: RefObject<HTMLElement | null>): number {
   const [height, setHeight] = useState(0);
   useLayoutEffect(() => {

@@ -1,4 +1,4 @@
-/** Runs the model's tool calls side by side, each against its own time limit. */
+/** Runs the voice assistant's tools side by side: 15 s each, in the background 120 s, unless a tool has its own limit. */
 import { shorten } from "../../../shared/cut-text";
 import { messageOf } from "../../../shared/reports";
 import type { ToolCallEvent, ToolDispatcherOptions, ToolResult, VoiceTool, VoiceToolMode } from "./tools";

@@ -1,3 +1,4 @@
+/** Holds one conversation at a time for the screens; each start makes a new one. It ends when its screen goes away. */
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useLatest } from "../../kit";
 import type { VoiceSessionConfig, VoiceSessionState } from "./config";
@@ -26,7 +27,6 @@ const OVER: readonly VoiceSessionState[] = ["idle", "ended", "error"];
 /** Whether a conversation goes on: all its states but the first and the two last. */
 export const isLiveState = (state: VoiceSessionState): boolean => !OVER.includes(state);
 
-/** Holds one conversation at a time for the screens; each start makes a new one. It ends when its screen goes away. */
 export function useVoiceSession(options: VoiceSessionOptions) {
   const latest = useLatest(options);
   const current = useRef<VoiceSession>(undefined);

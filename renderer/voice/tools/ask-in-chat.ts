@@ -1,3 +1,4 @@
+/** Asks a question for the voice assistant: opens the chat and has its message box send it; throws if it doesn't. */
 import { consumePendingAsk, peekPendingAsk, setPendingAsk } from "../../platform/pending-ask";
 import { matterAddress } from "./screen-address";
 import { becomes, pass } from "./wait-until";
@@ -10,7 +11,6 @@ const TAKEN_MS = 20_000;
 
 type Question = { matterId: string; chatId: string; question: string };
 
-/** Opens the chat and lets its message box send the question; throws when that has not sent it. */
 export async function askInChat(world: VoiceWorld, { matterId, chatId, question }: Question): Promise<void> {
   const isShown = () => world.screen().chatId === chatId && !world.screen().section;
   if (!isShown()) {

@@ -1,3 +1,4 @@
+/** Work asked for aloud: a chat does it, and the user hears when it is done, or still runs after four minutes. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { cutText } from "../../../shared/cut-text";

@@ -1,3 +1,4 @@
+/** Gives the voice assistant its tools, with the user's firm, the screen they are on and their last words. */
 import { useConvex } from "convex/react";
 import { type RefObject, useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";

@@ -1,6 +1,6 @@
 /**
- * After the wake phrase there is no key to hold: this decides by loudness when the user speaks, when they have done,
- * when to ask a silent user, and when it is over.
+ * After “Hey Tolvo”: how long a pause ends what was said, when a silent user is asked, and when the exchange is over.
+ * All by loudness.
  */
 import { followFloor, QUIET_ROOM_DB } from "./room-floor";
 

@@ -1,3 +1,5 @@
+/** Evens out the spelling of words before they are compared: capitals, accents, apostrophes and points. */
+
 /** Letters that are no letter with a mark on it, and so don't come apart by themselves. */
 const LETTERS = new Map(Object.entries({ ø: "o", ł: "l", đ: "d", ß: "ss", æ: "ae", œ: "oe", ı: "i", þ: "th", ð: "d" }));
 
