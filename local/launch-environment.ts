@@ -1,4 +1,7 @@
-/** What the started programs find in their environment. */
+/**
+ * Where the programs of a local start keep their files and which system programs they use: settings that reach them
+ * through their environment.
+ */
 import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 

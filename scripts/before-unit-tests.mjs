@@ -1,4 +1,7 @@
-/** Packages that require `electron` themselves get the built stand-in, and one test starts the built entry. */
+/**
+ * Builds what unit tests start: the stand-in for `electron`, which some packages require themselves, and the built
+ * entry.
+ */
 import { buildChanged } from "./changed-targets.mjs";
 
 export default () => buildChanged(["bootstrap", "shell", "shell-page"]);

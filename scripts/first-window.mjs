@@ -1,11 +1,10 @@
-/** Keeps the start as fast as it is, however many screens there are. */
+/** Keeps the start fast: refuses a build whose first window loads what only later screens need. */
 import { relative } from "node:path";
 
 /** What the first screen stands on. Everything else comes with the page that uses it. */
 const PACKAGES = ["convex", "lucide-react", "react", "react-dom", "react-router"];
 
 /**
- * Refuses a build whose first window loads what only later screens need.
  * @param {string} root
  * @returns {import("vite").Plugin}
  */

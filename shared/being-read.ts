@@ -1,4 +1,5 @@
-/** Which documents are still being read. */
+/** Which documents count as still being read. A case file's progress doesn't wait for its recordings. */
+
 const PAGES = ["pending", "processing", "processing_ocr"] as const;
 export const BEING_READ = [...PAGES, "processing_transcribe"] as const;
 

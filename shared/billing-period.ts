@@ -1,3 +1,5 @@
+/** When a firm's usage period begins and ends: on a day of the month of its own, in UTC. */
+
 /** Every month has this day. */
 export const LAST_ANCHOR_DAY = 28;
 

@@ -1,4 +1,4 @@
-/** Names that the disks of all systems take. */
+/** Turns any name into a file name that Windows, Mac and Linux take, and numbers those that would be the same. */
 
 const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 /** Disks take 255 bytes. The rest is room for a number, and for the endings of a text and of a download. */

@@ -1,3 +1,5 @@
+/** How file names are compared and shown, and which files of a folder are junk that never becomes a document. */
+
 /** The last part of a path with forward slashes. */
 export const baseName = (path: string): string => path.slice(path.lastIndexOf("/") + 1);
 

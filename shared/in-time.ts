@@ -1,4 +1,4 @@
-/** What comes in time; nothing otherwise, while the work goes on for the next who asks. */
+/** Waits for a result only so long, then goes on without it. The work isn't stopped: whoever asks next may get it. */
 export async function inTime<Result>(work: Promise<Result>, limitMs: number): Promise<Result | undefined> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<undefined>((resolve) => {

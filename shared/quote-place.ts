@@ -1,3 +1,4 @@
+/** Finds the place of a quotation in a document, also where words were left out or changed in brackets. */
 import { blankLineNumbers, blankNoteNumbers } from "./line-numbers";
 
 /** A quotation says what it left out or put in: "[t]he roof . . . and [its] walls". */

@@ -1,4 +1,8 @@
-/** The words that a field of a record may hold, where the window or the assistant offers the same ones. */
+/**
+ * The fixed choices of a few fields, such as kinds of calendar events and categories of feedback, for screens and
+ * assistant alike.
+ */
+
 export const EVENT_TYPES = [
   "statute_of_limitations",
   "filing_deadline",

@@ -14,7 +14,7 @@ const SIGNS: readonly (readonly [value: number, sign: string])[] = [
   [1, "i"],
 ];
 
-/** In small letters, as subdivisions of rules and the pages before a text are counted. */
+/** Roman numerals in small letters, as subdivisions of rules and the pages before a text are counted. */
 export function toRoman(number: number): string {
   let rest = number;
   let roman = "";

@@ -1,4 +1,7 @@
-/** Which files may become documents. Every way in asks here: the window's uploads and the links for outsiders. */
+/**
+ * Which files may become documents, how large and how many at once. The window's uploads and the links for outsiders
+ * ask here.
+ */
 import { fileExtension } from "./content-types";
 
 export type BlockedKind = {

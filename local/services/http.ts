@@ -1,3 +1,7 @@
+/**
+ * How every local service takes requests: only at its own address, up to a size, and with refusals that callers can
+ * read.
+ */
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Duplex } from "node:stream";

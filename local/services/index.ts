@@ -1,3 +1,4 @@
+/** Starts all local services in their order, and fills a new data folder with the example firm. */
 import { randomBytes } from "node:crypto";
 import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";

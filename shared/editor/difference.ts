@@ -1,3 +1,5 @@
+/** Finds what has changed between two versions of a text or list, piece by piece. */
+
 /** Where two sequences differ: `from` to `to` of the first one has become the pieces `start` to `end` of the second. */
 export type Hunk = { from: number; to: number; start: number; end: number };
 

@@ -1,3 +1,5 @@
+/** Reads the records that pasted or saved markup of a paper carries; what is broken counts as missing. */
+
 /** Pasted markup is read in the window only, while these types are known everywhere: they name no page. */
 type Markup = {
   getAttribute(name: string): string | null;

@@ -1,3 +1,4 @@
+/** How words of a draft are marked: as the assistant's proposal to add or remove them, or as a cite to the record. */
 import { Mark } from "@tiptap/core";
 import { readAttribute } from "./json-attribute";
 

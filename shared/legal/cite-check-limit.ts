@@ -1,4 +1,5 @@
-/** As many characters of a text may be checked for their citations at once, by the screen and by the assistant. */
+/** How long a text may be to have its citations checked at once, on the screen and by the assistant. */
+
 export const MAX_CITE_CHECK_CHARS = 60_000;
 
 const LIMIT = MAX_CITE_CHECK_CHARS.toLocaleString();

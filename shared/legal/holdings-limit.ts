@@ -1,2 +1,2 @@
-/** Of so many cases of a paper the opinions are read. */
+/** How many of a paper's cited cases have their opinions read, to check that they support what the paper says. */
 export const MAX_CASES_READ = 30;

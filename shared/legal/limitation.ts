@@ -1,4 +1,7 @@
-/** When a claim runs out, where the period is known; elsewhere a lawyer puts the deadline on the calendar. */
+/**
+ * When the statute of limitations runs out: computed for Florida injury and criminal matters, elsewhere a lawyer enters
+ * the date.
+ */
 import { stateCodeFor } from "./courts/forums";
 
 const STATE = "FL";

@@ -1,3 +1,5 @@
+/** When a window calls so often that updates and scheduled work wait a moment, so that its calls get through first. */
+
 /** More calls than people make by hand: a window works off a long list, such as the files of a folder. */
 const CALLS = 20;
 const WITHIN_MS = 500;

@@ -1,3 +1,4 @@
+/** What the gateway reads of a call to the model, and when it refuses one: without a model or messages. */
 import { isRecord } from "../../../shared/is-record";
 import { HttpError, parseJson } from "../http";
 

@@ -1,3 +1,4 @@
+/** Lets a test lay out what the model and the research sources answer next, in place of real ones. */
 import { isRecord } from "../../../shared/is-record";
 import { HttpError } from "../http";
 import { isStatus, isStep, type Step } from "./scripted-steps";

@@ -1,3 +1,4 @@
+/** What a test can have the model do: say something, call a tool, pause, fail, or break off. */
 import { isRecord } from "../../../shared/is-record";
 
 /** One thing the scripted model does, in order. */

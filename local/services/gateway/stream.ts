@@ -1,3 +1,4 @@
+/** Sends a scripted or offline reply as a real model would: piece by piece, at a model's pace, with what it cost. */
 import { randomBytes } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { setTimeout as sleep } from "node:timers/promises";

@@ -1,3 +1,4 @@
+/** The conversations with the assistant that the example firm has already had. */
 import type { MatterName, PersonName } from "./matters";
 
 export type SeedChat = {

@@ -1,3 +1,4 @@
+/** The ids and helpers that all parts of the example firm share, such as who leads a matter. */
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Objects } from "../storage/objects";
 import type { Insert } from "./insert";

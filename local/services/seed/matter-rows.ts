@@ -1,3 +1,4 @@
+/** Puts the example firm's matters into the backend, each with its team, parties, calendar, tasks and conversations. */
 import type { Id } from "../../../backend/_generated/dataModel";
 import { DAY_MS } from "../../../shared/day-ms";
 import type { SeedChat } from "./chats";

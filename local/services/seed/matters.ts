@@ -1,3 +1,4 @@
+/** The example firm's matters: their courts, clients, teams and papers. */
 import type { Row } from "./insert";
 import type { PartyName } from "./parties";
 

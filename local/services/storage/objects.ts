@@ -1,3 +1,4 @@
+/** Keeps uploaded files on disk, each whole or not at all, and decides when an unfinished upload is thrown away. */
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
 import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";

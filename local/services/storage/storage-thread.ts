@@ -1,3 +1,4 @@
+/** Runs the document storage inside its own thread, until it is told to stop. */
 import { parentPort, workerData } from "node:worker_threads";
 import { createClock } from "../clock";
 import { startStorage } from "./index";

@@ -1,3 +1,4 @@
+/** Turns an edited paper into its Word file by the court's rules, with the same program that the assistant uses. */
 import { readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BuiltPaper } from "../../../backend/lib/reading/readingService";

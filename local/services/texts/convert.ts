@@ -1,3 +1,7 @@
+/**
+ * Makes the PDF or picture in which a window shows a Word file, e-mail or scan. Office files are converted one at a
+ * time.
+ */
 import { createReadStream, existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";

@@ -1,4 +1,8 @@
-/** A file without pages of its own is cut into pieces of about a printed page. */
+/**
+ * Cuts the text of a file without pages, such as an e-mail, into pieces of about a printed page, so that they can be
+ * cited.
+ */
+
 const PAGE_CHARACTERS = 3500;
 
 export function cutToPages(content: string): string[] {

@@ -1,3 +1,4 @@
+/** Chooses how each kind of document is read, and how deep attachments of e-mails are read with it. */
 import { readFile, stat } from "node:fs/promises";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import { decodeWindowsText } from "../../../shared/windows-text";

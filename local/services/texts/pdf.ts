@@ -1,3 +1,4 @@
+/** Reads the text of a PDF, and decides which of its pages are scans that need text recognition. */
 import { cutToPages, tidy } from "./cut-to-pages";
 import { withTableRows } from "./pdf-table-rows";
 import type { Page } from "./pictures";

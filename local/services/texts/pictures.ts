@@ -1,3 +1,4 @@
+/** Reads the words off scans and photographs (OCR), and says how sure it is of them. */
 import { readFile } from "node:fs/promises";
 import { readHead } from "./file-head";
 import { outputOf } from "./problems";

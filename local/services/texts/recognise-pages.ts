@@ -1,3 +1,4 @@
+/** How many scanned pages are read (OCR) in one call, and for how long; the rest waits for the next call. */
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { FileType } from "../../../backend/lib/fileTypes";

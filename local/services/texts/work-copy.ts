@@ -1,3 +1,4 @@
+/** Gives a program its own passing copy of a stored document, which is deleted when the program is done. */
 import { createWriteStream } from "node:fs";
 import { rm } from "node:fs/promises";
 import { extname, join } from "node:path";

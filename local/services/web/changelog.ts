@@ -1,3 +1,5 @@
+/** The release notes: what is new in each version, for the web site and the application. */
+
 export type ChangelogEntry = {
   id: string;
   date: string;

@@ -1,3 +1,5 @@
+/** Builds the web site's pages so that nothing that somebody typed can become part of their markup. */
+
 /** Text that is markup already; every other value put into `html` is escaped. */
 export class Markup {
   constructor(readonly text: string) {}

@@ -1,3 +1,4 @@
+/** Which pages and addresses the product's web site has, and which of them need a sign-in. */
 import { mkdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record";

@@ -1,4 +1,4 @@
-/** Mail goes nowhere from a local start: it is kept, for whoever wants to read it. */
+/** The outbox of a local start: mail that the product would have sent is kept here and shown, and never leaves. */
 import { join } from "node:path";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";

@@ -1,3 +1,4 @@
+/** The frame of every page of the web site, and its fixed pages: home, help, download, release notes. */
 import type { Exchange } from "../http";
 import { changelog } from "./changelog";
 import { html, type Markup } from "./html";

@@ -1,3 +1,4 @@
+/** How long people stay signed in (30 days without use), on which devices, and how they sign out of the others. */
 import { createHash, randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { DAY_MS } from "../../../shared/day-ms";

@@ -1,3 +1,4 @@
+/** Issues and checks the access tokens with which people reach the backend, and decides how soon one runs out. */
 import { join } from "node:path";
 import { exportJWK, generateKeyPair, importJWK, type JWK, errors as joseErrors, jwtVerify, SignJWT } from "jose";
 import type { Clock } from "../clock";

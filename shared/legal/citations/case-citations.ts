@@ -1,3 +1,7 @@
+/**
+ * Finds cited cases in a text by reporter, neutral, Westlaw or Lexis, or docket number, and citations that lack their
+ * page.
+ */
 import { NATIONAL_REPORTERS, NEUTRAL_COURTS, OTHER_REPORTERS, REPORTERS_LIKE_WORDS } from "../tables/reporters";
 import { caseNameBefore } from "./case-name-before";
 

@@ -1,3 +1,5 @@
+/** The kinds of citations that are told apart, what is known of each, and when two citations are the same. */
+
 export const CITATION_KINDS = [
   "case",
   "treas_reg",

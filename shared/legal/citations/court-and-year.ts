@@ -1,3 +1,4 @@
+/** Reads a cited case's name, court and year, and says for which reporters and years the case index has gaps. */
 import { STATE_OF_COURT } from "../tables/courts-of-states";
 import { caseNameBefore } from "./case-name-before";
 import { readPlainly } from "./plain-text";

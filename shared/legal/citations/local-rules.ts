@@ -1,3 +1,4 @@
+/** Finds cited local rules of federal courts, such as "Local Rule 3.01(g)", and decides which court's rule is meant. */
 import { stateOfCourt } from "./court-and-year";
 import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
 import type { PlainText } from "./plain-text";

@@ -1,3 +1,7 @@
+/**
+ * Finds all citations of a text: statutes, regulations, court rules and cases. Decides which one counts where two would
+ * overlap.
+ */
 import { captionCourtText } from "../courts/caption-court";
 import { courtIdFor } from "../courts/identify-court";
 import {

@@ -1,3 +1,4 @@
+/** Finds cited court rules in a text, such as "Fed. R. Civ. P. 12(b)(6)", also where several stand in a list. */
 import { createFormTree, type FormTree, nextWord } from "./form-tree";
 import {
   cleanPinpoint,

@@ -1,3 +1,4 @@
+/** Finds cited sections of state codes, such as "§ 768.72, Fla. Stat.", in every order in which they are written. */
 import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "../tables/state-codes";
 import { createFormTree, nextWord } from "./form-tree";
 import { announcesList, BEFORE_SECTION, createListReader, leadOfOne, type SectionPlace } from "./section-lists";

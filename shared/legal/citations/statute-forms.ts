@@ -1,3 +1,4 @@
+/** All ways to cite the U.S. Code, federal regulations, tax law and state statutes that are recognised in a text. */
 import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "../tables/code-names";
 import type { CitationKind } from "./citation";
 import { BEFORE_SECTION, createListReader, type ListReader, SUBDIVISIONS } from "./section-lists";

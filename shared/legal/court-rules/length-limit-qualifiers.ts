@@ -1,3 +1,5 @@
+/** Which page and word limits bind only some papers of a kind, such as motions about discovery or to seal. */
+
 /**
  * Words by which a length limit binds only some papers of a kind: it carries the qualifier when `limit` finds it in
  * the limit's words, and a paper meets it when `title` finds it in the paper's title. Both are read in lower case.

@@ -1,3 +1,4 @@
+/** Gives a court's built-in format rules when the registry can't be reached, with the warning to verify them. */
 import { chooseRender } from "./choose-typeface";
 import { PRESETS } from "./preset-rows";
 import { type CourtFormatRecord, canonicalCourtId } from "./record";

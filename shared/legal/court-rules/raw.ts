@@ -1,4 +1,7 @@
-/** Reads values of unknown kind, as an outside service sends them. */
+/**
+ * Takes texts, numbers and lists out of the court-format registry's answers; a value of the wrong kind counts as
+ * missing.
+ */
 import { isRecord } from "../../is-record";
 
 export type Raw = Record<string, unknown>;

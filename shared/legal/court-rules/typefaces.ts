@@ -1,4 +1,4 @@
-/** Typefaces, and the sizes that a court wants of each. */
+/** The house typeface and size, and the smallest size that a court allows for each typeface. */
 import type { CourtFormatRecord, FaceMinimum } from "./record";
 
 export const HOUSE_FONT = "Times New Roman";

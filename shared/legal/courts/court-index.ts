@@ -1,3 +1,4 @@
+/** The list of all known courts, with the states they belong to; a live list takes the place of the built-in rows. */
 import type { CourtIndexEntry } from "./court";
 import { COURT_ROWS } from "./court-rows";
 import { STATE_NAMES } from "./state-names";

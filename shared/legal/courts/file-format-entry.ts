@@ -1,3 +1,5 @@
+/** What a rule says of the files that a clerk takes: Word, PDF or TIFF, their size, and what else each paper needs. */
+
 /** A rule of a court, as it is cited and where it is published. */
 export type RuleRef = {
   /** The registry's key, such as "app-9.045". */

@@ -1,3 +1,5 @@
+/** The states, federal districts and Florida courts that can be picked for a matter. */
+
 /** States and territories in the order in which people look for them. */
 export const STATES = [
   { code: "AL", name: "Alabama" },

@@ -1,3 +1,4 @@
+/** Decides which court a matter or paper is in, from the stored court, the caption and the state. */
 import type { CourtFacts, CourtIndexEntry } from "./court";
 import { byId, COURT_INDEX, isStateCode } from "./court-index";
 import { COURTS_OF_THEIR_OWN, GENERIC, splitOrdinals, tokens } from "./court-words";

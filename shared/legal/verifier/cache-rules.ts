@@ -2,7 +2,10 @@ import { DAY_MS } from "../../day-ms";
 import { citationIdentity } from "../citations/citation";
 import type { CachedVerdict, CitationVerdict } from "./verdict";
 
-/** Under which id a verdict is kept, and how long it may be used again. */
+/**
+ * How long a checked citation counts as checked before its source is asked again, and which changes of the draft end
+ * that sooner.
+ */
 
 export const CLOCK_SKEW_MS = 5 * 60_000;
 

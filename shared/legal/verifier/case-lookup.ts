@@ -5,7 +5,10 @@ import type { CaseInDraft, NameInDraft } from "./read-draft";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 
-/** What the case index's answer says about one citation of a draft. */
+/**
+ * Decides by the case index's answer whether a cited case is verified, missing, ambiguous, or another case than the
+ * draft names.
+ */
 
 const MAX_CANDIDATES = 8;
 

@@ -1,3 +1,5 @@
+/** Reads what the case-law service answers when a case is looked up by its name and court. */
+
 /** A case that the resolver found by its caption and court. */
 export type CaseByNameRow = {
   clusterId: number;

@@ -1,3 +1,7 @@
+/**
+ * Checks the cases that a draft cites, and says which can't be checked: Westlaw, Lexis and docket numbers, missing
+ * pages.
+ */
 import { findNeutralCitations } from "../citations/case-citations";
 import type { ParsedCitation } from "../citations/citation";
 import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";

@@ -1,3 +1,6 @@
+/**
+ * Checks the statutes, regulations, court rules and tax rulings that a draft cites, and the words it quotes from them.
+ */
 import type { ParsedCitation } from "../citations/citation";
 import { LAST_TITLE } from "../citations/statute-forms";
 import type { DraftCitation } from "./read-draft";

@@ -1,3 +1,7 @@
+/**
+ * Collects what has to be verified in a draft: its citations, the words quoted from each, and quotations without a
+ * citation.
+ */
 import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
 import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/court-and-year";

@@ -1,3 +1,7 @@
+/**
+ * When failing research sources are reported to the product's makers: once per source and cause in a quarter of an
+ * hour.
+ */
 import type { CitationSource, SourceHealthEntry, SourceHealthTally } from "./verdict";
 
 /** Refusals of a key or of the account say nothing about the source. */

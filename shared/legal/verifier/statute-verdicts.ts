@@ -1,3 +1,7 @@
+/**
+ * Decides by a source's answer whether a cited statute or rule is verified, misquoted, no longer in force, or can't be
+ * confirmed.
+ */
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
 import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";

@@ -1,3 +1,4 @@
+/** What a citation check can ask the research sources, and how an outage is told from "there is no such case". */
 import type { CaseByNameRow } from "./case-resolver-answer";
 
 /** `code` tells an outage from a refusal, so that neither is taken for a citation that does not exist. */

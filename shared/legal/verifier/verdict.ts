@@ -1,3 +1,4 @@
+/** What the check of a citation can come to: verified, not found, ambiguous, misquoted or unverifiable. */
 import type { CitationKind, ParsedCitation } from "../citations/citation";
 
 export const VERDICTS = ["verified", "not_found", "ambiguous", "misquoted", "unverifiable"] as const;

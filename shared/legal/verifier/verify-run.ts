@@ -1,3 +1,6 @@
+/**
+ * The settings of a citation check (for which date, which kinds, how long), and which results it keeps for the next.
+ */
 import type { ReportCaught } from "../../reports";
 import type { CitationKind } from "../citations/citation";
 import { cacheable } from "./cache-rules";

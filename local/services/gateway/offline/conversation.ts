@@ -1,3 +1,4 @@
+/** Finds in a conversation what the person asked last and what the tools have found since, for the offline model. */
 import { isRecord } from "../../../../shared/is-record";
 import type { Block, Content, ModelCall } from "../call";
 

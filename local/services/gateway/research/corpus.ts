@@ -1,3 +1,7 @@
+/**
+ * The local selection of public law that research works with when no outside source is switched on: statutes, rules,
+ * opinions, notices.
+ */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { projectFolder } from "../../files";

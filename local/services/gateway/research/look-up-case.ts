@@ -1,3 +1,7 @@
+/**
+ * Answers from the local selection whether a cited case exists, searches cases by name or words, and reads out
+ * opinions.
+ */
 import { HttpError } from "../../http";
 import { type Case, type Corpus, normalCitation } from "./corpus";
 import { searchTexts } from "./search";

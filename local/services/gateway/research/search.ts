@@ -1,3 +1,5 @@
+/** Word search of the local law: what counts as a hit, which hits come first, and the words shown of each. */
+
 const SNIPPET_CHARACTERS = 260;
 
 /** The items that hold every word of the query, those with the words in their title first. */

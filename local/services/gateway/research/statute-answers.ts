@@ -1,3 +1,7 @@
+/**
+ * Answers from the local selection what a statute, regulation or court rule says, whether it exists, and which law is
+ * covered.
+ */
 import { createHash } from "node:crypto";
 import { HttpError } from "../../http";
 import { type Corpus, type Section, sectionKey } from "./corpus";

@@ -1,4 +1,6 @@
-/** Hears by a service that takes whole pieces of sound: what was said between two pauses. */
+/**
+ * Turns speech into text between two pauses, and decides how long a pause ends a piece and which sounds are no speech.
+ */
 import { wavOf } from "../../../wav";
 import { type SpeechService, writeDown } from "../../texts/speech";
 import { type Ear, PATIENCE_MS, PartnerTrouble } from "./partner";

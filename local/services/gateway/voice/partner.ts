@@ -1,4 +1,9 @@
 /**
+ * What a partner in a spoken conversation has to do (hear, answer, speak), and how long it may take before that counts
+ * as trouble.
+ */
+
+/**
  * Whatever a partner waits for has to come by then, or its trouble is told: after 15 s without a sign the window takes
  * the connection for lost, and asks the person to say everything again.
  */

@@ -1,3 +1,6 @@
+/**
+ * How a section of a code from an official site is handed to the assistant, and when it counts as repealed or missing.
+ */
 import { createHash } from "node:crypto";
 import { HttpError } from "../../../http";
 

@@ -1,3 +1,5 @@
+/** Which outside sources research may ask in a local start: none, unless somebody has switched them on. */
+
 /** What a person has switched on. Each request tells somebody outside what a lawyer is working on. */
 export type SourceSettings = {
   lawToken?: string;

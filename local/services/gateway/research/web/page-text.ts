@@ -1,3 +1,4 @@
+/** Which answers of a web site count as a readable page, and what the assistant is told when the site refuses. */
 import { HttpError } from "../../../http";
 import { type ReadPage, readHtml } from "./html";
 import type { WebFile } from "./read";
