@@ -1,5 +1,7 @@
-/** Buys a new token pair from the web site. Each purchase voids the pair before it, so there is one at a time. */
-
+/**
+ * Renews the sign-in at the web site, one renewal at a time since each voids the tokens before it, and ends the
+ * sign-in when the site refuses.
+ */
 import type { RefreshOutcome } from "../../bridge/records";
 import { tokenExpiry } from "../../shared/access-token";
 import type { ReportCaught, ReportError } from "../../shared/reports";

@@ -1,4 +1,7 @@
-/** The rules of the sign-in on this device: what a token pair is, what a launch does with it, who may unlock it. */
+/**
+ * The rules of the sign-in on this device: after how long without use it ends, what a launch does with it, and who may
+ * unlock it.
+ */
 import type { AuthState, SessionUser } from "../../bridge/records";
 import { tokenClaims, tokenExpiry } from "../../shared/access-token";
 import { DAY_MS } from "../../shared/day-ms";

@@ -1,3 +1,7 @@
+/**
+ * Gets one whole reply from a model outside any conversation, as for a review, and tries again when the provider is
+ * busy.
+ */
 import { setTimeout as sleep } from "node:timers/promises";
 import { ModelCallError, type ModelHandle } from "./model";
 import { isTransientError } from "./run-rules/classify-model-error";

@@ -1,3 +1,7 @@
+/**
+ * What a tool of the assistant is: what it takes, how long it may run, whether it needs permission, and whether its
+ * results are trusted.
+ */
 import { z } from "zod";
 import { UNTRUSTED_OUTPUT_DEFAULT_GUIDANCE } from "./fence";
 

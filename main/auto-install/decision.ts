@@ -1,4 +1,7 @@
-/** Decides whether a restart into an update would take anything from anybody now. */
+/**
+ * When a downloaded update may restart the application by itself: just after a launch, or when nobody has used the
+ * computer for a while, and only if nothing is lost.
+ */
 import type { RestartReport } from "../../bridge/records";
 
 const LAUNCH_WINDOW_MS = 3 * 60_000;

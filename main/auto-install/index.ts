@@ -1,4 +1,4 @@
-/** Installs a downloaded update by itself at a moment when nobody loses anything. */
+/** Connects the updates that install themselves with the window and the running work that a restart would end. */
 import { app, powerMonitor } from "electron";
 import { channels, innerChannels } from "../../bridge/channels";
 import { activeAgentTurns } from "../host";

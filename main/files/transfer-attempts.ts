@@ -1,3 +1,6 @@
+/**
+ * How often a broken upload or download is tried again, and how long one may stand still before it counts as broken.
+ */
 import { setTimeout as pause } from "node:timers/promises";
 import { messageOf } from "../../shared/reports";
 import { jitter, type Retry } from "../account/network";

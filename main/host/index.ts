@@ -1,4 +1,7 @@
-/** Answers the window's `agent` channels. */
+/**
+ * Answers what the window asks of the assistant: to start or stop a turn, to take a message meanwhile, and to hear the
+ * user's answers.
+ */
 import { randomUUID } from "node:crypto";
 import type { BrowserWindow } from "electron";
 import { channels } from "../../bridge/channels";

@@ -1,4 +1,4 @@
-/** One live session per chat, and one turn at a time on it. */
+/** Lets one turn at a time run in a chat, and ends a chat's session when nobody has asked anything for a while. */
 import { setTimeout as sleep } from "node:timers/promises";
 import type { AgentStartParams, Effort } from "../../bridge/records";
 import type { QueryUpdate } from "../../shared/chat";

@@ -1,4 +1,7 @@
-/** The client-version policy of this process, and what the assistant and the gateway's callers ask of it. */
+/**
+ * Connects the check of the required version with the window, the updater and the assistant, which starts no turn in a
+ * blocked version.
+ */
 import { app } from "electron";
 import { api } from "../../backend/_generated/api";
 import { channels } from "../../bridge/channels";

@@ -1,4 +1,7 @@
-/** Judges the running version by the published minimum and by what the gateway last said of it. */
+/**
+ * Whether the running version is allowed, warned or blocked, by the published minimum and by what the gateway last
+ * said of it.
+ */
 import { compareVersions, isValidVersion } from "./strict-versions";
 
 export type ClientVersionPolicy = { minVersion: string; softMinVersion?: string; blockAt?: number; message?: string };

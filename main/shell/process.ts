@@ -1,4 +1,4 @@
-/** The desktop process's own care for itself. */
+/** Raises the limit of open files, which watching many matters needs, and reports helper processes that have died. */
 import { app } from "electron";
 import { reportCaught, reportError } from "./report";
 

@@ -1,4 +1,4 @@
-/** Keeps count of failed downloads, and tells when this copy may fall behind. */
+/** After how many failed downloads an update counts as stuck, and the user is told that this copy may fall behind. */
 import type { StallNotice } from "../../bridge/records";
 
 const DOWNLOAD_STALL_AFTER = 3;

@@ -1,4 +1,4 @@
-/** Shows once, after an update, what has changed since the version that ran before. */
+/** Which changes are shown once after an update: those since the version that ran before, and how many at most. */
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { WhatsNew, WhatsNewEntry } from "../../bridge/records";

@@ -1,4 +1,4 @@
-/** Tells the window, once after an update, what is new. */
+/** Fetches the list of changes from the web site after an update, and passes what is new to the window. */
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";

@@ -1,3 +1,4 @@
+/** Which older versions may not be installed over the running one. */
 import { compareVersions, versionAtLeast } from "./versions";
 
 /** Older versions can't read what newer ones have written. */

@@ -1,4 +1,4 @@
-/** Answers the window's `voice` channels. */
+/** Connects the window's voice with the gateway, and in development builds with a log. */
 import { app } from "electron";
 import { channels } from "../../bridge/channels";
 import { getFreshAccessToken } from "../account";

@@ -1,4 +1,7 @@
-/** Keeps what the window's voice code notes down while it is being tuned. */
+/**
+ * The log for tuning the voice in development builds: it keeps how long something was, and what was said only on
+ * request.
+ */
 import { appendFileSync, mkdirSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
 

@@ -1,3 +1,4 @@
+/** The addresses of Today, the desk, the lists and the tools, and the words by which the search finds them. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const homePages: readonly AreaPage[] = [

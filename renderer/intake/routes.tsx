@@ -1,3 +1,4 @@
+/** The address of the import of cases, and the words by which the search finds it. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const intakePages: readonly AreaPage[] = [

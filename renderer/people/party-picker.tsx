@@ -1,3 +1,4 @@
+/** Finds somebody in the firm's directory by typing, or makes a new record after asking about similar names. */
 import { useMutation } from "convex/react";
 import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
@@ -25,7 +26,6 @@ type PartyPickerProps = {
   ariaLabel?: string;
 } & Partial<FieldAria>;
 
-/** Finds somebody in the firm's directory by typing, or makes a new record after asking about similar names. */
 export function PartyPicker(props: PartyPickerProps) {
   const { organizationId, value, onChange, autoFocus, roleFilter, disabled, ariaLabel, ...aria } = props;
   const words = WORDS[roleFilter === "client" ? "client" : "party"];

@@ -1,3 +1,4 @@
+/** Says which e-mails somebody gets, as long as notifications can't be chosen. */
 import { OneSetting } from "./one-setting";
 
 export const NotificationsSection = () => (

@@ -1,3 +1,4 @@
+/** The address of the settings, and the words by which the search finds them. */
 import { type AreaPage, lazyPart } from "../platform/pages";
 
 export const settingsPages: readonly AreaPage[] = [

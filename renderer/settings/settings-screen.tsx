@@ -1,4 +1,4 @@
-/** What each person sets for themselves. */
+/** The settings of a person: what stands on each tab, and who sees the one for referrals. */
 import { type ReactNode, useState } from "react";
 import { useRunPersonalSetup } from "../home/personal-setup/provider";
 import { SectionErrorBoundary, TabbedPage } from "../kit";

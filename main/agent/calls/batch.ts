@@ -1,4 +1,4 @@
-/** How the calls of one step are spread: some side by side, the others one after another. */
+/** Which tool calls of one step run side by side, how many at most, and which run one after another. */
 import type { Tool } from "../tool";
 import type { ToolCall } from "./tool-call";
 

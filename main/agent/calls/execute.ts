@@ -1,4 +1,7 @@
-/** Takes one tool call through its gates, runs it under its time limit and its cuts, and answers it. */
+/**
+ * Runs one tool call of the assistant: whether it is allowed, how long it may take, and what the model reads when it
+ * fails.
+ */
 import { messageOf } from "../../../shared/reports";
 import type { QueryState, QueryUpdate } from "../conversation";
 import { isExpectedToolFailure, isUserCancelled, userCancelled } from "../failure-marks";

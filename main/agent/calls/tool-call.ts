@@ -1,3 +1,4 @@
+/** What a tool call of the model consists of, and the one answer that each must get in the history. */
 import { isRecord } from "../../../shared/is-record";
 import type { QueryState, ToolImage } from "../conversation";
 

@@ -1,3 +1,5 @@
+/** Takes half emoji, left where a text was cut, out of the requests to the provider. */
+
 const HALF_CHARACTER = /\p{Surrogate}/gu;
 
 /**

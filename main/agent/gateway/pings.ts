@@ -1,4 +1,6 @@
-/** The notes that the gateway slips between the events of a model's stream. */
+/**
+ * What the gateway tells while a model works: that it is busy, its reasoning, and which model family serves the call.
+ */
 import { dataOfFrame } from "./event-frames";
 
 export type PingListeners = {

@@ -1,4 +1,7 @@
-/** When a history has grown so long that it is shortened. */
+/**
+ * When a conversation has grown so long that it is shortened: at a share of the model's window, by the provider's own
+ * count.
+ */
 import type { QueryConfig, QueryRun, QueryState } from "../conversation";
 import { estimateContextTokens } from "./estimate";
 

@@ -1,6 +1,6 @@
 /**
- * A conversation of a thousand messages does not fit any window, however small its results were made. Its oldest
- * messages go then: otherwise the newest documents would be dropped unread, and in the end no message be answered.
+ * When the oldest messages of a long conversation are forgotten, and how many. Otherwise the newest documents would be
+ * dropped unread, and in the end no message be answered.
  */
 import type { EngineMessage, QueryConfig, QueryState, QueryUpdate } from "../conversation";
 import { estimateContextTokens } from "./estimate";

@@ -1,4 +1,7 @@
-/** The assistant keeps the page images of its last replies; older ones go, and it can look again. */
+/**
+ * For how many replies the assistant keeps the page images that it has looked at; older ones go, and it can look
+ * again.
+ */
 import type { EngineMessage, ToolResultBlock } from "../conversation";
 import { countImages } from "./estimate";
 

@@ -1,4 +1,7 @@
-/** A reply without tool calls: the answer, unless the work is not done yet. */
+/**
+ * Whether a reply without tool calls ends the turn, or the assistant has to go on: it said nothing, or a document is
+ * missing or failed its check.
+ */
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
 import { describeError } from "../run-rules/classify-model-error";

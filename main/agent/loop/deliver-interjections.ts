@@ -1,4 +1,4 @@
-/** Puts parked messages of the user into the history at the loop's own checkpoints. */
+/** When a message that the user sends while the assistant works reaches it: between two steps, or amid a reply. */
 import { type Attempt, textSoFar } from "./attempt";
 import { takeInterjection } from "./interjection";
 import { keepReplyText, NEXT_STEP, say, type Turn, type Updates, type Verdict } from "./turn";

@@ -1,4 +1,7 @@
-/** What follows a failed model call: another try, a smaller request, or the end of the run. */
+/**
+ * What follows a failed model call: how often and how soon it is tried again, when with a smaller request, and when
+ * the run ends.
+ */
 import { linkSignals } from "../calls/signals";
 import { compactState } from "../history/compaction";
 import { classifySizeRejection, SIZE_REJECTION_MESSAGES } from "../history/conversation-too-long";

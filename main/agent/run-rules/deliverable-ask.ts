@@ -1,4 +1,7 @@
-/** A message that asks for a document ("Please draft a motion to compel") is held to it once. */
+/**
+ * Whether a message asks for a document ("Please draft a motion to compel"): the assistant is reminded once when it
+ * writes none.
+ */
 
 const MAX_ASK_MESSAGE_CHARS = 4000;
 const MAX_ASK_CHARS = 200;

@@ -1,4 +1,7 @@
-/** A tool that keeps failing the same way: rewording the call will not help. */
+/**
+ * After how many equal failures of a tool in a row the assistant is told to stop calling it and to finish with what it
+ * has.
+ */
 import type { QueryRun } from "../conversation";
 import { hashString } from "./hash";
 

@@ -1,8 +1,11 @@
+/**
+ * How many times the host's check may look at the work of one turn before it ends; a second look judges only what
+ * changed.
+ */
 import type { QueryRun } from "../conversation";
 
 const MAX_FINISH_GATE_PASSES = 2;
 
-/** Whether the host's check may look at the work once more, and from when on: a second look judges only what changed. */
 export function nextFinishGatePass(
   run: QueryRun,
   isAborted: boolean,

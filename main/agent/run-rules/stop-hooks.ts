@@ -1,4 +1,4 @@
-/** Rules asked before every model call: the first that stops ends the run. */
+/** What ends a run before its next model call: the user's stop, a full context window, or too many steps. */
 import type { StopHook } from "../conversation";
 import { windowTokens } from "../history/compaction-due";
 

@@ -1,4 +1,7 @@
-/** A reply that says "Let me read the lease now." and then calls nothing. */
+/**
+ * Finds a reply that says "Let me read the lease now." and then calls nothing, so that the assistant is asked to do
+ * it.
+ */
 import type { QueryState } from "../conversation";
 
 export const TOOL_INTENT_NUDGE =

@@ -1,4 +1,4 @@
-/** What every system prompt says in the same words. */
+/** How the assistant sounds in every chat, and what it never names to the user: software, vendors and models. */
 
 export const PERSONALITY =
   "You are warm, confident, literate and unhurried; thorough but concise, with substance over filler.";

@@ -1,4 +1,7 @@
-/** What a start that failed decides. Plain facts go in, a plain record comes out. */
+/**
+ * What follows a start that failed: the last good version is fetched anew, or the download page shown when that was
+ * tried a moment ago.
+ */
 import { randomBytes } from "node:crypto";
 import { shorten } from "../../../shared/cut-text";
 

@@ -1,4 +1,4 @@
-/** The wake phrase: answers the window's `voice.wake` channels. */
+/** Starts and stops listening for the wake phrase as the window asks, and tells it when the phrase was heard. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { app, type BrowserWindow, utilityProcess } from "electron";

@@ -1,3 +1,7 @@
+/**
+ * The text whose citations are checked, and what came out. A newer check or file takes the place of one that still
+ * runs.
+ */
 import { useRef, useState } from "react";
 import { cutFileText, cutPasteNote } from "../../../shared/legal/cite-check-limit";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
@@ -13,7 +17,6 @@ type Outcome = {
   checked?: string;
 };
 
-/** The text under examination, and what came out. A newer check or file takes the place of one that still runs. */
 export function useCiteCheck() {
   const [text, setText] = useState("");
   const [work, setWork] = useState<"reading" | "checking">();

@@ -1,7 +1,7 @@
+/** What a new chat of the desk shows until its first question: a welcome, and tiles that begin a letter or a memo. */
 import { Icon } from "../../kit";
 import { SHORTCUT_TILES } from "./shortcut-tiles";
 
-/** Stands where the chat will be, until its first question is asked. */
 export const DeskLanding = ({ onPickTile }: { onPickTile: (text: string) => void }) => (
   <div className="@container mx-auto grid min-h-full w-[min(var(--thread),100%-48px)] content-center gap-6 py-8">
     <div>

@@ -1,7 +1,8 @@
+/** How a question is sent with its files: its words, and where the assistant finds them. */
+
 /** A file that was saved on this computer for the next question. */
 export type DeskAttachment = { relPath: string; name: string };
 
-/** The question as it is sent: its words, and where the assistant finds its files. */
 export function questionWithFiles(words: string, files: readonly DeskAttachment[]): string {
   if (files.length === 0) return words;
   const [noun, them] = files.length === 1 ? ["file", "the attached file"] : ["files", "the attached files"];

@@ -1,4 +1,5 @@
-/** Picking a tile puts its text into the composer. */
+/** The tiles of a new chat on the desk, such as Letter and Memo, and the text that each puts into the composer. */
+
 export const SHORTCUT_TILES = [
   {
     id: "letter",

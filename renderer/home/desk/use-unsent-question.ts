@@ -1,3 +1,7 @@
+/**
+ * Keeps a question on this computer until it is sent. One that couldn't be goes back into the composer: at once, or
+ * with the next visit where the user has left or the window was closed meanwhile.
+ */
 import { useCallback, useEffect } from "react";
 import { useLatest } from "../../kit";
 import { personalRoutingKey } from "../../platform/pending-ask";
@@ -11,10 +15,6 @@ const underWay = new Set<string>();
 /** The composer on the screen, which may be a later one than that in which the question was asked. */
 const composers = new Map<string, (question: Question) => void>();
 
-/**
- * Keeps a question on this computer until it is sent. One that couldn't be goes back into the composer: at once, or with
- * the next visit where the user has left or the window was closed meanwhile.
- */
 export function useUnsentQuestion(organizationId: string, giveBack: (question: Question) => void) {
   const key = sendingDraftKey(personalRoutingKey(organizationId));
   const latest = useLatest(giveBack);

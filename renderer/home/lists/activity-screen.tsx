@@ -1,3 +1,4 @@
+/** The list of what happened last on the firm's matters, and who did it. */
 import { useQuery } from "convex/react";
 import { Clock } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";

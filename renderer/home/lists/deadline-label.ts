@@ -1,3 +1,4 @@
+/** How a deadline reads and looks on the user's own calendar. It has a date and a clock time, and no time zone. */
 import { counted } from "../../../shared/counted";
 import { calendarDaysUntil } from "../../kit";
 import { EVENT_TYPES } from "../../platform/calendar-events";
@@ -26,7 +27,6 @@ export const EVENT_TYPE_LABEL: Record<string, string> = {
   other: "Event",
 };
 
-/** How a deadline reads and looks on the user's own calendar. It has a date and a clock time, and no time zone. */
 export function deadlineDate(startAt: number, isOverdue: boolean, now = Date.now()): DeadlineLabel {
   const days = calendarDaysUntil(startAt, now);
   const start = new Date(startAt);

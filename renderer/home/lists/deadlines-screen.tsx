@@ -1,3 +1,4 @@
+/** The list of all matters' deadlines, with how far away or how late each is. */
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";

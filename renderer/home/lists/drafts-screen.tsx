@@ -1,3 +1,4 @@
+/** The list of the newest documents that Tolvo has drafted on all matters. */
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { FileText, Layers } from "lucide-react";

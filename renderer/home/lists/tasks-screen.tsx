@@ -1,3 +1,4 @@
+/** The list of a person's open tasks on all matters, by when they are due. */
 import { useQuery } from "convex/react";
 import { SquareCheckBig } from "lucide-react";
 import { useMemo } from "react";

@@ -1,3 +1,4 @@
+/** The interview about how somebody works: a chat in a dialog, in which the assistant asks. */
 import { useMutation, useQuery } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -30,7 +31,6 @@ type PersonalSetupModalProps = {
 
 const NO_DOCUMENTS = new Map();
 
-/** The interview: a chat in a dialog, in which the assistant asks. */
 export function PersonalSetupModal({ organizationId, initialMessage, onClose }: PersonalSetupModalProps) {
   const { navigate } = usePlatform();
   const { isExiting, beginExit } = useModalExit(onClose);

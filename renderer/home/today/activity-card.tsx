@@ -1,3 +1,4 @@
+/** Today's card of what happened last on the matters; each entry opens its details. */
 import { useState } from "react";
 import { BandCard, GroupLabel, Rows } from "../../kit";
 import { ActivityDetailModal, ActivityRow, type HomeEntry } from "../../platform/activity/home-entry";

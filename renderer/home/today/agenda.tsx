@@ -1,3 +1,4 @@
+/** Today's card of the events of this day, with their times and matters. */
 import { counted } from "../../../shared/counted";
 import { BandCard, GroupLabel, ListRow, RowName, Rows } from "../../kit";
 import { entriesOn } from "../../platform/own-days";

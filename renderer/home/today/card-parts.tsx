@@ -1,3 +1,4 @@
+/** What the cards of Today share: the way to the whole list, and the note in an empty card. */
 import type { ReactNode } from "react";
 import { PlainButton } from "../../kit";
 import { usePlatform } from "../../platform/platform";

@@ -1,3 +1,4 @@
+/** Today's card of a person's favorite and most recent matters. */
 import type { FunctionReturnType } from "convex/server";
 import { BriefcaseBusiness, Star } from "lucide-react";
 import type { api as backend } from "../../../backend/_generated/api";

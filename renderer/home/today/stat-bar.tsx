@@ -1,6 +1,7 @@
+/** The day in four figures: active matters, deadlines this week, open tasks and drafts. */
+
 type Figures = Record<"activeMatters" | "deadlinesThisWeek" | "overdue" | "openTasks" | "workProduct", number>;
 
-/** The day in four figures. */
 export function StatBar({ figures }: { figures?: Figures }) {
   const overdue = figures?.overdue ?? 0;
   const tiles = [

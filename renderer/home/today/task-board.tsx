@@ -1,3 +1,4 @@
+/** Today's card of open tasks by when they are due, where a new one can be written down. */
 import { useMutation } from "convex/react";
 import { Plus } from "lucide-react";
 import { useState } from "react";

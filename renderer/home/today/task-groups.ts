@@ -1,3 +1,4 @@
+/** When a task counts as due today, this week or later; one without a date comes later. */
 import { startOfLocalDay } from "../../kit";
 import { addDays } from "../../platform/own-days";
 

@@ -1,3 +1,4 @@
+/** The first screen of the day: its figures, the week, the agenda, tasks, matters and what happened last. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SetupDesk } from "../../firm/setup/first-steps-card";
@@ -16,7 +17,6 @@ import { TaskBoard } from "./task-board";
 import { useLocalDay } from "./use-local-day";
 import { WeekStrip } from "./week-strip";
 
-/** The first screen of the day. */
 export function TodayScreen() {
   useCrumbs([{ label: "Today" }]);
   const today = useLocalDay();

@@ -1,10 +1,10 @@
+/** The local midnight at which today began; a window left open overnight gets the new day. */
 import { useEffect, useState } from "react";
 import { startOfLocalDay } from "../../kit";
 
 /** Some midnights come an hour early or late, and a computer that slept through one notices it late. */
 const CHECK_MS = 60_000;
 
-/** The local midnight at which today began; a window left open overnight gets the new day. */
 export function useLocalDay(): number {
   const [day, setDay] = useState(() => startOfLocalDay(Date.now()));
   useEffect(() => {

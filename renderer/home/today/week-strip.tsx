@@ -1,3 +1,4 @@
+/** The week from Monday to Sunday: the first events of each day, and how many more there are. */
 import { BandCard } from "../../kit";
 import { addDays, type Entry, entriesOn, mondayOf } from "../../platform/own-days";
 import { usePlatform } from "../../platform/platform";
@@ -26,7 +27,6 @@ const CHIP: Record<string, string> = {
   deadline: "border-accent bg-accent-soft",
 };
 
-/** The week from Monday to Sunday. */
 export function WeekStrip(props: { today: number; events?: readonly HomeEvent[]; unlisted?: readonly Unlisted[] }) {
   const { today, events, unlisted = [] } = props;
   const monday = mondayOf(today);

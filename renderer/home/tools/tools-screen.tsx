@@ -1,3 +1,4 @@
+/** The tools that work without a matter: the cite check and the import of cases. */
 import { Wrench } from "lucide-react";
 import { BandCard, GroupLabel, ListRow, Page, Rows } from "../../kit";
 import { usePlatform } from "../../platform/platform";

@@ -1,3 +1,4 @@
+/** Finds out which of the folders to import the firm's matters hold already. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { BackendCalls } from "./copy-case-files";

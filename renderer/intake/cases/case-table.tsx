@@ -1,3 +1,7 @@
+/**
+ * The table of an import: one line for each case folder, with its matter and client. Only what is ticked can be
+ * changed.
+ */
 import { CAPS, CheckBox, INPUT, LongList, Paper, Select, Stamp } from "../../kit";
 import { ClientCombo } from "./client-combo";
 import { choiceOptions, choiceValue, chosenCandidate, decisionText, type ImportCandidate } from "./folder-to-matter";
@@ -10,7 +14,6 @@ const GRID =
 const MATTER = "min-w-0 col-start-2 @3xl:col-start-3 @3xl:row-start-1";
 const CLIENT = "min-w-0 col-start-2 @3xl:col-start-4 @3xl:row-start-1";
 
-/** One line for each case folder. Only what is ticked can be changed. */
 export function CaseTable({ wizard }: { wizard: ImportWizard }) {
   const { rows } = wizard;
   return (

@@ -1,4 +1,7 @@
-/** One proposed matter for each case folder of a scan. */
+/**
+ * One proposed matter for each case folder of a scan, and what the scan left out: loose files, and folders beyond the
+ * limit.
+ */
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { CaseFolder, CaseFolderScan } from "../../../bridge/records";
 import { counted } from "../../../shared/counted";

@@ -1,3 +1,4 @@
+/** How a client comes into the firm: typed in, or read from their own files. */
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -30,7 +31,6 @@ export type ClientIntakeProps = {
 const HEIGHT = "min(36rem, calc(100dvh - 4rem))";
 const WIDE_HEIGHT = "min(60rem, calc(100dvh - 4rem))";
 
-/** How a client comes into the firm: typed in, or read from their own files. */
 export function ClientIntakeModal(props: ClientIntakeProps) {
   const { organizationId, members, intro, onCreatedMatter } = props;
   const made = useRef<Id<"projects">>(undefined);

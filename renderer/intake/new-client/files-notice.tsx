@@ -1,3 +1,4 @@
+/** The notice, shown once before the first new client, that a client can come in by their files. */
 import { useMutation } from "convex/react";
 import { Check, Files, Search } from "lucide-react";
 import { useEffect, useRef } from "react";
@@ -20,7 +21,6 @@ const NOTICE_STEPS = [
   },
 ];
 
-/** Shown once, before the first new client. */
 export const NewClientFromFilesNotice = () => (
   <ol className="grid gap-px overflow-clip rounded-card border border-line bg-line">
     {NOTICE_STEPS.map(({ title, text, Glyph }, place) => (

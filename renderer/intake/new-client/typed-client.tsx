@@ -1,3 +1,4 @@
+/** The first page for a new client: their files are dropped, or their name is typed in. */
 import { CheckBox, Choices, ModalError, reveal, SelectField, TextField } from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
 import { DropStart, type IntakeStart } from "../papers/drop-start";
@@ -14,7 +15,6 @@ const STATUSES = [
 ];
 const TYPES = MATTER_TYPES.map(({ id, label }) => ({ value: id, label }));
 
-/** Two ways in: the client's files, or their name. */
 export function TypedClient({ flow, onStarted }: { flow: NewClient; onStarted: (start: IntakeStart) => void }) {
   const { form, change } = flow;
   return (

@@ -1,3 +1,4 @@
+/** Where the files of a new client are dropped. The draft is made first: files are picked and uploaded only for it. */
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -9,7 +10,6 @@ import { usePlatform } from "../../platform/platform";
 /** The draft matter that holds a new client's files, and the first of them. */
 export type IntakeStart = { matterId: Id<"projects">; initial?: HandOver };
 
-/** Where the files of a new client are dropped. The draft is made first: files are picked and uploaded only for it. */
 export function DropStart(props: {
   organizationId: Id<"organizations">;
   onStarted: (start: IntakeStart) => void;

@@ -1,3 +1,4 @@
+/** Which page the dialog shows while a client is read from their files, with its title and buttons. */
 import type { FormEvent, ReactNode } from "react";
 import {
   ConfirmModal,

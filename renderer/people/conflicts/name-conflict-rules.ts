@@ -1,3 +1,7 @@
+/**
+ * When a name that sounds like one on another matter is a real conflict of sides, and how the matches are put into
+ * words.
+ */
 import type { Doc } from "../../../backend/_generated/dataModel";
 import { isUserFacingBackendError } from "../../kit";
 import { sideOf } from "../party-roles";

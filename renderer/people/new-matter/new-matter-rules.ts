@@ -1,4 +1,7 @@
-/** Limits, choices and decisions of the form that opens a matter. */
+/**
+ * What the form that opens a matter takes and sends: its limits, when health records are assumed, and who joins the
+ * team in which role.
+ */
 import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";

@@ -1,3 +1,4 @@
+/** In which group of the people page a party of the matter stands: clients, co-counsel, opposing or others. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { sideOf } from "../party-roles";

@@ -1,3 +1,4 @@
+/** Everybody on the matter: our side left, the other side right. */
 import { type ReactNode, useCallback, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -37,7 +38,6 @@ type Dialog =
   | { kind: "remove-member"; userId: Id<"users">; name: string }
   | { kind: "remove-party"; party: PartyOnMatter };
 
-/** Everybody on the matter: our side left, the other side right. */
 export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePageProps) {
   const people = useMatterPeople(matterId);
   const [dialog, setDialog] = useState<Dialog>();

@@ -1,3 +1,4 @@
+/** Who can still be added to a matter's team, and whom a new lead attorney replaces. */
 import { personName } from "../team-roles";
 
 type Member = { userId: string; name?: string; email: string; status: string };

@@ -1,3 +1,4 @@
+/** The phone numbers and addresses of a party while they are edited, and which of them is preferred. */
 import { Star, X } from "lucide-react";
 import type { ReactNode } from "react";
 import { formatPhone, INPUT, normalizePhone, PlainButton, Select } from "../../kit";

@@ -1,3 +1,4 @@
+/** Edits the whole record of a party, as it holds on all its matters. */
 import { useMutation, useQuery } from "convex/react";
 import { ChevronRight } from "lucide-react";
 import { type FormEvent, useState } from "react";
@@ -63,7 +64,6 @@ function useEditForm(partyId: Id<"parties">) {
   return { party, form, taken, change, showsDetails, setShowsDetails };
 }
 
-/** The whole record of a party, as it holds on all its matters. */
 export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; onClose: () => void }) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const { party, form, taken, change, showsDetails, setShowsDetails } = useEditForm(partyId);

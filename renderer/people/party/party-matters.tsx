@@ -1,3 +1,4 @@
+/** On which matters a party stands, and in which role. */
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

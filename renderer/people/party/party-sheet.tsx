@@ -1,3 +1,4 @@
+/** One party on one matter: how to reach them, what holds about them here, and the papers that name them. */
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -33,7 +34,6 @@ type PartySheetProps = {
   within?: HTMLElement | null;
 };
 
-/** One party on one matter: how to reach them, what holds about them here, and the papers that name them. */
 export function PartySheet(props: PartySheetProps) {
   const { matterId, onClose } = props;
   // It slides out with whom it showed.

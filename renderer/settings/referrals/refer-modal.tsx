@@ -1,3 +1,4 @@
+/** The form that refers a firm to Tolvo. It can be sent only once somebody there has agreed to be contacted. */
 import { useMutation } from "convex/react";
 import { type FormEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,5 @@
+/** What a referral asks for, and which details it can't be sent without. */
+
 /** A referral while it is being written. */
 export const EMPTY = {
   firmName: "",

@@ -1,3 +1,4 @@
+/** How the stages of a referral are named, and which count as in progress or as paying. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 

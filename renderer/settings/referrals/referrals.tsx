@@ -1,3 +1,4 @@
+/** The referral program of a person: announced, with terms to accept, or with the firms that they have referred. */
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** The terms of the referral program, which can be agreed to only once they are read to the end. */
 import { useQuery } from "convex/react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** How the details from a paper's signature block are named where somebody chooses which to save. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

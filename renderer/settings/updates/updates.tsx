@@ -1,3 +1,4 @@
+/** Which version runs on this computer, and the switch that lets it get beta builds. */
 import { useState } from "react";
 import { BaseModal, FieldNote, PlainButton, PrimaryButton, Stamp, Switch, useModalExit } from "../../kit";
 import { BrandMark } from "../../platform/brand";

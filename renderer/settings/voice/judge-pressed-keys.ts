@@ -1,4 +1,4 @@
-/** Finds out which keys somebody means while they press them. */
+/** Which pressed keys make a shortcut for the voice: neither a plain key nor one modifier alone does. */
 import {
   formatShortcut,
   hasModifier,

@@ -1,3 +1,4 @@
+/** How loud the chosen microphone hears, as long as the test runs; another device is heard at once. */
 import { useEffect, useState } from "react";
 import { errName, reportCaught, useLatest } from "../../kit";
 
@@ -9,7 +10,6 @@ const SILENT = { level: 0, peak: 0 };
 
 const report = (reason: string) => reportCaught("voice-settings-meter", reason);
 
-/** How loud the chosen microphone hears, as long as the test runs; another device is heard at once. */
 export function useMicrophoneTest(deviceId: string | undefined, onRefused: () => void) {
   const [isRunning, setIsRunning] = useState(false);
   const [sound, setSound] = useState(SILENT);

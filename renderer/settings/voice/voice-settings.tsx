@@ -1,4 +1,7 @@
-/** Everything about the voice is decided for one computer; the account only allows it. */
+/**
+ * The settings of the voice on this computer: on or off, its keys, sounds and microphone. The account only allows the
+ * voice.
+ */
 import { useQuery } from "convex/react";
 import { Check, Volume2, VolumeX } from "lucide-react";
 import { useEffect, useState } from "react";
