@@ -1,3 +1,4 @@
+/** A matter's and a party's log: who did what and when. Guests see only what happened to papers and chats. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";

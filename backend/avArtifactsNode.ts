@@ -1,3 +1,6 @@
+/**
+ * Makes the papers of a recording: its transcript as Word and PDF, and the evidence log that tells where it comes from.
+ */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";

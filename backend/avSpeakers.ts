@@ -1,3 +1,4 @@
+/** Who speaks in a recording: names are proposed from its words, and somebody confirms or dismisses them. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";

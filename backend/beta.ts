@@ -1,3 +1,4 @@
+/** Whether a person has asked for beta versions of the desktop application. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { currentUser, requireUser } from "./access";

@@ -1,3 +1,7 @@
+/**
+ * A matter's and a desk's chats: who may open, rename, archive and delete them, and how questions and replies get into
+ * them.
+ */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";

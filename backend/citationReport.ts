@@ -1,3 +1,4 @@
+/** What the checks found of a paper's citations, for the report beside it. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";

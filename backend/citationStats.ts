@@ -1,3 +1,4 @@
+/** Counts how a matter's statute citations fared in their checks, and which citations nobody could find. */
 import { v } from "convex/values";
 import { mutation } from "./_generated/server";
 import { requireRecord } from "./access";

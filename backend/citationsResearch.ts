@@ -1,3 +1,4 @@
+/** Reads a court opinion for the assistant: short ones whole, of long ones the opening and the passages that matter. */
 import { v } from "convex/values";
 import { CASE_LAW_SITE } from "../shared/legal/verifier/case-resolver-answer";
 import { internal } from "./_generated/api";

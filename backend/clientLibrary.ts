@@ -1,3 +1,4 @@
+/** Whether a matter shows its client's library: unless it was turned off there, or holds no files. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";

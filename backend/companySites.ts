@@ -1,3 +1,4 @@
+/** A client's web sites: which are read, their summaries, and who may correct those or have a site read again. */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";

@@ -1,3 +1,6 @@
+/**
+ * Conflict checks: whom the firm already knows by the names of a new client or opponent, and which checks still wait.
+ */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg, findRecord } from "./access";

@@ -1,3 +1,4 @@
+/** What was found of each citation in a file of the matter, and as of when; a later check replaces it. */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";

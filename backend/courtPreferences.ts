@@ -1,3 +1,4 @@
+/** The font of a firm's court papers: its admins choose one of six. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findOrg, findRecord, requireOrg } from "./access";

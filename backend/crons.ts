@@ -1,3 +1,4 @@
+/** What runs by itself each night: erasing, billing of storage, counts, and the reminder of unconfirmed deadlines. */
 import { cronJobs } from "convex/server";
 import { internal } from "./_generated/api";
 

@@ -1,3 +1,4 @@
+/** Whether a draft's layout passed its check, and whether a person accepted it or wants it done again. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";

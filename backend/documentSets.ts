@@ -1,3 +1,4 @@
+/** A matter's sets of documents, such as exhibits: what is in them, and how an imported folder becomes one. */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";

@@ -1,3 +1,4 @@
+/** A matter's and a client's files: listing, taking in, naming, moving, archiving and deleting them. */
 import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";

@@ -1,3 +1,4 @@
+/** Whether a matter's engagement letter is a draft, sent or signed. A new fee replaces the letter. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";

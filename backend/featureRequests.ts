@@ -1,3 +1,4 @@
+/** Keeps what people ask for aloud that the product can't do yet. */
 import { v } from "convex/values";
 import { mutation } from "./_generated/server";
 import { requireUser } from "./access";

@@ -1,3 +1,7 @@
+/**
+ * What a client pays on a matter: hourly, flat, contingency, retainer or none. Each new fee asks for a new engagement
+ * letter.
+ */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Takes in what somebody reports about an answer or a screen, with a screenshot if they like. */
 import { type MutationCtx, mutation } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";

@@ -1,3 +1,6 @@
+/**
+ * Links over which clients send files without an account: how long they work (7, 14 or 30 days) and how much they take.
+ */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { MAX_ASKED } from "../shared/review-queue";

@@ -1,3 +1,4 @@
+/** Takes a file that a client sent over a link into the matter, or deletes it: somebody of the firm decides. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";

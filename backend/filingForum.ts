@@ -1,3 +1,4 @@
+/** For which court a paper is meant: by its matter, and by the paper's own beginning. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";

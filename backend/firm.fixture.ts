@@ -1,4 +1,5 @@
 /// <reference types="vite/client" />
+/** The firm that tests work in: one matter, and a person of each standing, from its owner to a stranger. */
 import { convexTest } from "convex-test";
 import type { Id } from "./_generated/dataModel";
 import schema from "./schema";

@@ -1,3 +1,4 @@
+/** Counts anew each night what Today shows of a whole firm. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** A firm's offices and their addresses: its admins add, change and remove them. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";

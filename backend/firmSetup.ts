@@ -1,3 +1,4 @@
+/** The steps by which a new firm gets ready, such as letterhead and playbook, and which of them are done or skipped. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";

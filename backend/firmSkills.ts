@@ -1,3 +1,4 @@
+/** The firm's own instructions for kinds of work that the assistant follows, as far as they are turned on. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg } from "./access";

@@ -1,3 +1,4 @@
+/** What Today shows: the caller's deadlines, tasks, drafts and matters, and what has happened on them. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import type { Doc, Id } from "./_generated/dataModel";

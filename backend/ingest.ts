@@ -1,3 +1,6 @@
+/**
+ * How an uploaded file is read: its text, scans and photographs. A scan of more than 20 pages waits for somebody's yes.
+ */
 import { type ObjectType, v } from "convex/values";
 import { isBeingRead } from "../shared/being-read";
 import { internal } from "./_generated/api";

@@ -1,3 +1,4 @@
+/** Which files of a matter or client are being read just now, and how far each has got. */
 import { v } from "convex/values";
 import { BEING_READ } from "../shared/being-read";
 import type { Doc } from "./_generated/dataModel";

@@ -1,3 +1,7 @@
+/**
+ * Web searches on a matter: who may start, refine, repeat and stop them, and when the firm or matter has them turned
+ * off.
+ */
 import { v } from "convex/values";
 import { capitalized } from "../shared/capitalized";
 import { shorten } from "../shared/cut-text";

@@ -1,3 +1,7 @@
+/**
+ * Captures a web page as evidence, with its hashes, files it in the matter, and writes its certificate and the search
+ * log.
+ */
 import { v } from "convex/values";
 import { CAPTURE_FILES, type CaptureFileKind } from "../shared/capture-files";
 import { sha256 } from "../shared/sha256";

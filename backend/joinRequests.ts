@@ -1,3 +1,4 @@
+/** Requests to join a firm: anybody may ask by its handle, and its admins let them in or decline. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";

@@ -1,3 +1,4 @@
+/** Which terms a person still has to accept, and until when that may wait. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Whether the firm's letters go out on its letterhead; its admins turn it on and off. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";

@@ -1,3 +1,4 @@
+/** Takes in a firm's letterhead from a Word file, finds the placeholders in it, and prints a preview. */
 import { v } from "convex/values";
 import { sha256 } from "../shared/sha256";
 import { internal } from "./_generated/api";

@@ -1,3 +1,4 @@
+/** Several people editing one draft at once: who may, how their changes meet, and how edits are dropped. */
 import { Slice } from "@tiptap/pm/model";
 import { ReplaceStep, Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";

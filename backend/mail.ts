@@ -1,3 +1,7 @@
+/**
+ * The mails that are sent: invitations, file requests, referrals and deadline reminders, and how often a failed one is
+ * tried again.
+ */
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { DAY_MS } from "../shared/day-ms";

@@ -1,3 +1,4 @@
+/** Ends the mark that the caller's assistant is at work on a matter. */
 import { v } from "convex/values";
 import { mutation } from "./_generated/server";
 import { requireUser } from "./access";

@@ -1,3 +1,4 @@
+/** Links between two matters, such as an appeal. Across clients, files are shared only after a look at the conflict. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** A matter's dates and deadlines: entering, confirming and removing them. A removal can be undone for an hour. */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { isComputedState, isComputedType } from "../shared/legal/limitation";

@@ -1,3 +1,4 @@
+/** Who stands on a matter and as what, such as opposing counsel or witness; who may add and remove them. */
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Pools of matters that share their files; across clients only after somebody has reviewed the conflict. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";

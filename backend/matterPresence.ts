@@ -1,3 +1,4 @@
+/** Who else has a matter open or is typing there; a mark ends 30 seconds after the last sign, typing after 5. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation, mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** What the assistant remembers of a person, matter or firm. For a whole firm it may only propose; people decide. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";

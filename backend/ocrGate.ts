@@ -1,3 +1,4 @@
+/** Whether long scans are read at the firm's expense: they wait until somebody says yes or no. */
 import { type Infer, type ObjectType, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";

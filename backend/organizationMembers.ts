@@ -1,3 +1,4 @@
+/** The members of a firm: their roles and offices, and who may change a role or remove somebody. */
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import type { Doc, Id } from "./_generated/dataModel";

@@ -1,3 +1,4 @@
+/** The firms a person can work in, how one is founded, and its name, address, time zone and billing day. */
 import { v } from "convex/values";
 import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
 import type { Doc } from "./_generated/dataModel";

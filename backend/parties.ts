@@ -1,3 +1,7 @@
+/**
+ * The firm's directory of persons and organisations: who may change, merge, archive and delete them, and what prevents
+ * it.
+ */
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";

@@ -1,3 +1,4 @@
+/** The documents pinned to somebody on a matter, and which are suggested because they name them. */
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";

@@ -1,5 +1,6 @@
 "use node";
 
+/** Writes transcripts as PDF pages with numbered lines. */
 import { v } from "convex/values";
 import { internalAction } from "./_generated/server";
 import { PLEX_MONO } from "./lib/plexMono";

@@ -1,3 +1,4 @@
+/** Shows what a camera noted in a photograph, such as when and where it was taken. */
 import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findRecord } from "./access";

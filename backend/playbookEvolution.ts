@@ -1,3 +1,7 @@
+/**
+ * When the firm's playbook should change: a clause given up or held on 3 matters within a year is proposed, and an
+ * admin decides.
+ */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";

@@ -1,3 +1,4 @@
+/** The house rules that the assistant follows: a firm's, which its admins write, and each person's own. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Invitations of outside guests to a single matter: who may send them, and who may accept. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { mutation, query } from "./_generated/server";

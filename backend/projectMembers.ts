@@ -1,9 +1,9 @@
+/** The outside guests of a matter; the firm's own people can remove them. */
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { personName } from "./lib/people";
 
-/** Guests from outside the firm. */
 export const listByMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {

@@ -1,3 +1,6 @@
+/**
+ * A matter's life: opening it, with its conflict check, changing its client, closing, deleting, and bringing it back.
+ */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";

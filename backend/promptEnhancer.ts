@@ -1,3 +1,4 @@
+/** Rewrites a question more clearly before it is sent, when the person asks for that. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** How often people are asked how it went: at most every two weeks, after a new document or five turns. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { mutation } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Referring other firms: who may, on which terms, who gets the fee, and the contact card that goes along. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";

@@ -1,3 +1,4 @@
+/** What the assistant may read of matters that are joined to the one it works on. */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { sanitizePathSegment } from "../shared/disk-file-names";

@@ -1,3 +1,4 @@
+/** When deleted matters, clients and unused uploads are erased for good: after 30 days, uploads after 7. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";

@@ -1,3 +1,4 @@
+/** The database: its tables stand in “schema”, by subject. */
 import { defineSchema } from "convex/server";
 import { chats, knowledge } from "./schema/chats";
 import { documents } from "./schema/documents";

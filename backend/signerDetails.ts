@@ -1,3 +1,4 @@
+/** Whether a signature block's name, bar number or address goes on file: the person decides, for the firm an admin. */
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import { barLabelForState } from "../shared/legal/bar-labels";

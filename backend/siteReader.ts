@@ -1,3 +1,4 @@
+/** How a client's web site is read: each week anew, and never over a summary that a person wrote. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";

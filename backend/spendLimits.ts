@@ -1,3 +1,4 @@
+/** What each matter and client has cost the firm, and the monthly limit of a member for Deep analysis. */
 import { v } from "convex/values";
 import { periodBounds } from "../shared/billing-period";
 import { groupBy } from "../shared/group-by";

@@ -1,3 +1,4 @@
+/** Who may upload and download files, how large they may be, and how large ones go up in parts. */
 import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";

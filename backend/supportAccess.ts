@@ -1,3 +1,7 @@
+/**
+ * When the product's staff may look into a firm: only once its admins have agreed, until they end it or its days are
+ * over.
+ */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";

@@ -1,3 +1,4 @@
+/** To-dos, of a matter or personal: whoever may write on the matter adds them and ticks them off. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Invitations to join a firm: its admins send them, and they end after 14 days. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";

@@ -1,3 +1,4 @@
+/** How a recording is written down, piece by piece, and how often a failed piece is tried again. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";

@@ -1,4 +1,4 @@
-/** What the gateway asks before a model call, and tells after it. */
+/** Who pays for a model call and whether it may be made; writes down what it cost, and charges for storage. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";

@@ -1,3 +1,4 @@
+/** What a firm has spent, by person, kind of work and matter; open to its admins. */
 import { v } from "convex/values";
 import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";

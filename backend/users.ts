@@ -1,3 +1,6 @@
+/**
+ * A person's account and profile, from the first sign-in on: what they may change, and which notices they have seen.
+ */
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import { internalMutation, mutation, query } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Takes over name and e-mail address from the sign-in at each start. */
 import { internal } from "./_generated/api";
 import { action } from "./_generated/server";
 import { refuse } from "./lib/errors";

@@ -1,3 +1,4 @@
+/** Whether a person may talk with the assistant, and what they are told when they may not. */
 import { query } from "./_generated/server";
 import { currentUser } from "./access";
 import { platformSettings } from "./lib/platformSettings";

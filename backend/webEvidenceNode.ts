@@ -1,3 +1,4 @@
+/** Downloads the files of a captured web page; for the firm's own people only. */
 import { v } from "convex/values";
 import { CAPTURE_FILES } from "../shared/capture-files";
 import { internal } from "./_generated/api";

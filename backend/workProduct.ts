@@ -1,3 +1,4 @@
+/** The drafts of a matter and of somebody's own desk: which there are, and whether each is final. */
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";

@@ -1,3 +1,4 @@
+/** Deletes a draft with its files, unless it is being written just now. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalMutation } from "./_generated/server";

@@ -1,3 +1,4 @@
+/** Sends a copy of a draft to a related matter, up to 200 MB. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { action, internalQuery } from "./_generated/server";

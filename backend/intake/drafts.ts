@@ -1,3 +1,6 @@
+/**
+ * The matter behind a new client that is still being taken in: where the files go until somebody confirms or cancels.
+ */
 import { v } from "convex/values";
 import type { Doc, Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";

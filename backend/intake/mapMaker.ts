@@ -1,3 +1,4 @@
+/** Makes a matter's map from its files: who is in the case, what happened when, and which exhibits are missing. */
 import { v } from "convex/values";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";

@@ -1,3 +1,4 @@
+/** Shows a matter's map, and the documents that seem to be missing until somebody has answered for them. */
 import { v } from "convex/values";
 import { missingDocKey } from "../../shared/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";

@@ -1,3 +1,4 @@
+/** Finds who is calling, by the token of their sign-in. */
 import type { Doc } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 

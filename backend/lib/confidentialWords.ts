@@ -1,3 +1,4 @@
+/** Whether a text gives away a client's deal: by words taken from its papers, or by a party's name. */
 import { createNameFinder } from "./conflicts/matchNames";
 
 /** So many words in a row are no accident. */

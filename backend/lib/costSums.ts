@@ -1,3 +1,4 @@
+/** What a firm's work has cost over a time, in whole cents that add up; open to its admins. */
 import { DAY_MS } from "../../shared/day-ms";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";

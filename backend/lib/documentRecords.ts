@@ -1,3 +1,4 @@
+/** What is known of a document, and how an uploaded file becomes one. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { VersionFacts } from "./documentVersions";

@@ -1,3 +1,4 @@
+/** Which files count as copies or revisions of each other: by the same content, or nearly the same name. */
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { noteInSets } from "./setMembers";

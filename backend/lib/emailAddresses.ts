@@ -1,3 +1,6 @@
+/**
+ * Which e-mail addresses are valid, which are a firm's own, and which belong to nobody in particular, such as “info@”.
+ */
 import { invalid } from "./errors";
 
 const OPEN_MAIL = /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|aol|gmx|proton|protonmail)\./;

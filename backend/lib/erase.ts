@@ -1,3 +1,4 @@
+/** What is erased for good with a matter, chat or document, and what stays: bills and the record of conflict checks. */
 import { internal } from "../_generated/api";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";

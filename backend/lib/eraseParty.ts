@@ -1,3 +1,4 @@
+/** Erases a person or organisation for good, with their library and web sites. Their matters stay, without them. */
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";

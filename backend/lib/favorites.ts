@@ -1,3 +1,4 @@
+/** Which matters, clients and chats a person has starred. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { requireUser } from "../access";

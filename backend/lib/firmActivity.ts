@@ -1,3 +1,4 @@
+/** Whose activity a person sees: on matters they may read. Guests see only papers and chats. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess } from "../access";

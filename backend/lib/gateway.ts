@@ -1,3 +1,4 @@
+/** Asks language models and legal sources on behalf of the firm that pays for it. */
 import { createCitationTransport } from "../../shared/legal/sources/citation-transport";
 import type { CitationTransport } from "../../shared/legal/verifier/transport";
 import { services } from "./backendSettings";

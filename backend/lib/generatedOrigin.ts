@@ -1,4 +1,4 @@
-/** Where a generated file comes from. */
+/** From which chat, answer and files a draft came, as far as these are its own matter's. */
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 

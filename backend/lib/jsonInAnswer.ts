@@ -1,4 +1,4 @@
-/** A model that is asked for JSON alone often says something around it, or breaks off in its middle. */
+/** Reads the JSON in a model's answer, which often says something around it, or breaks off in its middle. */
 import { isRecord } from "../../shared/is-record";
 
 export function listIn(answer = ""): unknown[] {

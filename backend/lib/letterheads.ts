@@ -1,3 +1,4 @@
+/** The letterhead that a firm has uploaded, whether it is turned on or not. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 

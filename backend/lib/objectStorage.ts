@@ -1,3 +1,4 @@
+/** Reads, writes and deletes stored files, each in the folder of its matter or client. */
 import type { Doc } from "../_generated/dataModel";
 import { signedAddress } from "./fileAddresses";
 import { cleanFileName } from "./paths";

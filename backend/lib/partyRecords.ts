@@ -1,3 +1,4 @@
+/** A person's or organisation's record: what guests see of it, and when a new name means somebody on file. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { OUR_SIDE } from "./conflicts/clashingRoles";

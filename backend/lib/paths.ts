@@ -1,3 +1,4 @@
+/** How the names and paths of received files are cleaned, and how a name that is taken gets its number. */
 import { cleanRelPath } from "../../shared/disk-file-names";
 import { baseName, shownFilename } from "../../shared/file-names";
 

@@ -1,3 +1,4 @@
+/** Which other matters' files may be read along: linked ones and pools, across clients only after a conflict review. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, matterAccess } from "../access";

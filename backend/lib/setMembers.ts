@@ -1,4 +1,4 @@
-/** Sets count the documents that Files shows in them. Each member says so itself, for a set may hold thousands. */
+/** How many documents a set has: those that Files shows. Each member says so itself, for a set may hold thousands. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 

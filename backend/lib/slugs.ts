@@ -1,3 +1,4 @@
+/** The handle by which a firm is found, made from its name. */
 import type { Doc } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 

@@ -1,3 +1,4 @@
+/** Writes the log of who did what, in the same step as the deed. */
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { findUser } from "./caller";

@@ -1,3 +1,4 @@
+/** Saves a file that the backend has written among a matter's drafts. */
 import { cutText } from "../../shared/cut-text";
 import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";

@@ -1,3 +1,4 @@
+/** The tables of chats, feedback, notes and playbooks. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import {

@@ -1,3 +1,4 @@
+/** The tables of documents, their versions and checks, uploads and drafts. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import { DOC_TYPES } from "../../shared/kind-by-filename";

@@ -1,3 +1,4 @@
+/** The kinds of field that many tables share, such as addresses, roles and the types of a matter. */
 import { v } from "convex/values";
 import { EVENT_TYPES } from "../../shared/record-words";
 

@@ -1,3 +1,4 @@
+/** The tables of matters: their teams, people, dates, tasks, fees and conflict checks. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import {

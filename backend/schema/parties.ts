@@ -1,3 +1,4 @@
+/** The tables of the firm's directory: persons, organisations and their web sites. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import { maybeFlag, maybeNumber, maybeText, oneOf, partyRole, texts } from "./fields";

@@ -1,3 +1,4 @@
+/** The tables of users, firms, offices, invitations, support access and referrals. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import {

@@ -1,3 +1,4 @@
+/** The tables of web searches, court opinions, what was read of new clients, the audit log and usage. */
 import { defineTable } from "convex/server";
 import { v } from "convex/values";
 import { maybeFlag, maybeNumber, maybeText, oneOf, texts } from "./fields";

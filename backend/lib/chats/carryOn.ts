@@ -1,3 +1,4 @@
+/** Goes on with an interrupted reply below the note that somebody put into it, as long as no other turn has begun. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";

@@ -1,3 +1,4 @@
+/** What a chat has brought so far, for lists: its state, its drafts, and the files that were read. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 

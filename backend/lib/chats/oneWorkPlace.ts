@@ -1,3 +1,6 @@
+/**
+ * When an account may ask from another computer: once the first has rested for 30 minutes, or the person takes over.
+ */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";

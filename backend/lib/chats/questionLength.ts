@@ -1,3 +1,4 @@
+/** How long a question may be: 900 KB. Longer texts belong in the matter, as a document. */
 import { invalid } from "../errors";
 
 /** A stored message has to stay below a megabyte, with its other fields. */

@@ -1,3 +1,4 @@
+/** Puts somebody's question at the end of a chat; an empty or overlong one is refused. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { invalid } from "../errors";

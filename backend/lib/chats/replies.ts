@@ -1,3 +1,4 @@
+/** How a reply begins, ends and is given up, and the order of the messages in a chat. */
 import type { ExpressionOrValue, FilterBuilder, NamedTableInfo } from "convex/server";
 import { internal } from "../../_generated/api";
 import type { DataModel, Doc, Id } from "../../_generated/dataModel";

@@ -1,4 +1,6 @@
-/** Whoever writes a reply gives signs of life. Without one for a while, the reply counts as cut off. */
+/**
+ * When a reply counts as cut off: after 3 minutes without a sign of life, or 15 while it waits for somebody's answer.
+ */
 import type { Doc } from "../../_generated/dataModel";
 
 type Message = Doc<"chatMessages">;

@@ -1,3 +1,4 @@
+/** Which web sites belong to a party, and what is removed with a site that is dropped. */
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";

@@ -1,3 +1,7 @@
+/**
+ * Whom the firm already knows by a name, and when that is a conflict of interest: being for and against somebody at
+ * once.
+ */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";

@@ -1,3 +1,4 @@
+/** Which warnings on a draft are settled, because an edit took out the words that they were about. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { noteReviewOfPaper } from "../chats/placesToReview";

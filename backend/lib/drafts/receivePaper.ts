@@ -1,3 +1,4 @@
+/** Takes in a paper that a member's computer sends: as a new draft, or as a new version of one. */
 import { type Infer, v } from "convex/values";
 import { baseName } from "../../../shared/file-names";
 import { docTypeOf } from "../../../shared/kind-by-filename";

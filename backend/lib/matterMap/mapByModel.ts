@@ -1,3 +1,4 @@
+/** What a model is asked in order to make a matter's map, and which answers are taken. */
 import { cutText } from "../../../shared/cut-text";
 import { recordIn } from "../jsonInAnswer";
 import { asWritten, MAX_ROWS, type MapContent } from "./mapContent";

@@ -1,3 +1,4 @@
+/** What a camera noted in a photograph: when, where and with what it was taken. */
 import exifReader from "exifreader";
 
 export type PhotoFact = { label: string; value: string };

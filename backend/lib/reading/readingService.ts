@@ -1,3 +1,4 @@
+/** Has files read, scans recognised, recordings transcribed, and copies and papers made, by the service for it. */
 import type { Doc } from "../../_generated/dataModel";
 import { services } from "../backendSettings";
 import type { FileType } from "../fileTypes";

@@ -1,3 +1,4 @@
+/** Starts the reading of a document, and takes it up again when it has broken off. */
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";

@@ -1,3 +1,4 @@
+/** How a transcript is laid out to be quoted: numbered pages of 25 lines, each turn with its time and speaker. */
 import type { Doc } from "../../_generated/dataModel";
 
 export type PrintedLine = { t: number; text: string };

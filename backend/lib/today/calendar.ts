@@ -1,3 +1,4 @@
+/** Which dates Today shows: those of this week, and deadlines that were missed. */
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";

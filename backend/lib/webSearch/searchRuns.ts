@@ -1,3 +1,4 @@
+/** When a repeated web search runs again (daily, weekly or monthly), and what it has asked and found so far. */
 import { DAY_MS } from "../../../shared/day-ms";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";

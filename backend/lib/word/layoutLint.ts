@@ -1,3 +1,4 @@
+/** What is wrong with the layout of a paper, such as a court paper without a caption or case number. */
 import type { Doc } from "../../_generated/dataModel";
 import { textOf, type WordPart } from "./wordFile";
 

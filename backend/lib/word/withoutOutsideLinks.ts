@@ -1,3 +1,4 @@
+/** What is taken out of a firm's Word file so that it loads and runs nothing when a stranger opens it. */
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import {
   attributeOf,

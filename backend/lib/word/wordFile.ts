@@ -1,3 +1,4 @@
+/** Reads the words of Word files, and writes new ones, plain or on the firm's letterhead. */
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { decodeXmlText, escapeXml } from "../../../shared/xml";
 
