@@ -1,4 +1,4 @@
-/** Values that outlast a single drawing of their component. */
+/** Values that a component keeps from one drawing to the next, or only for a while. */
 import { useCallback, useEffect, useRef, useState } from "react";
 
 /** The newest value for a listener that stays in place while its callback changes. */

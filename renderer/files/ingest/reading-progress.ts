@@ -1,4 +1,4 @@
-/** What a list of documents says about how far the backend has read them. */
+/** How many documents are being read, have failed or are held back, in the words that screens show. */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isArriving } from "../../../shared/being-read";
 

@@ -1,4 +1,7 @@
-/** Which documents the Files page shows, and in which rows. */
+/**
+ * Which documents belong to the case file: what the firm received, not what Tolvo or the firm wrote. Archived ones
+ * stand at the end.
+ */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/being-read";
 import { searchRows } from "../../kit/search";

@@ -7,7 +7,10 @@ const DESIGNATIONS = [
   { id: "unreviewed", label: "Unreviewed" },
 ] as const;
 
-/** Narrows the case file to a set or a designation; shown once there is something to choose. */
+/**
+ * Narrows the case file to a set, or to evidence, unusable or unreviewed documents; shown once there is something to
+ * choose.
+ */
 export function FilterRow(props: {
   file: CaseFileView;
   onRename: () => void;

@@ -25,7 +25,10 @@ import type { PrivilegeReviewItem } from "./privilege-row";
 
 const WORD = "accept";
 
-/** Takes every proposal that is no "maybe" as the answer, in one confirmed action. */
+/**
+ * Accepts what Tolvo proposes on privilege for all documents at once, except where it is unsure; asks for a typed word
+ * first.
+ */
 export function AcceptAllPrivilegeModal(props: {
   matterId: Id<"projects">;
   queue: readonly PrivilegeReviewItem[];

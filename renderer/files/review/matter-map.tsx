@@ -1,3 +1,6 @@
+/**
+ * What Tolvo found reading the whole file: the matter in a few sentences, who takes part in it, and what happened when.
+ */
 import type { FunctionReturnType } from "convex/server";
 import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";

@@ -1,4 +1,4 @@
-/** What the assistant is asked for from the review page. */
+/** The words with which Tolvo is asked for a matter's review memo, with a focus for each type of matter. */
 const REVIEW_MEMO_BASE =
   "Draft an initial matter review memo and save it as a Word document in the matter's work product. Base it on your full read of the corpus and the Review data, and cover, in order: the matter in brief; the cast and their roles; the key timeline with dates; the documents we hold and anything that seems missing; duplicate or version issues worth flagging; potential privilege concerns; and open questions to investigate next. Cite documents by name where it matters.";
 

@@ -10,7 +10,7 @@ import { percent } from "./review-rules";
 
 export type PrivilegeReviewItem = FunctionReturnType<typeof backend.intake.privilege.listNeedsReview>[number];
 
-/** What Tolvo proposes for one document, until somebody confirms it. */
+/** Whether one document is privileged and who wrote it, as Tolvo proposes, until somebody confirms or changes it. */
 export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolean; onOpenDocument: OpenDocument }) {
   const { p, canConfirm } = props;
   const confirmPrivilege = useMutation(backend.intake.privilege.confirmPrivilege);

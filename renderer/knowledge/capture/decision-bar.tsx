@@ -7,7 +7,7 @@ import { type CapturedResult, fmtWhen, tierLabel } from "./capture-words";
 
 type DecisionBarProps = { result: CapturedResult; onOpenDocument: (documentId: Id<"documents">) => void };
 
-/** Where the page comes from, and whether it goes into the matter's files. */
+/** Where a captured web page comes from, and whether it goes into the matter's files. */
 export function DecisionBar({ result, onOpenDocument }: DecisionBarProps) {
   const { id: resultId, state, capture, documentId, tier } = result;
   const accept = useAction(backend.investigationsNode.accept);

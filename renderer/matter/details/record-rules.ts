@@ -1,4 +1,4 @@
-/** What the matter's record says of its fee, its lead and its next dates. */
+/** Who leads a matter, which of its dates come next, and when its limitation date counts as near. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

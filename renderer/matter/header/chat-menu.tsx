@@ -1,4 +1,4 @@
-/** What can be done with the open chat as a whole. */
+/** The menu of the open chat: saves its transcript, archives or deletes it, and lets an admin clear it. */
 import { useAction, useMutation } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";

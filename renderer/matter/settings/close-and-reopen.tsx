@@ -6,7 +6,7 @@ import { type MatterRecord, statusWord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
 
-/** The status of the matter, and the way to the other one. */
+/** Closes a matter's file, or reopens one that was closed. */
 export function StatusSection({ matter, footer }: { matter: MatterRecord; footer: ReactNode }) {
   const { navigate } = usePlatform();
   const reopen = useMutation(backend.projects.reopen);

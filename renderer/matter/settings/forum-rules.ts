@@ -1,4 +1,4 @@
-/** Which courts a matter can be in, and what its settings say about that. */
+/** Which courts a matter's settings offer for the chosen court system and state, in a line below the field. */
 import { courtsFor, stateNameFor } from "../../../shared/legal/courts/forums";
 
 type Forum = { courtSystem: string; stateCode: string | undefined };

@@ -12,7 +12,7 @@ import { DangerZone } from "./delete-matter";
 import { ClientFileSection } from "./download-client-file";
 import { DetailsSection } from "./record-editor";
 
-/** The matter's record and what belongs to running it. */
+/** The page of a matter's settings; most can be changed by the matter's admins only. */
 export function MatterSettingsPage({ matterId, onOpenDocument }: SectionPageProps) {
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });

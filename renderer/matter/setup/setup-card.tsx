@@ -12,7 +12,10 @@ import { SeedSolModal } from "./limitation-modal";
 import { SolPill } from "./limitation-pill";
 import { useSetup } from "./use-setup";
 
-/** The few steps after which the firm can work on a matter and bill for it. */
+/**
+ * The checklist of a new matter: its client, fee, engagement letter and limitation date. In-house teams have only the
+ * last.
+ */
 export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matterId"> & { onOpenDoc: OpenDocument }) {
   const { matter, fee, letter, limitation, progress, setWaived } = useSetup(matterId);
   const { inHouse } = useEdition(matter?.organizationId);

@@ -34,7 +34,7 @@ const KIND_LABEL: Partial<Record<string, string>> = {
 };
 const DUE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
 
-/** The matter's open tasks. */
+/** The matter's open tasks, to add, to mark as done or to dismiss. */
 export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const tasks = useQuery(backend.tasks.listByMatter, { matterId });
   const setStatus = useMutation(backend.tasks.setStatus);

@@ -1,4 +1,4 @@
-/** Which draft the assistant is at, and whether the viewer goes along. */
+/** When the viewer switches to the draft that Tolvo is working on: always, after a question, or not at all. */
 import { errName, readStored, reportCaught } from "../../../kit";
 import type { DocumentId, DocumentRecord } from "../../../viewer/document-record";
 
