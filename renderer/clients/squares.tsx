@@ -1,3 +1,4 @@
+/** The small squares with letters that stand for a client, or for the attorney who leads. */
 import { initials } from "../kit";
 
 /** A client's letters, dark for organisations. */

@@ -1,4 +1,7 @@
-/** What this window remembers about its look, in one entry that several screens add to. */
+/**
+ * What this window remembers about its look, such as its size and the folded sidebar, in one entry that several screens
+ * add to.
+ */
 import { useEffect, useState } from "react";
 import { readStoredJson, writeStoredJson } from "../kit";
 

@@ -1,3 +1,4 @@
+/** The addresses of the product's web site and of its support, and the way to open them in the browser. */
 import { services } from "./session/services";
 
 /** The web site's address as people write it. */

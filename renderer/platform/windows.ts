@@ -1,4 +1,4 @@
-/** The application's windows share what they store. Here they learn of each other. */
+/** Which of the application's open windows counts as the first: all of them share what they store. */
 import { reportOnly } from "../kit/errors";
 
 const LOCK = "tolvo.window";

@@ -1,4 +1,4 @@
-/** How the firm's book of matters is narrowed, sorted and grouped. */
+/** Which matters the list shows (one's own or the firm's, by practice, by name), and how it is sorted and grouped. */
 import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
 import { practiceLabelFor } from "../../platform/editions";
 

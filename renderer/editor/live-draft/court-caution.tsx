@@ -1,4 +1,7 @@
-/** What a lawyer has to check by hand, where the rules of a court are not complete. */
+/**
+ * What a lawyer has to check by hand before filing, where the rules of a court are not complete. Asked again once the
+ * list changes.
+ */
 import { BaseModal, errName, ModalSubmitButton, reportCaught, useModalExit } from "../../kit";
 import { CourtRuleTip } from "./court-rule-tip";
 

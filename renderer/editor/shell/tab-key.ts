@@ -3,8 +3,9 @@ import { NodeSelection } from "@tiptap/pm/state";
 import { enterBlock } from "../blocks/field-steps";
 
 /**
- * Whoever presses Tab to indent a paragraph writes on. By itself it would lead into the first field inside the paper, and
- * the next words into the court's name. Lists and tables have their own use for it; Shift+Tab and Escape lead out.
+ * In a paragraph Tab does nothing, so that whoever presses it to indent writes on. By itself it would lead into the
+ * first field inside the paper, and the next words into the court's name. Lists and tables have their own use for it;
+ * Shift+Tab and Escape lead out.
  */
 export const TabStays = Extension.create({
   name: "tabStays",

@@ -9,7 +9,7 @@ export type Statement = {
   totalCents: number;
 };
 
-/** The statement as a page of its own, which is printed without loading anything. */
+/** A client's billing statement as a page of its own, which is printed without loading anything. */
 export function statementHtml({ firmName, clientName, period, matters, totalCents }: Statement): string {
   const line = (name: string, cents: number) =>
     `<tr><td>${escapeXml(name)}</td><td class="sum">${escapeXml(formatUsd(cents))}</td></tr>`;

@@ -1,4 +1,4 @@
-/** What headers and footers may hold, and what stands there in a letter. */
+/** Which placeholders a letterhead may hold, such as “[Recipient Name]”, and what stands there in a letter. */
 export const TOKEN_VOCABULARY = [
   ["[Recipient Name]", "The addressee of the letter"],
   ["[Month D, YYYY]", "The letter's date"],

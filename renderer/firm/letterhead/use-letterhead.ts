@@ -1,3 +1,4 @@
+/** Uploads, previews and removes the firm's letterhead, and switches it on and off. */
 import { useAction, useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,3 +1,4 @@
+/** How the card of first steps goes from the page once it is done or put off. */
 import { useEffect, useRef, useState } from "react";
 
 const ACK_MS = 520;

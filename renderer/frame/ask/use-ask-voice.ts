@@ -6,7 +6,7 @@ export type AskVoice = { state: "off" | "ready" | "hearing"; label?: string | un
 
 const MOST_NAME_WORDS = 5;
 
-/** Takes the user's spoken words for as long as the palette is open. */
+/** Puts the user's spoken words into the ask palette for as long as it is open. */
 export function useAskVoice(options: {
   text: string;
   setText: (text: string) => void;
