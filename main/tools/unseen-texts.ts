@@ -1,4 +1,4 @@
-/** What the assistant has to know of documents that exist and were looked into by nobody. */
+/** What the assistant is told of documents that no search looks into, such as scans that were never read. */
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { contentTypeFor } from "../../shared/content-types";

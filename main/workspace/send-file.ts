@@ -1,4 +1,7 @@
-/** Uploads a file while it has the content that was announced: what somebody writes meanwhile must not mix with it. */
+/**
+ * Uploads generated papers and Desk files, each only while it has the content that was announced to the firm's
+ * records.
+ */
 import { readFile, stat } from "node:fs/promises";
 import type { HttpResult } from "../../bridge/records";
 import { hashBytes, hashFile } from "./file-hash";

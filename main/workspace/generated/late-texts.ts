@@ -1,4 +1,7 @@
-/** Has papers checked again once the texts that their checks waited for have arrived. */
+/**
+ * Lets a paper go after five seconds when its checks lack texts of the matter, and has it checked again once they
+ * are here.
+ */
 import { setTimeout as pause } from "node:timers/promises";
 import type { MatterTexts } from "../mirror/missing-texts";
 

@@ -1,4 +1,4 @@
-/** Uploads a file only as it was at one moment: what somebody saves into it meanwhile must not mix with the rest. */
+/** Refuses the upload of a picked file that somebody saves into meanwhile, so that no document mixes two versions. */
 import { stat } from "node:fs/promises";
 
 export function createSteadyUploads() {

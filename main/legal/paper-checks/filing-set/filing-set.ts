@@ -1,4 +1,7 @@
-/** The gate for papers that were written together: at the end of a turn, and for each file as it appears. */
+/**
+ * Holds back papers that don't fit those written in the same turn: at the end of the turn, and for each file as it
+ * appears.
+ */
 import { join } from "node:path";
 import { GENERATED_DIR } from "../../../../shared/workspace-paths";
 import { reportError } from "../../../shell/report";
