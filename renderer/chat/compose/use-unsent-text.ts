@@ -1,3 +1,4 @@
+/** Keeps the unsent text of each chat's message box, so that it is there again after a change of chat or a reload. */
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { useLatest } from "../../kit";
@@ -6,7 +7,6 @@ import { useClearUndo } from "./use-clear-undo";
 
 export type Draft = ReturnType<typeof useDraft>;
 
-/** The text in the composer: one for each chat. */
 export function useDraft(matterId: string, chatId: string | undefined, isBlankChat: boolean) {
   const [draft, setDraft] = useState(() => (chatId ? readDraft(chatDraftKey(chatId)) : ""));
   const latest = useLatest({ draft, chatId, isBlankChat });

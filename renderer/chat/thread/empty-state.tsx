@@ -1,3 +1,4 @@
+/** What a matter without a chat shows: four questions that can be asked with a click. */
 import { List, type LucideIcon, Scale, Search, Sparkles, TextAlignStart } from "lucide-react";
 
 const STARTER_PROMPTS: { Glyph: LucideIcon; text: string }[] = [
@@ -7,7 +8,6 @@ const STARTER_PROMPTS: { Glyph: LucideIcon; text: string }[] = [
   { Glyph: Scale, text: "What are the key disputes in this matter?" },
 ];
 
-/** A matter without a chat: what can be asked, ready to be asked. */
 export function ChatEmptyState({ onSendPrompt }: { onSendPrompt: (text: string) => void }) {
   return (
     <div className="@container mx-auto grid w-[min(var(--thread),100%-48px)] justify-items-center pt-12 pb-8 text-center">

@@ -1,7 +1,8 @@
+/** The button “Jump to latest” under a chat that was scrolled up. It also says that Tolvo is writing or asking. */
 import { ArrowDown } from "lucide-react";
 import { jumpControlLabel } from "./scroll-follow";
 
-/** Leads back to the newest words; in a strip without height, so that it never moves the text. */
+/** It stands in a strip without height, so that it never moves the text. */
 export function JumpControl(props: { isShown: boolean; isAsking: boolean; isWriting: boolean; onJump: () => void }) {
   const label = jumpControlLabel(props.isAsking, props.isWriting);
   return (

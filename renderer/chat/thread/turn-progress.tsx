@@ -1,4 +1,4 @@
-/** The lines under a reply that say how its turn is going. */
+/** What a reply says while nothing new comes: “Working…”, that it reasons, or after 20 s that it still goes on. */
 import { useEffect, useRef, useState } from "react";
 import { SteadyLabel } from "../../kit";
 import { useModelActivity, useModelReasoning, useModelRetry } from "../turn/model-activity";

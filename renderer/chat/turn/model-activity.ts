@@ -1,4 +1,4 @@
-/** What the model lets be heard of its thinking, per chat, for as long as the window lives. Never stored. */
+/** Whether the model is thinking or doesn't answer, and what it thinks: kept per chat in this window, never stored. */
 import { useSyncExternalStore } from "react";
 
 const ACTIVE_WINDOW_MS = 8000;

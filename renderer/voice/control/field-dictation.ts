@@ -1,4 +1,4 @@
-/** The one dictation of the window, whoever has started it. */
+/** Dictation into a field, one at a time in the window, whether a key or “Hey Tolvo” has started it. */
 import { type DictationHandle, type DictationSource, startDictation } from "../dictation/dictation";
 
 export function createFieldDictation(matterId: () => string | undefined) {

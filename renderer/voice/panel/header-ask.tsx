@@ -1,4 +1,4 @@
-/** The conversation as it grows out of a header, which makes room for it. */
+/** The spoken conversation as a panel that opens out of the page's header. */
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { ToolbarIconButton } from "../../kit";
 import { useVoiceShortcut } from "../talk-shortcut";

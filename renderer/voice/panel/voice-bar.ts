@@ -1,4 +1,4 @@
-/** What the conversation shows, handed to whichever header is on screen. */
+/** What the spoken conversation shows at this moment, for whichever header is on screen. */
 import { useEffect } from "react";
 import type { VoiceLine } from "../conversation/lines";
 import { createValueStore } from "../value-store";

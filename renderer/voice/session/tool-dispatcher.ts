@@ -1,4 +1,4 @@
-/** Runs the voice assistant's tools side by side: 15 s each, in the background 120 s, unless a tool has its own limit. */
+/** Runs the voice assistant's tools side by side: 15 s each, two minutes in the background, or a limit of its own. */
 import { shorten } from "../../../shared/cut-text";
 import { messageOf } from "../../../shared/reports";
 import type { ToolCallEvent, ToolDispatcherOptions, ToolResult, VoiceTool, VoiceToolMode } from "./tools";
