@@ -1,3 +1,5 @@
+/** Shortens texts for storage and for narrow places on the screen, without cutting a character in half. */
+
 /** The first `length` characters, or one less where the cut would leave half an emoji: no store takes halves. */
 export function cutText(text: string, length: number): string {
   if (text.length <= length) return text;

@@ -1,4 +1,7 @@
-/** What in a matter's folder the assistant can't change. */
+/**
+ * What in a matter's folder the assistant can't change, such as other matters' files, the firm's letterhead and its
+ * skills.
+ */
 import { foldSegment } from "./disk-file-names";
 import {
   CLIENT_FILES_DIR,

@@ -1,4 +1,4 @@
-/** Words of pages from the web as plain text: whoever wrote them is nobody we know. */
+/** Makes plain text of words from the web, without the hidden characters that could carry orders to the assistant. */
 
 const REFERENCES: readonly [RegExp, string][] = [
   [/&nbsp;/gi, " "],

@@ -1,4 +1,6 @@
-/** The desktop process's end of the channels. */
+/**
+ * Takes the window's calls for the desktop process where a browser plays the shell, each by the name of its channel.
+ */
 import { EventEmitter } from "node:events";
 import type { IpcMainEvent } from "./web-contents";
 

@@ -1,4 +1,6 @@
-/** Which blocks of one document have become which of another. */
+/**
+ * Finds for each paragraph or table of a paper what it has become in the next version, so that only real changes count.
+ */
 import type { Node } from "@tiptap/pm/model";
 import { differences } from "./difference";
 

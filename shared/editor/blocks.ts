@@ -1,4 +1,7 @@
-/** The blocks that court papers have beside ordinary text. */
+/**
+ * The blocks that court papers have beside ordinary text: caption, signature, certificate, relief, forms, table of
+ * authorities.
+ */
 import { Node } from "@tiptap/core";
 import { childrenOf, readAttribute, readJsonAttribute, textIn } from "./json-attribute";
 import type { AuthorityItem, FieldItem } from "./records";

@@ -1,4 +1,4 @@
-/** The page that a draft is set on, as the backend tells the editor. */
+/** The page that a draft is set on in the editor: paper, margins, typeface, line spacing and page numbers. */
 
 export const KINDS = ["heading", "quote", "caption", "signature", "certificateOfService", "serviceList"] as const;
 export type LineKind = (typeof KINDS)[number];

@@ -1,3 +1,7 @@
+/**
+ * Which real model answers a call, and which may review a draft: none of the families that the call excludes as its
+ * writers.
+ */
 import { createHash } from "node:crypto";
 import type { ServerResponse } from "node:http";
 import { Readable } from "node:stream";

@@ -1,4 +1,4 @@
-"""Reads e-mails, and what is written as a web page."""
+"""Reads e-mails and web pages: which headers are shown, and which words of their markup can be seen."""
 
 import datetime
 import html.parser

@@ -1,4 +1,4 @@
-"""Makes pictures ready for reading and for showing.
+"""Turns scans and photographs upright and makes them small enough for text recognition and for the screen.
 
 `pictures.py count FILE` prints how many pages the picture has; only scanners put several into one.
 `pictures.py page FILE NUMBER TARGET` takes one of them, upright and no larger than reading needs.

@@ -1,4 +1,4 @@
-/** Pages of the product's web site that know who looks at them. They ask the backend in that person's name. */
+/** The web site's pages for people who are signed in: welcome, account, usage, referrals, and access for support. */
 import { ConvexHttpClient } from "convex/browser";
 import { ConvexError } from "convex/values";
 import { api } from "../../../backend/_generated/api";

@@ -1,4 +1,4 @@
-/** The page on which somebody outside the firm sends the files that a lawyer asked for. */
+/** The page on which somebody outside the firm sends the files that a lawyer asked for, and how large each may be. */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { newKey } from "../../../backend/lib/objectStorage";

@@ -1,4 +1,6 @@
-/** Signing in, in the browser, and handing the sign-in over to the desktop application. */
+/**
+ * How people sign in and out in the browser, and how that sign-in reaches the desktop application and is renewed there.
+ */
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
 import { html, type Markup } from "./html";

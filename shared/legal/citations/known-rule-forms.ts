@@ -1,3 +1,6 @@
+/**
+ * All forms in which court rules are recognised in a text: the built-in ones, and those learned while the program runs.
+ */
 import { RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "../tables/rule-aliases";
 import { RULE_FORMS, type RuleFormRow } from "../tables/rule-forms";
 

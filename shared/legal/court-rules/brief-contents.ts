@@ -1,4 +1,7 @@
-/** The parts that a court's rule wants in each kind of brief. */
+/**
+ * Which parts a court's rule wants in each kind of brief, such as a statement of the issues, and when one may be left
+ * out.
+ */
 import { isRecord } from "../../is-record";
 import { listOf, type Raw, textOf, texts, textsOf } from "./raw";
 

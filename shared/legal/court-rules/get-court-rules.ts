@@ -1,4 +1,7 @@
-/** Gets a court's format rules: from the store while they are fresh, from the registry, or from what stands in. */
+/**
+ * Gets a court's format rules from the registry and keeps them for a week. When it can't be reached, older or built-in
+ * ones stand in.
+ */
 import { DAY_MS } from "../../day-ms";
 import { isRecord } from "../../is-record";
 import type { ReportCaught } from "../../reports";

@@ -1,4 +1,4 @@
-/** The paper and margins that a court wants. */
+/** The paper size (letter, legal, A4) and the margins that a court wants, also those of the first page. */
 import type { MarginTable } from "./record";
 
 export const TWIPS_PER_INCH = 1440;

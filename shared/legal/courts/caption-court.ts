@@ -1,4 +1,4 @@
-/** The lines at the head of a court paper that name its court. */
+/** Finds the lines of a paper's caption that name its court, and those with its case number. */
 
 const CAPTION_LINES = 40;
 const COURT_TEXT_LINES = 4;

@@ -1,4 +1,4 @@
-/** The words by which court names are compared. */
+/** Which words of a court's name count when names are compared: "Eleventh" does, "court of the" doesn't. */
 
 /** Words that tell no court from another. */
 export const GENERIC: ReadonlySet<string> = new Set(

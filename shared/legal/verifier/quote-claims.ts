@@ -1,4 +1,4 @@
-/** The quotations whose words a citation answers for. */
+/** Which quotations of a draft are checked against which citation, and from what length on. */
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
 import { type Quotation, scanQuotations } from "../quotation-marks";

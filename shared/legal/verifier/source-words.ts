@@ -1,4 +1,4 @@
-/** How a sentence says whose words it quotes. */
+/** The wordings by which a sentence says whose words it quotes, such as "provides:" or "in relevant part reads". */
 
 /** Closing marks, an opening parenthesis, and a signal. */
 export const BEHIND =

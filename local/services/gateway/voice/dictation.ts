@@ -1,3 +1,4 @@
+/** Dictation: turns what a person says into text while they speak, with one last version at the end. */
 import type { Ear, Partner } from "./partner";
 import { BYTES_A_MS } from "./sound";
 

@@ -1,4 +1,4 @@
-/** Pages of the public web as the research routes answer them. */
+/** Opens a page of the public web for the assistant: its words and links, or an exact copy to keep as evidence. */
 import { HttpError } from "../../../http";
 import { captureWeb } from "./capture";
 import { requireShown, textOf } from "./page-text";
