@@ -1,4 +1,4 @@
-/** Brings a crashed page back, unless it keeps crashing. */
+/** Reloads the window's page after a crash, and stops when it crashes too often in a minute. */
 import type { BrowserWindow } from "electron";
 import { reportCaught } from "./report";
 

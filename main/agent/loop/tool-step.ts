@@ -1,4 +1,4 @@
-/** Runs the calls of one reply, and keeps the books on what they brought. */
+/** Runs the tool calls of one reply, and stops a reply that asks for far too many at once. */
 import { mergeGenerators, partitionToolCalls } from "../calls/batch";
 import { executeToolCall } from "../calls/execute";
 import type { ToolCall } from "../calls/tool-call";

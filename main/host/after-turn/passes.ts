@@ -1,4 +1,7 @@
-/** The work that goes on after a matter's turn, one pass after the other, without keeping anybody waiting. */
+/**
+ * Which checks go on after a matter's turn, and in which order: missing authorities first, then the skills'
+ * checklists. Nobody waits for them.
+ */
 import { runCoveragePass } from "./checklist-pass";
 import { runCitationResolutionPass } from "./citation-pass";
 import type { PassServices, ReviewedTurn } from "./pass-services";

@@ -1,4 +1,4 @@
-/** Keeps the listener for the wake phrase alive for the one window that wants it, and passes it the sound. */
+/** Keeps the listener for the wake phrase alive for the one window that wants it, and gives up after a few restarts. */
 import type { FromListener, ToListener } from "./messages";
 
 const MAX_CHUNK_BYTES = 64 * 1024;

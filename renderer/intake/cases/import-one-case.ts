@@ -1,4 +1,7 @@
-/** Brings one case folder in: its client, its matter, its files. Whatever breaks off is taken up by the next import. */
+/**
+ * Brings one case folder in: its client, its matter, and its files up to a limit. Whatever breaks off is taken up by
+ * the next import.
+ */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, isUserFacingBackendError } from "../../kit";

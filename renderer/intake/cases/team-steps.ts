@@ -1,4 +1,4 @@
-/** Who joins the team of a matter that an import made, and that the user leaves it. */
+/** Puts the chosen people on the team of an imported matter, and takes the user off it when they are not to stay. */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, isUserFacingBackendError, reportCaught } from "../../kit";

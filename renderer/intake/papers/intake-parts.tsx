@@ -1,4 +1,7 @@
-/** The small pieces that the intake's pages are made of. */
+/**
+ * What several pages of the intake show: names that the firm knows already, the paper a detail was read from, and how
+ * far the reading is.
+ */
 import type { ReactNode } from "react";
 import { CAPS, SourceMark, StatusDot, StatusLine, TextAreaField } from "../../kit";
 import { RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";

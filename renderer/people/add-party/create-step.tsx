@@ -1,3 +1,4 @@
+/** The form for somebody who is new to the firm's directory, and what they are on this matter. */
 import { useId } from "react";
 import {
   Choices,
@@ -18,7 +19,6 @@ import type { AddParty } from "./use-add-party";
 
 const COLUMNS = "grid grid-cols-[minmax(0,1fr)] gap-x-5 gap-y-4 sm:grid-cols-[repeat(2,minmax(0,1fr))]";
 
-/** Somebody new, and what they are on this matter. */
 export function CreateStep({ flow }: { flow: AddParty }) {
   const { form, change, client, candidates } = flow;
   const name = form.name.trim();

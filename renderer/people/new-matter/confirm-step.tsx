@@ -1,3 +1,7 @@
+/**
+ * The last look at a new matter before the assistant reads: its name, client and lead attorney, each of which can be
+ * put right here.
+ */
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
@@ -7,7 +11,6 @@ import { personName } from "../team-roles";
 import type { NewMatter } from "./use-new-matter";
 import type { NewTeam, SetupRow } from "./use-new-team";
 
-/** What the assistant will act on; each of it can be put right here. */
 export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
   const lead = team.roster.find(({ userId }) => userId === team.lead);
   return (
