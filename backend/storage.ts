@@ -1,4 +1,4 @@
-/** Who may upload and download files, how large they may be, and how large ones go up in parts. */
+/** Who may upload and download files, and how large: up to 20 GB on a matter, 500 MB in a client's library. */
 import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";

@@ -1,4 +1,4 @@
-/** What becomes of copies and revisions of one file: skipped, kept both, or left for a person to decide. */
+/** What becomes of copies and revisions of a file: put aside, kept, or left for a person to decide. */
 import { v } from "convex/values";
 import { MAX_ASKED } from "../../shared/review-queue";
 import { isSureDuplicate } from "../../shared/sure-duplicate";

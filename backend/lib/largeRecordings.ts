@@ -1,3 +1,4 @@
+/** Which recordings are too large to be transcribed as they are: those above 200 MB. */
 import type { Doc } from "../_generated/dataModel";
 import { MIB } from "./objectStorage";
 

@@ -1,3 +1,4 @@
+/** What a person is called in lists and on papers, and whether a signed name is theirs. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 

@@ -1,3 +1,4 @@
+/** What can be turned off for everybody (web search, voice, referrals), and a firm's monthly limits of web search. */
 import type { Doc } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 
