@@ -3,7 +3,7 @@ type VoiceCommand = "read-all" | "read-short" | "silent" | "stop-talk" | "stop-r
 
 /** Said around a command. With any other words it is none: "Why did he say that?" is a question for the assistant. */
 const BEFORE =
-  "please|can you|could you|would you|will you|i want you to|switch to|tolvo|hey|ok|okay|no|sorry|wait|now|just|and|then";
+  "um|uh|so|well|yes|please|can you|could you|would you|will you|i want you to|switch to|tolvo|hey|ok|okay|no|sorry|wait|now|just|and|then";
 const AFTER =
   "please|now|again|back|out|loud|aloud|for me|to me|it|that|this|all|anything|any ?more|just now|thanks|thank you|tolvo";
 const command = (phrases: string): RegExp => new RegExp(`^(?:(?:${BEFORE}) )*(?:${phrases})(?: (?:${AFTER}))*$`);
@@ -18,13 +18,13 @@ const COMMANDS: readonly [VoiceCommand, RegExp][] = [
   [
     "read-all",
     command(
-      "(?:read|say) (?:it|that|this|the (?:whole|full) (?:thing|answer|reply)) (?:all|in full|out in full)|read (?:the )?(?:whole|full|entire) (?:thing|answer|reply|response)|read everything",
+      "(?:read|say) (?:it|that|this|the (?:whole|full) (?:thing|answer|reply))(?: (?:to|for) me)? (?:all|in full|out in full)|read (?:the )?(?:whole|full|entire) (?:thing|answer|reply|response)|read everything",
     ),
   ],
   [
     "read-short",
     command(
-      "(?:read|say) (?:that|it|this)|what did (?:you|it) say|(?:turn on|use) (?:the )?(?:voice|speaking)|talk to me",
+      "(?:read|say) (?:that|it|this)|what did (?:you|it)(?: just)? say|(?:turn on|use) (?:the )?(?:voice|speaking)|talk to me",
     ),
   ],
   ["stop-talk", command("stop listening|stop talk mode|i'm done talking|end talk mode")],

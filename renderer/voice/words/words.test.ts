@@ -180,6 +180,8 @@ test.each([
   ["stop it now", undefined],
   ["stop listening please", "stop-talk"],
   ["Sorry, what did you say?", "read-short"],
+  ["So what did it just say?", "read-short"],
+  ["Um, read it to me in full.", "read-all"],
   ["read it to the client before the hearing on Monday", undefined],
   ["Why did he say that?", undefined],
   ["What did it say about the roof?", undefined],
