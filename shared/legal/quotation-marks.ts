@@ -7,7 +7,7 @@ export type Quotation = {
   length: number;
   inner: string;
 };
-export type QuotationScan = { paired: Quotation[]; unpairedOpens: number[] };
+type QuotationScan = { paired: Quotation[]; unpairedOpens: number[] };
 
 const OPENING_PUNCT = new Set("([{—–-:/'‘“");
 const CLOSING_PUNCT = new Set(".,;:!?)]}—–-'’”…");

@@ -29,7 +29,7 @@ const DATABASE_CITE_NOTE =
 const QUOTE_UNCHECKED_NOTE =
   "the cited section exists, but the quotation attributed to it was NOT compared with its text — check the quoted words against the official text";
 
-export type ReviewOptions = {
+type ReviewOptions = {
   /** Also the rules that are wrong, not only those that could not be confirmed. */
   includeFailing?: boolean;
   /** The citations of the text, where they are known already. */
@@ -115,7 +115,7 @@ function reviewItems(
 /** Where no section is cited for the words, only the verdict itself can say what is wrong. */
 const quoteNote = ({ kind, detail }: CitationVerdict) => (kind === "other" && detail) || QUOTE_UNCHECKED_NOTE;
 
-export function courtRuleNote({ verdict, detail, sourceFailure, coverageMiss }: CitationVerdict): string {
+function courtRuleNote({ verdict, detail, sourceFailure, coverageMiss }: CitationVerdict): string {
   switch (verdict) {
     case "unverifiable":
       if (sourceFailure) {

@@ -142,7 +142,7 @@ async function cachedCoverage(transport: CitationTransport): Promise<ReadonlySet
   return coverage.held;
 }
 
-export function statuteCoverageLine(held: ReadonlySet<string> | undefined): string {
+function statuteCoverageLine(held: ReadonlySet<string> | undefined): string {
   const states = [...(held ?? [])]
     .filter((entry) => entry.endsWith(":statutes"))
     .map((entry) => entry.split(":", 1)[0] ?? "")
@@ -181,7 +181,7 @@ export function verdictLine(verdict: CitationVerdict): string {
 const FEDERAL_LAW: ReadonlySet<string> = new Set(["usc", "irc", "cfr", "treas_reg"]);
 
 /** How definite the corpus's answers were, by jurisdiction. */
-export function statuteCheckCounts(verdicts: readonly CitationVerdict[]): StatuteCheckCount[] {
+function statuteCheckCounts(verdicts: readonly CitationVerdict[]): StatuteCheckCount[] {
   const counts = new Map<string, StatuteCheckCount>();
   for (const { kind, verdict, source, jurisdiction: own, coverageMiss } of verdicts) {
     const jurisdiction =

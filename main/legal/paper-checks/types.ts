@@ -68,7 +68,7 @@ export type Complete = (request: {
 }) => Promise<string>;
 
 /** Lines of text, each beginning with "- ". */
-export type FilingSetGateResult = { defects: string[]; review: string[] };
+type FilingSetGateResult = { defects: string[]; review: string[] };
 
 /** What one paper's filing set says of it. All paths start at the matter's folder. */
 export type FilingSetVerdict = {

@@ -40,7 +40,7 @@ function readFont(xml: string, block: XmlElement | undefined): DocxFont {
 const DATE_FIELD_NAMES = new Set(["DATE", "TIME", "CREATEDATE", "SAVEDATE", "PRINTDATE", "EDITTIME"]);
 
 /** The numbers, from 1, of the paragraphs whose date changes whenever the paper is opened. */
-export type DateFieldScan = { paragraphs: number[]; sampleInstruction?: string };
+type DateFieldScan = { paragraphs: number[]; sampleInstruction?: string };
 
 export function docxDateFields(bytes: Uint8Array): DateFieldScan | undefined {
   const xml = openWordFile(bytes)?.text("word/document.xml");

@@ -12,9 +12,9 @@ type Breaks = {
 const AS_SPACES: Breaks = { tab: " ", line: " " };
 const AS_WRITTEN: Breaks = { tab: "\t", line: "\n" };
 
-export type NoteParagraph = { kind: "footnote" | "endnote"; note: number; text: string };
+type NoteParagraph = { kind: "footnote" | "endnote"; note: number; text: string };
 
-export type ParagraphContent = { text: string /** What its fields compute. */; instructions: string[] };
+type ParagraphContent = { text: string /** What its fields compute. */; instructions: string[] };
 
 export function paragraphTexts(xml: string): string[] {
   return readParagraphs(xml, AS_SPACES).map(({ text }) => text);

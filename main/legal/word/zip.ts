@@ -19,11 +19,11 @@ const VERSION = 20;
 const FIRST_ZIP_DAY = 33; // 1980-01-01: the same entries always give the same bytes
 
 /** A few kilobytes can be made to inflate to gigabytes. No part of an honest paper is this large. */
-export const MAX_ENTRY_BYTES = 256 * 1024 * 1024;
+const MAX_ENTRY_BYTES = 256 * 1024 * 1024;
 
 export type ZipEntry = { name: string; data: Uint8Array };
 
-export type ZipPackage = {
+type ZipPackage = {
   /** In the order of the central directory. */
   names: readonly string[];
   /** The first entry of that name, or nothing when it is absent, damaged, encrypted or larger than allowed. */

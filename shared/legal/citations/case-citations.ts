@@ -8,7 +8,7 @@ import { caseNameBefore } from "./case-name-before";
 /** Where something stands in a plain text. */
 export type Piece = { start: number; end: number };
 /** `raw` is how the sources know a citation that is written otherwise. */
-export type CasePiece = Piece & { raw?: string };
+type CasePiece = Piece & { raw?: string };
 
 const TOKEN = "[A-Z][A-Za-z0-9.'&]{0,14}";
 /** Early volumes also name the man who reported them: "5 U.S. (1 Cranch) 137". */

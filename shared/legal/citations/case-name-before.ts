@@ -146,7 +146,8 @@ const VERSUS_INSIDE = /\s(?:vs?\.?|versus)\s/i;
 type Word = {
   text: string;
   start: number;
-  end: number /** No name reaches from the word before to this one. */;
+  end: number;
+  /** No name reaches from the word before to this one. */
   isApart: boolean;
 };
 

@@ -15,7 +15,7 @@ const CAPTION_SPLIT = /\svs?\.?\s/i;
 type CitedWord = { word: string; isAbbreviation: boolean };
 
 /** The words of a caption as an index writes it, in full. */
-export function captionWords(text: string): string[] {
+function captionWords(text: string): string[] {
   return (
     text
       .normalize("NFD")
@@ -30,7 +30,7 @@ export function captionWords(text: string): string[] {
 }
 
 /** The words of a caption as a paper cites it, with its abbreviations. */
-export function citedCaptionWords(text: string): CitedWord[] {
+function citedCaptionWords(text: string): CitedWord[] {
   return text
     .split(/\s+/)
     .map((token) => token.replace(/^[^\p{L}\d]+/u, "").replace(/[,;:)]+$/, ""))
@@ -48,7 +48,7 @@ function isCaptionWord(word: string): boolean {
 }
 
 /** "cnty" stands for "county", "assn" for "association". */
-export function abbreviates(short: string, word: string): boolean {
+function abbreviates(short: string, word: string): boolean {
   if (short[0] !== word[0]) return false;
   let at = 0;
   for (const letter of word) if (letter === short[at]) at++;

@@ -54,7 +54,7 @@ function plain(piece: string): string {
 /** "Jan. 15," in "(Fla. 4th DCA Jan. 15, 2020)" is no part of the court. */
 const DAY_AT_END = /,? ?(?:Jan|Feb|Mar|Apr|May|June?|July?|Aug|Sept?|Oct|Nov|Dec)[a-z]*\.? \d{1,2},?$/;
 
-export function normalizeCourtText(court: string): string {
+function normalizeCourtText(court: string): string {
   const text = court
     .replace(/\s+/g, " ")
     .trim()

@@ -1,7 +1,7 @@
 /** Finds written forms, such as "Fed. R. Civ. P.", in a plain text (`readPlainly`), however their blanks are set. */
 
 export type Written = { written: string };
-export type FoundForm<Form> = { form: Form; end: number };
+type FoundForm<Form> = { form: Form; end: number };
 export type FormTree<Form> = {
   /** The forms that stand at a place, the longest first. */
   at(text: string, start: number): FoundForm<Form>[];

@@ -6,7 +6,7 @@ import type { PlainText } from "./plain-text";
 export type SetKind = "civil" | "criminal" | "general";
 
 /** A rule of a court that the text names only in its caption, or right before the words "Local Rule". */
-export type LocalRuleCitation = {
+type LocalRuleCitation = {
   key: string;
   /** Places in the plain text. */
   start: number;
@@ -74,12 +74,12 @@ function hasSuchRules(court: string, kind: SetKind, isCircuitRule: boolean): boo
 }
 
 /** "flsd" for "us-district-flsd", "cir11" for "us-cir11". */
-export function federalRuleCode(courtId: string | undefined): string | undefined {
+function federalRuleCode(courtId: string | undefined): string | undefined {
   const [, district, circuit] = /^us-(?:district-([a-z]{2,5})|(cir\d{1,2}))$/.exec(courtId ?? "") ?? [];
   return district ?? circuit;
 }
 
-export function districtCodeOf(direction: string | undefined, state: string): string | undefined {
+function districtCodeOf(direction: string | undefined, state: string): string | undefined {
   const code = stateOfCourt(state.trim());
   return code && `${code}${direction?.toLowerCase() ?? ""}d`;
 }
@@ -96,7 +96,7 @@ export function setKind(tail: string, isCircuit: boolean): SetKind | undefined {
 }
 
 /** The key prefix of the set that a court means by such rules; nothing when that is not one set. */
-export function localRuleSetPrefix(court: string, kind: SetKind): string | undefined {
+function localRuleSetPrefix(court: string, kind: SetKind): string | undefined {
   const prefixes: Record<SetKind, string[]> = { civil: [], criminal: [], general: [] };
   for (const { jurisdiction, keyPrefix } of currentRuleForms()) {
     if (jurisdiction !== "us" || !keyPrefix.startsWith(`${court}-`)) continue;

@@ -21,7 +21,7 @@ import { matchRuleCitations } from "./rule-citations";
 import { subdivisionOf, subdivisionsAfter } from "./section-lists";
 import { BARE_SECTION } from "./statute-forms";
 
-export type ParseOptions = {
+type ParseOptions = {
   /** Read "Section 162(a)" as a section of the Internal Revenue Code, as tax papers mean it. */
   assumeIrcForBareSections?: boolean;
   /** The court whose local rules are meant; when absent, the one that the caption names. */

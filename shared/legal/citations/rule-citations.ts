@@ -13,7 +13,7 @@ import {
 import type { PlainText } from "./plain-text";
 import { createListReader } from "./section-lists";
 
-export type RuleCitationMatch = {
+type RuleCitationMatch = {
   key: string;
   jurisdiction: string;
   /** Places in the plain text. */

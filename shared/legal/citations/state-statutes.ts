@@ -4,7 +4,7 @@ import { createFormTree, nextWord } from "./form-tree";
 import { announcesList, BEFORE_SECTION, createListReader, leadOfOne, type SectionPlace } from "./section-lists";
 
 /** A section of a state's code that is cited by number. Places are those of the plain text (`readPlainly`). */
-export type StateStatute = { jurisdiction: string; key: string; start: number; end: number; raw?: string };
+type StateStatute = { jurisdiction: string; key: string; start: number; end: number; raw?: string };
 
 const SECTION = "\\d{1,5}[A-Za-z]{0,2}(?:[-–.:](?:\\d{1,5}[A-Za-z]{0,2}\\d{0,3}|[A-Za-z](?![A-Za-z])))*";
 const WHOLE = "(?![A-Za-z\\d])";

@@ -213,7 +213,7 @@ function inCode(id: string | undefined, section: string): string | undefined {
 }
 
 /** The id of a consolidated law of New York. */
-export function nyLawId(name: string): string | undefined {
+function nyLawId(name: string): string | undefined {
   return idOf(NY_LAW_IDS, name.replace(/,/g, ""));
 }
 
@@ -226,7 +226,7 @@ function idOf(ids: Record<string, readonly string[]>, name = ""): string | undef
 }
 
 /** How the tables of codes write a name. */
-export function codeNameKey(name: string): string {
+function codeNameKey(name: string): string {
   return name.toLowerCase().replace(/\./g, "").replace(/\s+/g, " ").trim();
 }
 
@@ -243,6 +243,6 @@ function comparable(name: string): string {
 }
 
 /** Two digits for a year of four, as the rulings' own file names have it. */
-export function irsYear(year: string): string {
+function irsYear(year: string): string {
   return year.length === 4 ? year.slice(2) : year;
 }

@@ -42,7 +42,7 @@ export type BriefElement = {
 };
 
 /** Phrases and citations that show that an element is there. */
-export type BriefDetect = { any: string[]; cites: string[] };
+type BriefDetect = { any: string[]; cites: string[] };
 
 /** Reads what the registry sends; whatever lacks a name or has no parts is left out. */
 export function normalizeBriefContents(raw: unknown): BriefContents[] {
@@ -90,7 +90,7 @@ function normalizePart(raw: Raw, briefCite: string): BriefPart[] {
   ];
 }
 
-export function normalizeDetect(raw: unknown): BriefDetect | undefined {
+function normalizeDetect(raw: unknown): BriefDetect | undefined {
   if (!isRecord(raw)) return undefined;
   const any = textsOf(raw.any);
   const cites = textsOf(raw.cites);

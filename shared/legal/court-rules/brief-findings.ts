@@ -4,7 +4,7 @@ import { escapeRegExp } from "../../escape-regexp";
 import type { BriefContents, BriefElement, BriefPart } from "./brief-contents";
 import { briefOfPaper, headingLines, locateParts, phraseAnywhere, STOP } from "./brief-headings";
 
-export type BriefFinding = {
+type BriefFinding = {
   id: string;
   label: string;
   message: string;
@@ -107,7 +107,7 @@ function nextPart(places: Map<string, number[]>, key: string, from: number): num
 const CITATION =
   /\d\s+(?:So\.|F\.|U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.|A\.|N\. ?E\.|N\. ?W\.|P\.|S\. ?E\.|S\. ?W\.)|§\s*\d|\bv\.\s+[a-z]|\b(?:rule|r\.)\s+\d|\bstat\.|\bcode\b/i;
 
-export function elementPresent(element: BriefElement, text: string): boolean {
+function elementPresent(element: BriefElement, text: string): boolean {
   const { any = [], cites = [] } = element.detect ?? {};
   const isDetected =
     any.some((phrase) => {
@@ -132,7 +132,7 @@ const ISSUE_HEADINGS = [
 ];
 
 /** The issues that a section is divided into; one without a name when it is not divided. */
-export function issueSegments(lines: readonly string[]): { name: string; text: string }[] {
+function issueSegments(lines: readonly string[]): { name: string; text: string }[] {
   for (const { start, maxChars } of ISSUE_HEADINGS) {
     const headings = lines.flatMap((line, index) => {
       const name = line.trim().length <= maxChars && start.exec(line)?.[1];

@@ -62,7 +62,7 @@ function isTitleLike(line: string): boolean {
 }
 
 /** Finds "Initial Brief", "Jurisdictional Brief", "Appellant's Opening Brief" and "Brief of Petitioner on Jurisdiction". */
-export function briefTitlePattern(brief: string): RegExp {
+function briefTitlePattern(brief: string): RegExp {
   const name = `${brief.toLowerCase().replace(/[^a-z]+/g, "[- ]?")}(?:al)?`;
   return new RegExp(
     `\\b(?:${name}(?:s?['’]s?)?(?:\\s+(?:opening|principal|initial|corrected|amended|replacement))?\\s+brief|brief\\s+(?:\\S+\\s+){0,3}?(?:on|of)\\s+(?:the\\s+)?${name})\\b`,
@@ -89,7 +89,7 @@ export function isTocEntry(line: string): boolean {
   return last !== "" && PAGE_NUMBER.test(last) && !NUMBERED_THINGS.has(before.toLowerCase()) && !/^§+$/.test(before);
 }
 
-export type HeadingLine = { index: number; text: string; stems: string[] };
+type HeadingLine = { index: number; text: string; stems: string[] };
 
 const NUMBERING =
   /^(?:(?:issue|point|part|section)\s+(?:[ivx]{1,5}|\d{1,2})\b[.):]?|(?:[ivx]{1,5}|\d{1,2}|[a-h])[.)]\s)/i;

@@ -5,7 +5,7 @@ import { type CourtFormatRecord, ruleName, wordStatementForm } from "./record";
 import { type SpacingKind, singleSpacedKinds, singleSpacingExemptions } from "./spacing-exemptions";
 
 /** A file's form: the builders read these names. */
-export type BuilderCourtRecord = {
+type BuilderCourtRecord = {
   id: string;
   court: string;
   font: string;

@@ -25,7 +25,7 @@ const MAX_PREFERRED_SIZE_PT = 20;
 
 type RenderRules = Omit<CourtFormatRecord, "render">;
 
-export function capSize({ maxSizePt }: Pick<CourtFormatRecord, "maxSizePt">, sizePt: number): number {
+function capSize({ maxSizePt }: Pick<CourtFormatRecord, "maxSizePt">, sizePt: number): number {
   return maxSizePt ? Math.min(sizePt, maxSizePt) : sizePt;
 }
 
@@ -69,7 +69,7 @@ function sizeFor(record: RenderRules, face: string): number {
 }
 
 export type PreferredFace = string | null | undefined;
-export type FaceChoice = {
+type FaceChoice = {
   render: CourtRender /** The preferred face in use. */;
   applied?: string;
   notAllowed: string[];

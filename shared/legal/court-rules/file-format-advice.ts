@@ -35,7 +35,7 @@ export type CourtFileFormats = {
   typographyCaution?: string;
 };
 
-export type LiveFileFormats = { entries: FileFormatEntry[]; coverage: FileFormatsCoverage };
+type LiveFileFormats = { entries: FileFormatEntry[]; coverage: FileFormatsCoverage };
 
 /** What the court's live record says, or else what was read of its published rules. */
 export function toolFileFormatsForCourt(
@@ -133,7 +133,7 @@ function instructionFor(
   return sentences.join(" ");
 }
 
-export function pdfRequirements(entry: FileFormatEntry): string[] {
+function pdfRequirements(entry: FileFormatEntry): string[] {
   return [
     entry.singleFile && "filed as one document",
     entry.separateUpload && "uploaded separately",

@@ -32,7 +32,7 @@ export type CourtFormatHost = {
 };
 
 export type NotCarried = { notCarried: true; court: string; note: string /** Courts that are. */; known?: string[] };
-export type CourtResolution = { record: CourtFormatRecord; note?: string } | NotCarried;
+type CourtResolution = { record: CourtFormatRecord; note?: string } | NotCarried;
 
 /** Always answers; a note says what was served in the registry's place, and what to tell the user. */
 export async function resolveCourt(
@@ -125,7 +125,7 @@ function readRefusal(body: string): { message: string; known: string[] } {
   return { message: listAt === -1 ? text : text.slice(0, listAt), known: known.slice(0, MAX_LISTED) };
 }
 
-export type CourtListing = {
+type CourtListing = {
   records: { id: string; court: string; level: string | null; coverage: string }[];
   note?: string;
   error?: string;

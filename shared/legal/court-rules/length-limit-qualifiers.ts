@@ -4,7 +4,7 @@
  * Words by which a length limit binds only some papers of a kind: it carries the qualifier when `limit` finds it in
  * the limit's words, and a paper meets it when `title` finds it in the paper's title. Both are read in lower case.
  */
-export type Qualifier = {
+type Qualifier = {
   limit: RegExp;
   title: RegExp;
   /** Also met by a title that names no subject, such as "Plaintiff's Reply". */

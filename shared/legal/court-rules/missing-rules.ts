@@ -3,7 +3,7 @@ import { paperTwips, requiredMargins } from "./paper-and-margins";
 import { type CourtFormatRecord, isPageField, NO_TYPOGRAPHY, PAGE_FIELDS, type PageField } from "./record";
 import { bodyLineSpacing, paperLineSpacing } from "./spacing";
 
-export type NewCourtNotice = {
+type NewCourtNotice = {
   validated: false;
   status: "new" /** Goes into the reply as it stands. */;
   tellUser: string;
@@ -59,7 +59,7 @@ export function courtPageReadiness(record: CourtFormatRecord): boolean {
   return !record.unresolved.some((question) => blocks(record, question));
 }
 
-export function statedFields(record: CourtFormatRecord): Set<PageField> {
+function statedFields(record: CourtFormatRecord): Set<PageField> {
   const { typeface, minSizePt, margins, paperSize } = record;
   const isStated: Record<PageField, boolean> = {
     typeface: typeface.allowed !== null,
@@ -72,7 +72,7 @@ export function statedFields(record: CourtFormatRecord): Set<PageField> {
 }
 
 /** The fields on which the court's rules say nothing: there is nothing to keep. */
-export function silentFields(record: CourtFormatRecord): Set<PageField> {
+function silentFields(record: CourtFormatRecord): Set<PageField> {
   if (record.coverage === NO_TYPOGRAPHY) return new Set(PAGE_FIELDS);
   const silent = new Set(record.pageRulesSilent.map(({ field }) => field));
   if (bodyLineSpacing(record) === undefined) silent.add("spacing");

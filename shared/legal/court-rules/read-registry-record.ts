@@ -101,7 +101,7 @@ export function normalizeRegistryRecord(
 
 const MARGINS: (keyof MarginTable)[] = ["all", "top", "right", "bottom", "left", "sides", "firstPageTop"];
 
-export function asRuleRef(raw: Raw): RuleRef | undefined {
+function asRuleRef(raw: Raw): RuleRef | undefined {
   const key = textOf(raw.key);
   if (!key) return undefined;
   return {
@@ -188,7 +188,7 @@ function normalizePageRules(raw: unknown): CourtFormatRecord["pageRules"] {
   };
 }
 
-export function normalizeFileFormats(raw: unknown, rules: Rules): FileFormatEntry[] | undefined {
+function normalizeFileFormats(raw: unknown, rules: Rules): FileFormatEntry[] | undefined {
   if (!Array.isArray(raw)) return undefined;
   return listOf(raw).flatMap((entry): FileFormatEntry[] => {
     const { document, ruleKey, quote } = entry;

@@ -11,8 +11,8 @@ export const RECORD_SHAPE = 3;
 export const PAGE_FIELDS = ["typeface", "size", "spacing", "margins", "paper"] as const;
 export type PageField = (typeof PAGE_FIELDS)[number];
 
-export const CERTIFICATE_FORMS = ["certificate", "signature-block", "none-required"] as const;
-export type CertificateForm = (typeof CERTIFICATE_FORMS)[number];
+const CERTIFICATE_FORMS = ["certificate", "signature-block", "none-required"] as const;
+type CertificateForm = (typeof CERTIFICATE_FORMS)[number];
 
 /** The coverage of a court that sets no typography. */
 export const NO_TYPOGRAPHY = "no-statewide-typography-rule";
@@ -111,13 +111,13 @@ export type LengthLimit = {
 };
 
 /** An open question of the registry's, and the fields and papers that it bears on. */
-export type UnresolvedItem = { text: string; affects: string[]; documents?: string[] };
+type UnresolvedItem = { text: string; affects: string[]; documents?: string[] };
 
 /** How the document builders set a paper, and why that satisfies the rule. */
 export type CourtRender = { font: string; sizePt: number; lineSpacing: number; reason: string };
 
 /** Names that older papers and prompts give for courts. */
-export const PRESET_ALIASES: Partial<Record<string, string>> = {
+const PRESET_ALIASES: Partial<Record<string, string>> = {
   "fl-circuit": "fl-trial",
   "fl-appellate": "fl-dca",
   "fed-district-flsd": "us-district-flsd",

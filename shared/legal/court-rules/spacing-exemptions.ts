@@ -2,7 +2,7 @@
 import type { CourtFormatRecord } from "./record";
 import { bodyLineSpacing, type SpacingRules } from "./spacing";
 
-export const ALL_SPACING_KINDS = [
+const ALL_SPACING_KINDS = [
   "heading",
   "quote",
   "footnote",

@@ -1,7 +1,7 @@
 /** Tells from a paper's title what kind of paper it is, and whether a rule's phrase speaks of it. */
 
 /** Each kind by the words that name it, in lower case. Of two that start at one place the earlier row counts. */
-export const SPACING_PAPERS = [
+const SPACING_PAPERS = [
   {
     kind: "discovery",
     pattern:
@@ -26,7 +26,7 @@ export const SPACING_PAPERS = [
   { kind: "deposition", pattern: /\bdepositions?\b/g },
   { kind: "transcript", pattern: /\btranscripts?\b/g },
 ] as const;
-export type SpacingPaperKind = (typeof SPACING_PAPERS)[number]["kind"];
+type SpacingPaperKind = (typeof SPACING_PAPERS)[number]["kind"];
 
 const DISCOVERY_TITLE =
   /\binterrogator|\brequests?\s+(?:for|to)\s+(?:production|admission|admit|inspection|produce)\b|\bdiscovery\s+(?:requests?|responses?)\b/;
@@ -52,7 +52,7 @@ export function spacingPaperKind(title: string): SpacingPaperKind | undefined {
 }
 
 /** The kind named last in a lower-case text: a reply brief is a brief. */
-export function lastPaperKind(text: string): SpacingPaperKind | undefined {
+function lastPaperKind(text: string): SpacingPaperKind | undefined {
   let last: { kind: SpacingPaperKind; start: number } | undefined;
   for (const { kind, pattern } of SPACING_PAPERS) {
     for (const { index } of text.matchAll(pattern)) if (index > (last?.start ?? -1)) last = { kind, start: index };
@@ -88,7 +88,7 @@ export function isNeverOurs(phrase: string): boolean {
   return NEVER_TOLVOS.test(phrase.toLowerCase());
 }
 
-export function anyChunk(text: string, kind: SpacingPaperKind | undefined, title: string): Covers {
+function anyChunk(text: string, kind: SpacingPaperKind | undefined, title: string): Covers {
   const answers = text
     .split(",")
     .map((chunk) =>
@@ -102,7 +102,7 @@ export function anyChunk(text: string, kind: SpacingPaperKind | undefined, title
   return answers.includes("yes") ? "yes" : answers.includes("unsure") ? "unsure" : "no";
 }
 
-export function chunkMatch(chunk: string, kind: SpacingPaperKind | undefined, title: string): Covers {
+function chunkMatch(chunk: string, kind: SpacingPaperKind | undefined, title: string): Covers {
   const named = SPACING_PAPERS.filter(({ pattern }) => chunk.search(pattern) !== -1).map((paper) => paper.kind);
   const isDiscovery = named.includes("discovery");
   if (named.length === 0 || !kind) return "unsure";

@@ -6,7 +6,7 @@ import { before, isNeverOurs, phraseCovers } from "./spacing-papers";
 /** Line multiples; null leaves a side open. */
 export type SpacingRange = { min: number | null; max: number | null };
 
-export type PaperSpacing =
+type PaperSpacing =
   | ({ ok: true /** The multiple to set the paper in. */; lineSpacing: number } & SpacingRange)
   | { ok: false; reason: string /** The rules among which the title does not decide. */; candidates: SpacingRange[] };
 

@@ -35,7 +35,7 @@ export function isMonospacedFace(face: string): boolean {
 }
 
 /** The row of the record for this face, or else for its kind. */
-export function faceEntry({ typeface }: FaceRules, face: string): FaceMinimum | undefined {
+function faceEntry({ typeface }: FaceRules, face: string): FaceMinimum | undefined {
   const kind = isMonospacedFace(face) ? "monospaced" : "proportional";
   return rowFor(face.toLowerCase()) ?? rowFor(kind);
 

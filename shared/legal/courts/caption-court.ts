@@ -62,20 +62,20 @@ function firstLines(text: string, count: number): string[] {
   return text.slice(0, end).split(/\r?\n/);
 }
 
-export function isCaptionCourtLine(line: string): boolean {
+function isCaptionCourtLine(line: string): boolean {
   const text = plain(line);
   if (text === "" || text.length > 200 || !/\b(?:COURT|TRIBUNAL)\b/i.test(text)) return false;
   if (isInCapitals(text)) return true;
   return text.length <= 160 && !/[.;:]$/.test(text) && /^in the\b.{0,160}?\bcourt\b(?!['’]s)/i.test(text);
 }
 
-export function isCourtContinuation(line: string): boolean {
+function isCourtContinuation(line: string): boolean {
   const text = plain(line);
   if (text === "" || text.length > 160 || text.endsWith(",") || isCaseNumberLine(line)) return false;
   return isInCapitals(text) && COURT_WORDS.test(text);
 }
 
-export function isCaseNumberLine(line: string): boolean {
+function isCaseNumberLine(line: string): boolean {
   const text = plain(line);
   return text !== "" && text.length <= 200 && (LABELLED_NUMBER.test(text) || BARE_NUMBER.test(text));
 }

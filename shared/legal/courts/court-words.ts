@@ -24,8 +24,8 @@ const ORDINAL_UNIT_WORDS =
 const ORDINAL_TEN_WORDS = "twentieth thirtieth fortieth fiftieth sixtieth seventieth eightieth ninetieth";
 const TEN_WORDS = "twenty thirty forty fifty sixty seventy eighty ninety";
 
-export const ORDINAL_UNITS = numbered(ORDINAL_UNIT_WORDS, (place) => place + 1);
-export const ORDINAL_TENS = numbered(ORDINAL_TEN_WORDS, (place) => (place + 2) * 10);
+const ORDINAL_UNITS = numbered(ORDINAL_UNIT_WORDS, (place) => place + 1);
+const ORDINAL_TENS = numbered(ORDINAL_TEN_WORDS, (place) => (place + 2) * 10);
 export const TENS = numbered(TEN_WORDS, (place) => (place + 2) * 10);
 
 export function tokens(text: string): string[] {

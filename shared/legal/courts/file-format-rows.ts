@@ -1,7 +1,7 @@
 /** What four courts publish on the file formats they take, read on the date that each row gives. */
 import type { FileFormatEntry, FileFormatsCoverage, RuleRef } from "./file-format-entry";
 
-export type FileFormatSnapshot = {
+type FileFormatSnapshot = {
   court: string;
   jurisdiction: string;
   coverage: FileFormatsCoverage;

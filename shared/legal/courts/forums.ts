@@ -1,9 +1,9 @@
 import { FEDERAL_DISTRICTS, FLORIDA_STATE_COURTS, STATES } from "./forum-rows";
 
 /** What the jurisdiction and court pickers offer, and how a stored choice reads. */
-export type ForumCourt = { id: string; name: string };
+type ForumCourt = { id: string; name: string };
 
-export const STATE_COURTS: Partial<Record<string, readonly ForumCourt[]>> = { FL: FLORIDA_STATE_COURTS };
+const STATE_COURTS: Partial<Record<string, readonly ForumCourt[]>> = { FL: FLORIDA_STATE_COURTS };
 
 /** "FL" for "fl" and for "Florida". */
 export function stateCodeFor(text: string | undefined): string | undefined {

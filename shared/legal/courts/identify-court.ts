@@ -41,7 +41,7 @@ const FEDERAL_RE =
 const STATES_LONGEST_FIRST = Object.entries(STATE_NAMES).sort(([, a], [, b]) => b.length - a.length);
 
 /** "us" or a state's code. */
-export function jurisdictionInName(name: string): string | undefined {
+function jurisdictionInName(name: string): string | undefined {
   const text = spaced(name).replaceAll(" us ", " u s ");
   if (FEDERAL_RE.test(text)) return "us";
   const named = STATES_LONGEST_FIRST.filter(([, state]) => text.includes(` ${state} `));
@@ -56,7 +56,7 @@ export function jurisdictionInName(name: string): string | undefined {
 }
 
 /** Finds the row of one jurisdiction that a name fits best; two that fit equally well tell nothing. */
-export function nameMatch(name: string, jurisdiction: string, index: readonly CourtIndexEntry[]): string | undefined {
+function nameMatch(name: string, jurisdiction: string, index: readonly CourtIndexEntry[]): string | undefined {
   const rows = index.filter((row) => row.jurisdiction === jurisdiction);
   const plainName = spaced(name);
   // The rules of the district court don't hold in its bankruptcy court.

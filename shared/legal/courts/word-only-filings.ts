@@ -3,7 +3,7 @@ import type { FileFormatEntry } from "./file-format-entry";
 import { REGISTRY_FILE_FORMATS } from "./file-format-rows";
 
 /** Papers that a court may want as editable Word, in the order in which they are named. */
-export const KIND_ORDER = ["proposed-order", "brief", "memorandum"] as const;
+const KIND_ORDER = ["proposed-order", "brief", "memorandum"] as const;
 export type FilingKind = (typeof KIND_ORDER)[number];
 
 const KIND_PLURAL: Record<FilingKind, string> = {
@@ -135,7 +135,7 @@ export function otherPapersSentence(general: FileFormatEntry | undefined): strin
   return general?.formats.length ? `Every other paper may be filed as ${generalTerms(general)}.` : "";
 }
 
-export function orList(items: readonly string[]): string {
+function orList(items: readonly string[]): string {
   return joinWith("or", items);
 }
 

@@ -12,7 +12,7 @@ const NOT_SIGNED_IN: TransportFailure = { error: "Not signed in.", code: "not_co
 export type GatewayAnswer = { status: number; ok: boolean; body: string };
 
 /** Posts to a research route of the gateway; throws only when the network fails. */
-export type ResearchPost = (route: string, accessToken: string, payload: unknown) => Promise<GatewayAnswer>;
+type ResearchPost = (route: string, accessToken: string, payload: unknown) => Promise<GatewayAnswer>;
 
 export function createCitationTransport({
   post,

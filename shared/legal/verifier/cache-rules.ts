@@ -7,9 +7,9 @@ import type { CachedVerdict, CitationVerdict } from "./verdict";
  * that sooner.
  */
 
-export const CLOCK_SKEW_MS = 5 * 60_000;
+const CLOCK_SKEW_MS = 5 * 60_000;
 
-export const CACHED_VERDICT_MAX_AGE_MS = {
+const CACHED_VERDICT_MAX_AGE_MS = {
   currentLaw: DAY_MS,
   historicalLaw: 7 * DAY_MS,
   caseLaw: 30 * DAY_MS,
@@ -47,7 +47,7 @@ export function unclearClaim(quotation: string): string {
 }
 
 /** 32 bits over the code units, in base 36. */
-export function fnv1a(text: string): string {
+function fnv1a(text: string): string {
   let hash = 2166136261;
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619);
   return (hash >>> 0).toString(36);

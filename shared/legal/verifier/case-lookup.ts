@@ -61,7 +61,7 @@ type Outcome = {
   sharedBy?: number;
 };
 
-export function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
+function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
   const { status, caseName, candidates } = row;
   switch (status) {
     case 200:
@@ -111,7 +111,7 @@ const NAME_NOISE = new Set(
   ).split(" "),
 );
 
-export function caseNameTokens(name: string): string[] {
+function caseNameTokens(name: string): string[] {
   return name
     .toLowerCase()
     .replace(/['’]/g, "")
@@ -119,7 +119,7 @@ export function caseNameTokens(name: string): string[] {
     .filter((token) => token.length > 2 && !NAME_NOISE.has(token));
 }
 
-export const INDEX_GAP_DETAIL =
+const INDEX_GAP_DETAIL =
   "Not found by reporter citation — but stattera and CourtListener do not index reporter citations for most opinions decided 2019 or later, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
 /** The index itself says that it lacks the reporter for that court, whatever the year. */
 const REPORTER_GAP_DETAIL =
@@ -128,7 +128,7 @@ const UNKNOWN_FORM_DETAIL =
   "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
 
 export type CaseVerdict = Partial<CitationVerdict> & Pick<CitationVerdict, "verdict" | "source">;
-export type CaseJudgement = {
+type CaseJudgement = {
   verdict: CaseVerdict;
   /** The index can't tell: the case may still be found by its name. */
   mayFindByName?: boolean;

@@ -52,7 +52,7 @@ function learnForms(citationForms: NonNullable<CitationTransport["citationForms"
     .catch((error: unknown) => errorCode(error));
 }
 
-export type LiveFormsSummary = {
+type LiveFormsSummary = {
   version?: string;
   offered: number;
   added: number;
@@ -124,7 +124,7 @@ function textOf(value: unknown): string {
 const SAMPLE = new RegExp(`^(.*?\\S)\\s*(${RULE_NUMBER_SRC})$`);
 
 /** From "Ga. St. Bar R. 4-102" with the key "sbr-4-102": what stands before the number, here and there. */
-export function learnRuleForm(
+function learnRuleForm(
   jurisdiction: string,
   display: string,
   key: string,
@@ -183,6 +183,6 @@ const JUR_TOKEN: Record<string, RegExp> = {
   wy: /\bWyo\.|^W\.\s?R\.|^W\.Admission\.|^WyLAP\b/,
 };
 
-export function formNamesItsJurisdiction(jurisdiction: string, written: string): boolean {
+function formNamesItsJurisdiction(jurisdiction: string, written: string): boolean {
   return JUR_TOKEN[jurisdiction]?.test(written) ?? false;
 }

@@ -109,7 +109,7 @@ function findMarker(body: string, label: string, from: number, to: number): numb
 }
 
 /** The labels that end a subdivision: "(i)" may be a letter or a number, so "(j)" and "(ii)" both do. */
-export function nextSiblings(label: string): string[] {
+function nextSiblings(label: string): string[] {
   if (/^\d+$/.test(label)) return [String(Number(label) + 1)];
   const siblings: string[] = [];
   if (/^[a-yA-Y]$/.test(label)) siblings.push(String.fromCharCode(label.charCodeAt(0) + 1));

@@ -42,7 +42,8 @@ type Owner = {
 /** Words that no sentence ties to one citation may be those of any that stands beside them. */
 export type Owners = {
   owners: number[];
-  isClear: boolean /** Of a document, or of somebody that the sentence names. */;
+  isClear: boolean;
+  /** Of a document, or of somebody that the sentence names. */
   isOf?: "record" | "others";
 };
 type Behind = (Owner & { hasSignal: boolean }) | { ofCase: number } | Nobody;

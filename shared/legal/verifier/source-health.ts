@@ -49,7 +49,7 @@ export function createHealthTally() {
 export type HealthTally = ReturnType<typeof createHealthTally>;
 
 /** One alert about a source that fails. */
-export type SourceHealthReport = {
+type SourceHealthReport = {
   source: CitationSource;
   cause: string;
   severity: "error" | "warning";

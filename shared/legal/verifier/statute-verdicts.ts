@@ -42,7 +42,7 @@ const CORPUS_OF: Partial<Record<CitationVerdict["kind"], Corpus>> = {
   treas_reg: "regulations",
 };
 
-export type FederalConnector = { connector: string; source: CitationSource };
+type FederalConnector = { connector: string; source: CitationSource };
 const USC: FederalConnector = { connector: "usc-section", source: "uscode" };
 const ECFR: FederalConnector = { connector: "ecfr-section", source: "ecfr" };
 const IRS: FederalConnector = { connector: "irs-drop", source: "irs" };
@@ -273,7 +273,7 @@ export function notInForceAdvice(status: string | undefined): string {
 }
 
 /** Which text was served, as the attorney should read it: "text as published on Mar 1, 2019". */
-export function servedTextWords(basis: string | undefined, label: string | undefined): string {
+function servedTextWords(basis: string | undefined, label: string | undefined): string {
   const when = label && (/^\d{4}-\d\d-\d\d$/.test(label) ? shortDate(label) : label);
   switch (basis) {
     case "act-effective-date":

@@ -15,7 +15,7 @@ import { numberOf } from "./style-model";
 export const SIDES = ["top", "right", "bottom", "left"] as const;
 export const MARGIN_TOLERANCE_TWIPS = 2;
 const PAPER_TOLERANCE_TWIPS = 20;
-export const FOOTER_PART = /^word\/footer\d*\.xml$/;
+const FOOTER_PART = /^word\/footer\d*\.xml$/;
 
 /** The page set-ups in force, in document order, without those that tracked changes keep. */
 export function sectionsOf({ root }: PaperPart): XmlElement[] {

@@ -55,7 +55,7 @@ const FOOTER_CT = "application/vnd.openxmlformats-officedocument.wordprocessingm
 const RELATIONS = "word/_rels/document.xml.rels";
 const CONTENT_TYPES = "[Content_Types].xml";
 
-export type PaperChanges = { edits: Map<string, Edit[]>; newParts: Map<string, string> };
+type PaperChanges = { edits: Map<string, Edit[]>; newParts: Map<string, string> };
 
 /** Adds a number to every footer in use, and one new footer where no earlier section hands one on. */
 export function addPageNumbers(paper: CourtPaper, document: PaperPart, targets: RunTargets): PaperChanges {
@@ -120,7 +120,7 @@ function addFooter(
   edits.set(DOCUMENT, [...(declaresRelations ? [] : [insert(afterName, ` xmlns:r="${R_NS}"`)]), ...references]);
 }
 
-export function pageNumberParagraph({ font, sizeHalfPt }: RunTargets): string {
+function pageNumberParagraph({ font, sizeHalfPt }: RunTargets): string {
   const properties = `<w:rPr>${fontsTag(font)}${sizeTags(sizeHalfPt).join("")}</w:rPr>`;
   const runs = [
     '<w:fldChar w:fldCharType="begin"/>',

@@ -24,7 +24,7 @@ export function runTargets({ record, render }: CourtCheck): RunTargets {
   };
 }
 
-export type SpacingTarget = { range: SpacingRange; exemptions: SpacingExemption[] };
+type SpacingTarget = { range: SpacingRange; exemptions: SpacingExemption[] };
 
 /** Nothing where the court's spacing is open or unstated: it is left alone then. */
 export function spacingTarget({ record, title }: CourtCheck): SpacingTarget | undefined {
@@ -65,7 +65,7 @@ const RPR_AFTER_SZ = names(
   "highlight u effect bdr shd fitText vertAlign rtl cs em lang eastAsianLayout specVanish oMath rPrChange",
 );
 
-export function setRunProps(
+function setRunProps(
   { element, properties }: Pick<MeasuredRun, "element" | "properties">,
   { font, sizeHalfPt }: { font?: string | undefined; sizeHalfPt?: number | undefined },
 ): Edit[] {
@@ -112,7 +112,7 @@ const PPR_AFTER_SPACING = names(
 );
 
 /** Keeps the space before and after the paragraph. */
-export function setLineSpacing(
+function setLineSpacing(
   xml: string,
   paragraph: XmlElement,
   properties: XmlElement | undefined,

@@ -9,7 +9,7 @@ import { type CourtCheck, type CourtDocxFailure, type CourtDocxReport, measured,
 import { amendPaper, type CourtPaper, DOCUMENT, openPaper } from "./paper";
 import { readModel } from "./style-model";
 
-export type ConformDocxResult = {
+type ConformDocxResult = {
   /** Nothing when the paper is left as it was. */
   bytes?: Uint8Array;
   fixed: CourtDocxFailure[];

@@ -8,7 +8,7 @@ import { repairPaper } from "./conform";
 import { measured } from "./findings";
 import { openPaper } from "./paper";
 
-export type CourtFormatGateInput = {
+type CourtFormatGateInput = {
   /** The file's name without its ending. */
   title: string;
   isFiling: boolean;
@@ -19,7 +19,7 @@ export type CourtFormatGateInput = {
   preferredSizePt?: number | undefined;
 };
 
-export type CourtFormatGateResult = {
+type CourtFormatGateResult = {
   /** What a person has to look at. */
   hits: ReviewHit[];
   checkedAgainst?: string;

@@ -6,7 +6,7 @@ import type { CourtPaper } from "./paper";
 export type RunProps = { font?: string; themeFont?: string; sizeHalfPt?: number };
 export type ParaProps = { line?: number; lineRule?: string; outline?: boolean };
 
-export type DocxStyle = {
+type DocxStyle = {
   type: string;
   basedOn?: string;
   run: RunProps;
