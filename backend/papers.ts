@@ -14,7 +14,9 @@ import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
-/** Files a paper that the backend itself has written: as a new version, or under the first free name. */
+/**
+ * Files a new draft among a matter's drafts: as a new version, or, when its name is taken, under the first free one.
+ */
 export const register = internalMutation({
   args: {
     matterId: v.id("projects"),

@@ -1,3 +1,7 @@
+/**
+ * On which computer an account works, and the e-mail to the firm's administrators, at most one a day, when there are
+ * two.
+ */
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";

@@ -1,4 +1,7 @@
-/** The desktop process's start: a list of calls in the order in which they must happen. */
+/**
+ * The desktop process's start: a list of calls in the order in which they must happen. A second start only brings the
+ * first window forward.
+ */
 import "./shell/user-data-folder";
 import { app, BrowserWindow } from "electron";
 import { isDevelopmentBuild } from "../shared/service-addresses";

@@ -1,4 +1,7 @@
-/** Saves a file that the backend has written among a matter's drafts. */
+/**
+ * Saves a file that the backend has written, such as an exported chat, among a matter's drafts, and names it after its
+ * title.
+ */
 import { cutText } from "../../shared/cut-text";
 import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";

@@ -1,4 +1,4 @@
-/** The tabs of a matter with their counts, and which of them only the firm sees, not its guests. */
+/** Draws the tabs of a matter with their counts. */
 import { useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";

@@ -1,4 +1,4 @@
-/** The pages of a matter, in the order of their tabs. */
+/** The pages of a matter, in the order of their tabs, and which of them are closed to guests. */
 import type { ComponentType } from "react";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { lazyPart } from "../platform/pages";

@@ -1,6 +1,6 @@
 /**
- * Whom the firm already knows by a name, and when that is a conflict of interest: being for and against somebody at
- * once.
+ * Whom a conflict check finds by a name, former clients without a matter among them, and when that is a conflict of
+ * interest: being for and against somebody at once.
  */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";

@@ -1,6 +1,6 @@
 /**
- * Which citations of a paper an attorney has to look at: those not found, ambiguous or misquoted, and quotations
- * that could not be checked.
+ * Which citations of a paper are handed back to be mended, and which an attorney has to look at: those not found,
+ * ambiguous or misquoted, and quotations that could not be checked.
  */
 import type { ReviewHit } from "../../../bridge/records";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";

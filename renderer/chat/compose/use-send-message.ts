@@ -1,6 +1,7 @@
 /**
- * What becomes of a message: a new turn, a note into the running one, or, while a colleague's answer is under way,
- * one that waits. Messages go out one after the other, and none is dropped on the way.
+ * What becomes of a message: a new turn, a note into the running one, or, while a colleague's answer is under way, one
+ * that waits. Where the chat was deleted meanwhile it begins a new one. Messages go out one after the other, and none
+ * is dropped on the way.
  */
 import { useMutation } from "convex/react";
 import { useState } from "react";

@@ -5,7 +5,10 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { isGuest } from "../../platform/matter-rights";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
 
-/** Who is on the matter, and what changes it. Until the answer is here the controls show: the backend refuses. */
+/**
+ * Who is on the matter, which client is a co-client, and what changes it. Until the answer is here the controls show:
+ * the backend refuses.
+ */
 export function useMatterPeople(matterId: Id<"projects">) {
   const matter = useQuery(backend.projects.get, { matterId });
   const parties = useQuery(backend.matterParties.list, { matterId });

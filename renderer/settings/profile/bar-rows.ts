@@ -1,4 +1,5 @@
 /** Bar admissions while they are being edited: one row a state, with the number that papers are signed with. */
+import { STATES } from "../../../shared/legal/courts/forum-rows";
 
 export type BarRow = { key: string; state: string; number: string };
 
@@ -17,3 +18,9 @@ export const filledBars = (rows: readonly BarRow[]): { state: string; number: st
 
 /** A state without its number, or a number without its state. */
 export const isIncomplete = ({ state, number }: BarRow): boolean => Boolean(state) !== Boolean(number.trim());
+
+/** The states that a row can still choose: each stands in one row only. */
+export function statesLeftFor({ key }: BarRow, rows: readonly BarRow[]): (typeof STATES)[number][] {
+  const taken = rows.filter((row) => row.key !== key).map(({ state }) => state);
+  return STATES.filter(({ code }) => !taken.includes(code));
+}

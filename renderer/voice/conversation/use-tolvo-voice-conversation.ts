@@ -1,4 +1,7 @@
-/** The application's spoken conversation: held keys, patient listening, and a connection that rests between turns. */
+/**
+ * The application's spoken conversation: held keys, patient listening, and a connection that is closed after 40 seconds
+ * of silence.
+ */
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { reportCaught, reportError, useLatest } from "../../kit";
 import { sleepUntilOnline } from "../../platform/session/token-refresh-rules";
