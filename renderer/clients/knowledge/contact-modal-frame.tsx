@@ -10,6 +10,7 @@ import {
   reportCaught,
   useModalExit,
 } from "../../kit";
+import { withAddedMeanwhile } from "../../people/party/added-meanwhile";
 import type { Client } from "../page/client-facts";
 
 export type ContactModalProps = { client: Client; isCompany: boolean; onClose: () => void };
@@ -36,13 +37,9 @@ export function useRows<Row extends { preferred?: boolean }>(stored: readonly Ro
   };
 }
 
-/** What somebody else has put on the record while the dialog was open: a save of its rows must not take it off again. */
 export function useAddedMeanwhile<Entry>(stored: readonly Entry[], keyOf: (entry: Entry) => string) {
-  const [opened] = useState(() => new Set(stored.map(keyOf)));
-  return (rows: readonly Entry[]): Entry[] => {
-    const known = new Set([...opened, ...rows.map(keyOf)]);
-    return [...rows, ...stored.filter((entry) => !known.has(keyOf(entry)))];
-  };
+  const [opened] = useState(stored);
+  return (rows: readonly Entry[]): Entry[] => withAddedMeanwhile(rows, opened, stored, keyOf);
 }
 
 export function useSave(onClose: () => void, run: () => Promise<unknown>, notSaved = NOT_SAVED) {

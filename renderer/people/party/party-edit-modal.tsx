@@ -61,12 +61,12 @@ function useEditForm(partyId: Id<"parties">) {
     setSeed({ partyId, key });
   }
   const change = (changed: Partial<EditForm>) => setForm((before) => ({ ...before, ...changed }));
-  return { party, form, taken, change, showsDetails, setShowsDetails };
+  return { party, form, taken, stored: now, change, showsDetails, setShowsDetails };
 }
 
 export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; onClose: () => void }) {
   const { isExiting, beginExit } = useModalExit(onClose);
-  const { party, form, taken, change, showsDetails, setShowsDetails } = useEditForm(partyId);
+  const { party, form, taken, stored, change, showsDetails, setShowsDetails } = useEditForm(partyId);
   const update = useMutation(backend.parties.update);
   const archive = useMutation(backend.parties.archive);
   const [isBusy, setIsBusy] = useState(false);
@@ -84,7 +84,7 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
     event.preventDefault();
     if (!canSave) return;
     const fallback = "Could not save this person — try again.";
-    void run("party-edit-save", fallback, () => update({ partyId, ...saveRequest(form, taken) }));
+    void run("party-edit-save", fallback, () => update({ partyId, ...saveRequest(form, taken, stored) }));
   };
   const closeParty = () =>
     void run("party-archive", "Could not close this person — try again.", () => archive({ partyId }));

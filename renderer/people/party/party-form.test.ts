@@ -28,6 +28,14 @@ test("only what was changed is sent: a colleague may have changed the rest", () 
   ]);
 });
 
+test("a changed list keeps what a colleague has added to it meanwhile, and not what was taken out here", () => {
+  const taken = formFromParty(record);
+  const added = { kind: "home" as const, number: "(202) 555-0199" };
+  const stored = { ...taken, phones: [...taken.phones, added], aliases: `${taken.aliases}\nHarlow` };
+  const { phones, ...rest } = saveRequest({ ...taken, phones: taken.phones.slice(0, 1) }, taken, stored);
+  expect([phones?.map(({ number }) => number), rest]).toEqual([["+1 (202) 555-0133", "+1 (202) 555-0199"], {}]);
+});
+
 test("what was emptied is sent as empty, and rows without a number or an address are dropped", () => {
   const taken = formFromParty({ ...record, notes: "Call first.", preferredContactMethod: "phone" });
   const form = { ...taken, notes: "", preferredContactMethod: "" } as const;

@@ -4,6 +4,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { formatPhone, normalizePhone } from "../../kit";
 import type { PartyRecord } from "../directory";
 import type { EntityType } from "../party-roles";
+import { withAddedMeanwhile } from "./added-meanwhile";
 
 export type PhoneRow = PartyRecord["phones"][number];
 export type AddressRow = PartyRecord["addresses"][number];
@@ -42,16 +43,22 @@ export const hasDetails = (form: EditForm): boolean =>
 
 type UpdateArgs = Omit<FunctionArgs<typeof backend.parties.update>, "partyId">;
 
-/** What was changed: the rest may be newer on the record than in the form. */
-export function saveRequest(form: EditForm, taken: EditForm): UpdateArgs {
-  const before = toArgs(taken);
+/** What was changed. The rest may be newer on the record than in the form, and a changed list may have grown there. */
+export function saveRequest(form: EditForm, taken: EditForm, stored = taken): UpdateArgs {
+  const [edited, before, now] = [toArgs(form), toArgs(taken), toArgs(stored)];
   const isChanged = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(before[field as keyof UpdateArgs]);
-  return Object.fromEntries(Object.entries(toArgs(form)).filter(isChanged));
+    JSON.stringify(value) !== JSON.stringify(before[field as keyof typeof before]);
+  const changed: UpdateArgs = Object.fromEntries(Object.entries(edited).filter(isChanged));
+  const { aliases, phones, addresses } = changed;
+  if (aliases) changed.aliases = withAddedMeanwhile(aliases, before.aliases, now.aliases, (alias) => alias);
+  if (phones) changed.phones = withAddedMeanwhile(phones, before.phones, now.phones, ({ number }) => number);
+  if (addresses)
+    changed.addresses = withAddedMeanwhile(addresses, before.addresses, now.addresses, ({ value }) => value);
+  return changed;
 }
 
 /** An empty text takes the field off the record. */
-const toArgs = (form: EditForm): UpdateArgs => ({
+const toArgs = (form: EditForm) => ({
   name: form.name.trim(),
   aliases: form.aliases
     .split(/\r?\n/)
