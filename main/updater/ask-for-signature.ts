@@ -1,7 +1,7 @@
 /** Asks Windows for the signature of a downloaded installer. An installer never runs without its yes. */
 import { win32 } from "node:path";
 import { judgeSignature, refusalText, type SignatureReport } from "./judge-signature";
-import type { UpdaterLog } from "./update-library";
+import type { SignatureVerifier, UpdaterLog } from "./update-library";
 
 const SIGNATURE_CHECK_TIMEOUT_MS = 120_000;
 const SIGNATURE_CHECK_ATTEMPTS = 2;
@@ -71,9 +71,6 @@ type AttemptFailure = { elapsedMs: number } & (
   | { kind: "unreadable"; detail: string }
 );
 type AttemptOutcome = AttemptFailure | { kind: "ok"; elapsedMs: number; report: SignatureReport; errorOutput: string };
-
-/** Resolves with null when the installer is accepted, with the refusal's text when it is not. */
-export type SignatureVerifier = (publisherNames: string[], file: string) => Promise<string | null>;
 
 export function createSignatureVerifier({
   run,

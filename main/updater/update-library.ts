@@ -1,9 +1,11 @@
 /** What the updater needs of the library that fetches and installs updates, and what that library is taught first. */
 import type { AppUpdater, NsisUpdater } from "electron-updater";
 import type { ReportCaught } from "../../shared/reports";
-import type { SignatureVerifier } from "./ask-for-signature";
 
 export type UpdaterLog = { info: (line: string) => void; warn: (line: string) => void };
+
+/** Resolves with null when the installer is accepted, with the refusal's text when it is not. */
+export type SignatureVerifier = (publisherNames: string[], file: string) => Promise<string | null>;
 export type OfferedUpdate = { version: string; releaseNotes?: unknown };
 export type UpdateCheck = {
   isUpdateAvailable: boolean;

@@ -5,11 +5,14 @@ import { GroupHead } from "../../kit";
 import { partyRoleLabel } from "../../people/party-roles";
 import { type LedgerMatterRow, MattersLedger } from "../../platform/matters-ledger";
 import { usePlatform } from "../../platform/platform";
-import type { OverviewProps } from "./overview";
 
 export type PartyMatter = FunctionReturnType<typeof backend.parties.listMatters>[number];
 
-type ClientMattersProps = Pick<OverviewProps, "isCompany" | "onChangeRole"> & { matters: readonly PartyMatter[] };
+type ClientMattersProps = {
+  matters: readonly PartyMatter[];
+  isCompany: boolean;
+  onChangeRole?: (matter: PartyMatter) => void;
+};
 
 export function ClientMatters({ matters, isCompany, onChangeRole }: ClientMattersProps) {
   const { navigate } = usePlatform();

@@ -9,7 +9,7 @@ import { ClientMatters, type PartyMatter } from "./client-matters";
 
 const RECENT_ACTIVITY = 5;
 
-export type OverviewProps = {
+type OverviewProps = {
   client: Client;
   members: readonly FirmMember[] | undefined;
   isCompany: boolean;

@@ -1,5 +1,5 @@
 /** What a memo that compares two versions of a contract has to say of each deviation. */
-import type { RequirementRow } from "./required-phrases";
+import type { RequirementRow } from "./requirement-row";
 
 const CARVE_OUT = "carve-?outs?";
 const TAKEN_AWAY = String.raw`\b(?:remov|delet|elimin|struck|omit)`;

@@ -11,7 +11,8 @@ import { namesInMatter } from "../record/cited-sources";
 import type { RequirementContext, RequirementFailure } from "../types";
 import { type CourtRow, courtRequirementRows } from "./court-requirements";
 import { classifyDeliverable } from "./paper-kind";
-import { REQUIREMENT_ROWS, type RequirementRow } from "./required-phrases";
+import { REQUIREMENT_ROWS } from "./required-phrases";
+import type { RequirementRow } from "./requirement-row";
 
 /** `text` is the paper's units joined by line feeds. Only few papers need to know what else lies in the matter. */
 export async function findMissedRequirements(

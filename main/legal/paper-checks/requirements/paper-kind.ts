@@ -4,7 +4,7 @@
  */
 import { captionCourtText } from "../../../../shared/legal/courts/caption-court";
 import { isLetter, isMemo } from "../../court/letter-or-memo";
-import type { DocumentClass } from "./required-phrases";
+import type { DocumentClass } from "./requirement-row";
 
 const CLASS_CHARS = 4000;
 /** Court memoranda, and how contracts and recorded memoranda begin, unless a review quotes it. */

@@ -1,18 +1,7 @@
 /** What every finished paper of a kind has to hold. Phrases are looked for in the text in lower case. */
-import type { RequirementFailure } from "../types";
 import { COMPARISON_MEMO_STATEMENTS } from "./comparison-memo-statements";
 import { isPlainFlmdMotion } from "./flmd-motion";
-
-export type DocumentClass = "deviation-memo" | "analysis-memo" | "any";
-
-export type RequirementRow = RequirementFailure & {
-  docType: DocumentClass;
-  phrases: readonly string[];
-  /** None of the phrases may occur; else one of them has to. */
-  isBanned?: true;
-  whenSource?: RegExp;
-  whenText?: (text: string) => boolean;
-};
+import type { RequirementRow } from "./requirement-row";
 
 /** A memo that answers one question has nothing to rate. */
 const LISTS_ISSUES =
