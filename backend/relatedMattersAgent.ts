@@ -149,7 +149,11 @@ export const findCitedDocuments = query({
  * By the name that a file has in the workspace, where "_" stands for what no disk takes and long names are cut. Most
  * disks don't tell capitals apart, but the index does.
  */
-async function documentsNamed(ctx: QueryCtx, matter: Doc<"projects">, name: string): Promise<Doc<"documents">[]> {
+export async function documentsNamed(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  name: string,
+): Promise<Doc<"documents">[]> {
   const exact = await ctx.db
     .query("documents")
     .withIndex("by_matter_filename", (q) => q.eq("matterId", matter._id).eq("filename", name))

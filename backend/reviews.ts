@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { sanitizePathSegment } from "../shared/disk-file-names";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
@@ -19,12 +20,12 @@ import { readObject } from "./lib/objectStorage";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
 import { lintLayout, lintText } from "./lib/word/layoutLint";
 import { readWordParts } from "./lib/word/wordFile";
+import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
 const MAX_CITES = 200;
 const PAGES_AT_ONCE = 100;
 const DOCUMENTS_AT_ONCE = 200;
-const MAX_CITED_PAGES = 1000;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
 type Draft = { document: Doc<"documents">; text: string };
@@ -57,36 +58,57 @@ export const run = internalAction({
   },
 });
 
-/** Holds each cite against the document it names, one document at a time. */
+/** Holds each cite against the documents that it may mean. */
 async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<RecordCite[]> {
   if (!matterId) return [];
-  const known = new Map<string, Cited | undefined>();
+  const known = new Map<string, Cited[]>();
   const checked: RecordCite[] = [];
   for (const cite of findRecordCites(text).slice(0, MAX_CITES)) {
     const { filename } = cite;
-    if (!known.has(filename)) {
-      known.set(filename, (await ctx.runQuery(internal.reviews.findCited, { matterId, filename })) ?? undefined);
-    }
-    checked.push(checkRecordCite(cite, known.get(filename)));
+    const named: Cited[] = known.get(filename) ?? (await readCited(ctx, matterId, filename));
+    known.set(filename, named);
+    // Several folders may hold a file of this name.
+    const found = named.map((document) => checkRecordCite(cite, document));
+    checked.push(found.find(({ status }) => status === "verified") ?? found[0] ?? checkRecordCite(cite, undefined));
   }
   return checked;
 }
 
 type Cited = { id: Id<"documents">; pages: string[] };
 
+async function readCited(ctx: ActionCtx, matterId: Id<"projects">, filename: string): Promise<Cited[]> {
+  const cited: Cited[] = [];
+  const ids: Id<"documents">[] = await ctx.runQuery(internal.reviews.findCited, { matterId, filename });
+  for (const id of ids) {
+    const pages: string[] = [];
+    for (let from: number | undefined = 1; from !== undefined; ) {
+      const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId: id, from });
+      // Each part begins with the last page of the one before.
+      pages.pop();
+      pages.push(...part.pages);
+      from = part.next;
+    }
+    cited.push({ id, pages });
+  }
+  return cited;
+}
+
 export const findCited = internalQuery({
   args: { matterId: v.id("projects"), filename: v.string() },
-  handler: async (ctx, { matterId, filename }): Promise<Cited | null> => {
-    const cited = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", filename))
-      .first();
-    if (!cited) return null;
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", cited._id))
-      .take(MAX_CITED_PAGES);
-    return { id: cited._id, pages: pages.map((page) => page.text ?? "") };
+  handler: async (ctx, { matterId, filename }): Promise<Id<"documents">[]> => {
+    const matter = await ctx.db.get(matterId);
+    if (!matter) return [];
+    // A second file of one path has its number in the workspace only.
+    for (const name of new Set([filename, filename.replace(/ \(\d+\)(?=\.[^.]*$)/, "")])) {
+      const named = await documentsNamed(ctx, matter, name);
+      if (named.length > 0) return named.map(({ _id }) => _id);
+    }
+    const { clientPartyId, clientLibrary } = matter;
+    if (!clientPartyId || clientLibrary === "off") return [];
+    const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId));
+    return (await library.collect())
+      .filter((document) => sanitizePathSegment(document.filename).toLowerCase() === filename.toLowerCase())
+      .map(({ _id }) => _id);
   },
 });
 
@@ -97,10 +119,12 @@ export const listRecord = internalQuery({
       .query("documents")
       .withIndex("by_matter", (q) => q.eq("matterId", matterId))
       .paginate({ numItems: DOCUMENTS_AT_ONCE, cursor });
-    const documents = found.page
-      .filter((document) => document.source !== "generated")
-      .map(({ _id: documentId, filename }) => ({ documentId, filename }));
-    return { documents, next: found.isDone ? null : found.continueCursor };
+    const record = found.page.filter((document) => document.source !== "generated");
+    return {
+      documents: record.map(({ _id: documentId, filename }) => ({ documentId, filename })),
+      isRead: record.every(({ status }) => status === "ready"),
+      next: found.isDone ? null : found.continueCursor,
+    };
   },
 });
 

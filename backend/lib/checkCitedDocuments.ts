@@ -48,6 +48,8 @@ export function checkRecordCite(
   if (!quote) return { ...found, status: "verified" };
   const place = placeOfQuote(document.pages, quote, page);
   if (place === "cited") return { ...found, status: "verified" };
+  if (!place && page && !document.pages[page - 1]?.trim())
+    return { ...found, status: "unresolvable", detail: `The words of page ${page} could not be compared.` };
   const detail = place ? `These words stand on page ${place}.` : "These words aren't in the document.";
   return { ...found, status: "misquoted", detail };
 }

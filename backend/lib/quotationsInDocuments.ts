@@ -11,7 +11,12 @@ const MAX_QUOTES = 100;
 /** A record of more pages is not looked through to its end. */
 const MAX_RECORD_PAGES = 10_000;
 
-export type RecordList = { documents: { documentId: Id<"documents">; filename: string }[]; next: string | null };
+export type RecordList = {
+  documents: { documentId: Id<"documents">; filename: string }[];
+  /** The texts of all of them are there. */
+  isRead: boolean;
+  next: string | null;
+};
 export type RecordPart = { pages: string[]; next?: number };
 
 /** Looks for the paper's quotations in what people provided, some pages at a time. */
@@ -23,8 +28,10 @@ export async function findQuotations(
   const quotes = seekQuotes(text);
   if (!matterId) return quotes.result(true);
   let pagesLeft = MAX_RECORD_PAGES;
+  let isWhole = true;
   for (let cursor: string | null = null; !quotes.isDone(); ) {
     const record: RecordList = await ctx.runQuery(internal.reviews.listRecord, { matterId, cursor });
+    if (!record.isRead) isWhole = false;
     for (const { documentId, filename } of record.documents) {
       for (let from: number | undefined = 1; from !== undefined; ) {
         if (quotes.isDone()) return quotes.result(true);
@@ -38,7 +45,7 @@ export async function findQuotations(
     if (record.next === null) break;
     cursor = record.next;
   }
-  return quotes.result(true);
+  return quotes.result(isWhole);
 }
 
 type ProseQuote = NonNullable<Doc<"citationReports">["proseQuotes"]>[number];
@@ -65,7 +72,7 @@ export function seekQuotes(text: string) {
         if (foundIn) return { quote, status: "verified", foundIn };
         return isWhole
           ? { quote, status: "not_found", detail: "These words stand in no document of this matter." }
-          : { quote, status: "unverifiable", detail: "The matter holds too many pages to look through all of them." };
+          : { quote, status: "unverifiable", detail: "Not all of this matter's documents could be looked through." };
       }),
   };
 }
