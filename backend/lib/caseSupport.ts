@@ -107,7 +107,7 @@ const VERDICTS = holding.fields.verdict.members.map(({ value }) => value);
 
 /** "Mr. Justice REED, dissenting." Some sources run it into the paragraph before. */
 const SEPARATE_OPINION =
-  /^(?:It is so ordered\. )?(?:(?:Mr\. |Chief )*(?:Justice|Judge) |[\p{L}'’ ]{2,30}, (?:[A-Z]\. ?){1,3},)[^\n]{0,250}\b(?:concurring|dissenting)(?: in [^.\n]{0,60})?[.:*)]{0,4}[ \t]*$|\bwith whom (?:Mr\. |The |Chief )*(?:Justice|Judge)\b[^\n]{0,200}? joins?, (?:concurring|dissenting)\b/imu;
+  /^(?:It is so ordered\. )?(?![^\n]*\b(?:filed|wrote|delivered|announced)\b)(?:(?:Mr\. |Chief )*(?:Justice|Judge) |[\p{L}'’ ]{2,30}, (?:[A-Z]\. ?){1,3},|[\p{L}.'’ -]{2,40}, (?:(?:Senior|Chief|Presiding|Associate|Circuit|District) )*(?:Judge|Justice),)[^\n]{0,250}\b(?:concurring|dissenting)(?: in [^.\n]{0,60})?[.:*)]{0,4}[ \t]*$|\bwith whom (?:Mr\. |The |Chief )*(?:Justice|Judge)\b[^\n]{0,200}? joins?, (?:concurring|dissenting)\b/imu;
 
 /** From here on no word is the court's. */
 export function endOfCourtsOpinion(opinion: string): number {
