@@ -7,6 +7,7 @@ import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
 import { registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
+import { receiveExternal } from "./lib/drafts/externalVersions";
 import { fileTypeOf } from "./lib/fileTypes";
 import { freePath } from "./lib/paths";
 import { personName } from "./lib/people";
@@ -36,6 +37,7 @@ export const register = internalMutation({
     if (former?.matterId === matterId) {
       const version = { source: "generated" as const, byAgent, actorUserId: user._id, revisedBy };
       await addVersion(ctx, former, { storageKey, sizeBytes }, version);
+      await receiveExternal(ctx, former._id);
       return former._id;
     }
     const drafts = await ctx.db

@@ -4,7 +4,6 @@ import { DAY_MS } from "../shared/day-ms";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { standings } from "./lib/conflicts/conflictHits";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
 
@@ -68,7 +67,16 @@ export const erase = internalMutation({
     for (const matter of [...matters, ...drafts]) await eraseMatter(ctx, matter);
     for (const party of parties) {
       // A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days.
-      const isNeeded = (await standings(ctx, party._id)).length > 0;
+      const links = await ctx.db
+        .query("matterParties")
+        .withIndex("by_party", (q) => q.eq("partyId", party._id))
+        .collect();
+      const places = await Promise.all(links.map(({ matterId }) => ctx.db.get(matterId)));
+      // A deleted matter can still come back, with all its people.
+      const isNeeded = places.some(
+        (matter) =>
+          matter && (matter.status === "deleted" ? (matter.deletedAt ?? 0) >= before : matter.status !== "draft"),
+      );
       if (isNeeded) await ctx.db.patch(party._id, { deletedAt: Date.now() });
       else await eraseParty(ctx, party);
     }
