@@ -38,6 +38,9 @@ export async function findSpeakers(
       };
     }
     const found = parseSpeakers(answer);
+    // An empty list says that nobody can be told apart.
+    if (found.length === 0 && !/\[\s*\]/.test(answer))
+      return { reason: "The model's answer could not be read. Try again." };
     for (const { lines: _, ...speaker } of found) {
       // A name may be heard long after the voice.
       speakers.set(speaker.key, { ...speaker, ...speakers.get(speaker.key) });
