@@ -38,7 +38,9 @@ function columnWidths(
   const words = columns.map((texts) => Math.max(...texts.map(longestPiece)));
   const longest = columns.map(([, ...texts]) => Math.max(0, ...texts.map((text) => text.length)));
   const shares =
-    given ?? words.map((word, column) => Math.max(Math.min(longest[column] ?? 0, MAX_WANTED_CHARS), word + 2));
+    given?.length === words.length
+      ? given
+      : words.map((word, column) => Math.max(Math.min(longest[column] ?? 0, MAX_WANTED_CHARS), word + 2));
   const least = words.map((word) => Math.min(word * letter + PADDING_TWIPS, total / columns.length));
   const sum = (values: readonly number[]) => values.reduce((all, value) => all + value, 0);
   const spare = total - sum(least);

@@ -345,6 +345,8 @@ def data_table(body, block):
             for text, width, align in zip(texts, widths, aligns or [None] * len(texts))
         ]
 
+    if caption := block.get("caption"):
+        body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
     if unlined:
         body.add(table([row(cells(texts)) for texts in [headers, *rows]], widths), paragraph("", "TableText", space=TABLE_GAP))
         return
@@ -356,8 +358,6 @@ def data_table(body, block):
     head = [row(cells(headers, HEAD_FILL, bold=True, keep=body.page.court is not None), header=True)] if has_head else []
     last = len(rows) - 1
     table_rows = [*head, *(row(cells(texts, keep=whole and number < last)) for number, texts in enumerate(rows))]
-    if caption := block.get("caption"):
-        body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
     body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=TABLE_GAP))
 
 
@@ -373,7 +373,9 @@ def column_widths(shares, rows, page):
     columns = [[inline.plain(text) for text in column] for column in zip(*rows)]
     words = [max(map(longest_piece, column)) for column in columns]
     longest = [max((len(text) for text in column[1:]), default=0) for column in columns]
-    shares = shares or [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
+    # Somebody may have added or removed a column since the widths were given.
+    if not shares or len(shares) != len(columns):
+        shares = [max(min(length, 45), word + 2) for length, word in zip(longest, words)]
     least = [min(word * letter + CELL_PADDING, total / len(columns)) for word in words]
     spare = total - sum(least)
     wanted = [max(0, total * share / sum(shares) - floor) for share, floor in zip(shares, least)]
