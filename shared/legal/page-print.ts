@@ -60,7 +60,8 @@ export function blankPagePrint(text: string): string {
 }
 
 /** "land.12" and "(2009).12" can only be notes, "Rule 56.4" may be one. */
-const NOTE_MARK = /(?:(\p{Ll}{2}[.,;:!?)"'”’]{0,3}|\)[.,;]["”’]?)|\d\.["”’]?)(\d{1,3})(?![\p{L}\p{N}(]|[.,]\d)/gu;
+const NOTE_MARK =
+  /(?:(\p{Ll}{2}[.,;:!?)"'”’]{0,3}|\)[.,;]["”’]?)|\d\.["”’]?(?=\d{1,3}(?:\s*$|\s+["“‘]?[\p{Lu}§])))(\d{1,3})(?![\p{L}\p{N}(]|[.,]\d)/gu;
 
 type NoteMark = { end: number; number: number; isSure: boolean };
 

@@ -172,10 +172,11 @@ function judge(
   }
 
   const standsIn = isRule ? pinpointInText : subdivisionInStatute;
-  const inText = (bodyText ? pinpoints : []).map((pinpoint) => ({
-    pinpoint,
-    isFound: standsIn(bodyText, pinpoint) || standsIn(bodyText, fromHeading(pinpoint)),
-  }));
+  const inText = (bodyText ? pinpoints : []).map((pinpoint) => {
+    const answers = [pinpoint, fromHeading(pinpoint)].map((each) => standsIn(bodyText, each));
+    // What can't be told is not missing.
+    return { pinpoint, isFound: answers.includes(true) || (answers.includes(undefined) ? undefined : false) };
+  });
   const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
   const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
   const note = pinpointsFound.length > 0 ? ` Subdivision ${pinpointsFound.join(", ")} found in the current text.` : "";
