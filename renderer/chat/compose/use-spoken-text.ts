@@ -1,5 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { focusAtEnd } from "../../kit";
+import { chatDraftKey, readDraft } from "../../platform/unsent-text";
 
 /** Where the chat's voice control stands: it may be off, ready to listen, or hear somebody speak. */
 export type ComposerVoiceState = { state: "off" | "ready" | "hearing"; hint?: string; label?: string };
@@ -13,17 +14,20 @@ export function useSpeechDraft(options: {
   send: (text: string) => void;
   field: RefObject<HTMLTextAreaElement | null>;
 }) {
-  const { change, field } = options;
+  const { change, field, chatId } = options;
   const [voice, setVoice] = useState<ComposerVoiceState>({ state: "off" });
   /** Words come faster than the draft is drawn. */
   const text = useRef(options.text);
   text.current = options.text;
   /** The words that are being heard, as they stand in the draft, after those that the user has made their own. */
   const shown = useRef<{ words: string; taken: number }>(undefined);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat's draft holds none of them
+  const heardIn = useRef(chatId);
   useLayoutEffect(() => {
-    shown.current = undefined;
-  }, [options.chatId]);
+    // A chat that was begun from here has taken them along; another chat's draft holds none of them.
+    const moved = heardIn.current === undefined && chatId ? readDraft(chatDraftKey(chatId)) : "";
+    heardIn.current = chatId;
+    if (!shown.current?.words || !moved.endsWith(shown.current.words)) shown.current = undefined;
+  }, [chatId]);
 
   const write = (draft: string) => {
     text.current = draft;

@@ -215,6 +215,19 @@ test("words stay with the chat in which they were begun", async () => {
   await window.say("Ask for more.");
   const kept = window.take().filter((what) => what.startsWith("kept"));
   expect(kept).toEqual(["kept in reyes Settle for half.", "kept in calloway Ask for more."]);
+
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.routing.hearPartial("Offer", "late");
+  window.letGo();
+  leaveChat();
+  window.openChat(true, "reyes");
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.routing.hear("Offer a month.", "late");
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.take().filter((what) => what.startsWith("kept"))).toEqual(["kept in calloway Offer a month."]);
 });
 
 test("a question on the screen is answered once, by its user, and words about it go on", async () => {

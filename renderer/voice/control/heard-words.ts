@@ -11,7 +11,7 @@ export function createHeardWords() {
   let heard: { text: string; turnId: string; isTorn?: true }[] = [];
   /** What is still being said, and since when. */
   let partial = "";
-  let begun = { turnId: "", at: 0 };
+  let begun: { turnId: string; at: number; chat?: ChatInbox | undefined } = { turnId: "", at: 0 };
   let begunIn: ChatInbox | undefined;
 
   /** Words stay with the chat in which they were begun: the next one may be another client's. */
@@ -19,9 +19,17 @@ export function createHeardWords() {
     const now = chatSpeaker.inbox();
     return begunIn?.chatId && begunIn.chatId !== now?.chatId ? begunIn : now;
   };
+  /** The chat in which the turn was begun, when the user has begun to talk elsewhere before its words were there. */
+  const leftChat = (turnId: string): ChatInbox | undefined => {
+    const { chat } = begun;
+    return turnId === begun.turnId && chat?.chatId && chat.chatId !== inbox()?.chatId ? chat : undefined;
+  };
   /** Nobody finishes what was being said: the next words follow it instead of taking its place. */
   const tear = () => {
-    if (partial && inbox() && !voiceTakesWords()) heard.push({ text: partial, turnId: begun.turnId, isTorn: true });
+    const left = leftChat(begun.turnId);
+    if (partial && left) left.keep(partial);
+    else if (partial && inbox() && !voiceTakesWords())
+      heard.push({ text: partial, turnId: begun.turnId, isTorn: true });
     partial = "";
   };
   const text = () => heard.map((words) => words.text).join(" ");
@@ -32,6 +40,7 @@ export function createHeardWords() {
 
   return {
     inbox,
+    leftChat,
     text,
     textSoFar: () => `${text()} ${partial}`,
     count: () => heard.length,
@@ -43,7 +52,7 @@ export function createHeardWords() {
     hearPartial(words: string, turnId: string): void {
       if (begun.turnId !== turnId) {
         tear();
-        begun = { turnId, at: Date.now() };
+        begun = { turnId, at: Date.now(), chat: inbox() };
       }
       partial = words;
     },

@@ -247,12 +247,18 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     hearPartial(text: string, turnId: string) {
       if (isAppNote(text)) return;
       heard.hearPartial(text, turnId);
-      showInChat();
+      if (!heard.leftChat(turnId)) showInChat();
     },
 
     hear(text: string, turnId: string) {
       if (isAppNote(text)) return hide(turnId);
       const at = heard.finish(turnId);
+      const left = heard.leftChat(turnId);
+      if (left) {
+        hide(turnId);
+        left.keep(spelled(text, left));
+        return note(KEPT_NOTE);
+      }
       const words = stripWakePhrase(text);
       const isMeant = voiceTakesWords() || confirmAnswer(words) !== undefined;
       const inbox = heard.inbox();
@@ -331,6 +337,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     /** The conversation is over. Words that no longer reach anybody stay in the message box. */
     leave(): void {
+      heard.tear();
       const inbox = heard.inbox();
       const left = inbox && !voiceTakesWords() ? spelled(heard.textSoFar(), inbox) : "";
       if (left) inbox?.keep(left);
