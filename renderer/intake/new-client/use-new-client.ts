@@ -30,11 +30,11 @@ export function useNewClient(props: {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
 
-  const create = async (existing?: Id<"parties">) => {
+  const create = async (existing?: Id<"parties">, isAnswered = true) => {
     if (isBusy) return;
     setIsBusy(true);
     setError(undefined);
-    const needsNote = hits && (!existing || hitsBesides(hits, existing).length > 0);
+    const needsNote = isAnswered && hits && (!existing || hitsBesides(hits, existing).length > 0);
     const resolution = needsNote && note.trim();
     try {
       const answer = await createClient({
@@ -43,8 +43,10 @@ export function useNewClient(props: {
         ...(resolution && { conflictResolution: resolution }),
         ...(existing && { useExistingPartyId: existing }),
       });
-      if ("conflicts" in answer) setHits(answer.conflicts);
-      else props.onCreated(answer.matterId);
+      if ("conflicts" in answer) {
+        setHits(answer.conflicts);
+        setSameClient(existing);
+      } else props.onCreated(answer.matterId);
     } catch (failure) {
       setError(describeMutationError("client-create", failure, {}, "Could not create client"));
     }
@@ -61,12 +63,10 @@ export function useNewClient(props: {
     note,
     setNote,
     sameClient,
-    /** Creates at once when nothing else was found; otherwise the note is needed too. */
+    /** Creates at once when nothing else is found, also by the client's other names. A note counts for what was shown. */
     takeSameClient: (partyId: Id<"parties">) => {
-      if (sameClient === partyId) return setSameClient(undefined);
-      const isSettled = hitsBesides(hits ?? [], partyId).length === 0 || canRecord;
-      if (isSettled) void create(partyId);
-      else setSameClient(partyId);
+      if (sameClient === partyId) setSameClient(undefined);
+      else void create(partyId, false);
     },
     back: () => {
       setHits(undefined);
