@@ -24,4 +24,8 @@ export function unsearchableNote(root: string, files: readonly string[]): string
   return `NOT SEARCHED: no search here looks into ${paths.length} file(s) that are no plain text: ${nameSome(paths)}. Read them with readDocument, or look at them with viewDocument, before you say that something is not there.`;
 }
 
-const isPlainText = (path: string): boolean => /^(?:text|message)\//.test(contentTypeFor(path) ?? "text/");
+/** People attach these as well, though no upload has a type for them. */
+const NO_PLAIN_TEXT = /\.(?:xls[bm]?|pptm?|docm|od[tsp]|rtf|wpd|gif|webp|zip)$/i;
+
+const isPlainText = (path: string): boolean =>
+  !NO_PLAIN_TEXT.test(path) && /^(?:text|message)\//.test(contentTypeFor(path) ?? "text/");

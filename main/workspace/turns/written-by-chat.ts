@@ -188,6 +188,8 @@ export function createTurnProvenance({
     recordToolResult(turn: TurnRecord, toolName: string, result: unknown, callId: string): void {
       endCall(turn, callId);
       if (toolName === "search") addUpTo(MAX_READ, turn.paths, corpusPathsInSearchResult(result));
+      // Asked for by its name alone, a document is known by its path only now.
+      if (toolName === "readDocument") addUpTo(MAX_READ, turn.paths, corpusPathsOfCall(toolName, result));
     },
 
     recordToolEnded: endCall,
