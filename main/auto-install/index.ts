@@ -24,7 +24,10 @@ export function startAutoInstall(): void {
     now: () => new Date(),
   });
   listen(innerChannels.restartCheckReply, hearReply);
-  setInterval(tick, TICK_MS);
+  setInterval(() => {
+    // The install would ask about what is not saved, and nobody may be there to answer.
+    if (!hasUnsaved()) void tick();
+  }, TICK_MS);
 }
 
 /** Tells the window what the desktop process has under way, which a restart would end. */
