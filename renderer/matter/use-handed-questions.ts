@@ -2,7 +2,7 @@
 import { useCallback, useEffect } from "react";
 import type { ChatId } from "../chat/turn/turn-writers";
 import { type MatterId, useMatterSend } from "../chat/turn/use-matter-send";
-import { describeMutationError, reportOnly, useLatest } from "../kit";
+import { describeMutationError, notify, useLatest } from "../kit";
 import {
   attachAskReturnChat,
   consumePendingAsk,
@@ -48,7 +48,7 @@ export function useHandedQuestions(options: Options): AskFromPage {
     try {
       await send({ content: text.trim(), effort: "normal", activeChatId, onActiveChat: open });
     } catch (error) {
-      reportOnly("pending-ask-send", { matterId })(error);
+      notify(describeMutationError("pending-ask-send", error, { matterId }, NOT_SENT), { tone: "bad" });
       setPendingAsk(matterId, text, { returnTo }); // Back to the composer: nothing that was asked is lost.
     }
   }, [matterId, send, latest]);
@@ -74,20 +74,16 @@ export function useHandedQuestions(options: Options): AskFromPage {
   return useCallback(
     async (question, onBegun) => {
       const { activeChatId, onActiveChat } = latest.current;
-      let isBegun = false;
       const open = (chatId: ChatId) => {
-        isBegun = true;
         onBegun(chatId);
         onActiveChat(chatId);
       };
       try {
         await send({ content: question, effort: "normal", activeChatId, onActiveChat: open });
+        return undefined;
       } catch (error) {
-        const reason = describeMutationError("ask-from-page", error, { matterId }, NOT_SENT);
-        if (!isBegun) return reason;
-        setPendingAsk(matterId, question);
+        return describeMutationError("ask-from-page", error, { matterId }, NOT_SENT);
       }
-      return undefined;
     },
     [matterId, send, latest],
   );

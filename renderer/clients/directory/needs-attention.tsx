@@ -6,11 +6,9 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import {
   Bones,
   EmptyState,
-  errName,
   LinkButton,
   ListBand,
   ListRow,
-  reportCaught,
   SecondaryButton,
   Stamp,
   type StampTone,
@@ -30,6 +28,7 @@ type ShelfProps = {
 };
 
 const AFTER_CHECK_MS = 1500;
+const NOT_CHECKED = "The check for what needs attention couldn’t start. Try again.";
 
 /** What the nightly look through the firm's directory has found, each with the step that settles it. */
 export function NeedsAttention(props: ShelfProps) {
@@ -168,7 +167,7 @@ function useHygieneFixes(organizationId: Id<"organizations">) {
   const [isChecking, setIsChecking] = useState(false);
   const [busyKey, setBusyKey] = useState<string>();
   const recheck = () =>
-    recompute({ organizationId }).catch((error) => reportCaught("party-hygiene-recompute", errName(error)));
+    recompute({ organizationId }).catch(tellFailure("party-hygiene-recompute", { organizationId }, NOT_CHECKED));
   const checkNow = async () => {
     setIsChecking(true);
     await recheck();

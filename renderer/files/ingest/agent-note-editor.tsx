@@ -6,30 +6,33 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import {
   focusAtEnd,
   guardAction,
+  notify,
   PlainButton,
   SecondaryButton,
   SteadyLabel,
   TextAreaField,
+  useShown,
   useUnsaved,
 } from "../../kit";
-
-/** Notes that were begun, and left to look at another document. */
-const begun = new Map<Id<"documents">, string>();
+import { noteDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
 
 /** A short note on one document that the assistant reads with it. */
 export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"documents">; note?: string }) {
   const save = useMutation(backend.documents.setAgentNote);
+  /** Words that were begun stay while another document is looked at. */
+  const key = noteDraftKey(documentId);
+  const isShown = useShown();
   // Without words of one's own, a colleague's new note shows at once.
-  const [typed, setTyped] = useState(() => begun.get(documentId));
+  const [typed, setTyped] = useState(() => readDraft(key) || undefined);
   const text = typed ?? note;
   const drop = () => {
     setTyped(undefined);
-    begun.delete(documentId);
+    storeDraft(key, "");
   };
   const write = (next: string) => {
     if (next === note) return drop();
     setTyped(next);
-    begun.set(documentId, next);
+    storeDraft(key, next);
   };
   useUnsaved(text.trim() !== note);
   const [isSaving, setIsSaving] = useState(false);
@@ -43,11 +46,14 @@ export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"doc
     const isSaved = await guardAction(() => save({ documentId, note: text.trim() }), {
       area: "agent-note",
       ids: { documentId },
-      onError: setError,
+      onError: (problem) => {
+        if (isShown.current) setError(problem);
+        else notify(`Your note for Tolvo was not saved: ${problem}`, { tone: "bad" });
+      },
     });
     setIsSaving(false);
     // What was typed meanwhile is still to be saved.
-    if (isSaved && begun.get(documentId) === text) drop();
+    if (isSaved && readDraft(key) === text) drop();
   };
   return (
     <div ref={form} className="grid gap-2">

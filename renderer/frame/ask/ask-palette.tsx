@@ -53,7 +53,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
       if (pathname !== target) navigate(target); // There it would only lead away from the answer.
     };
     // Not before the user has said so: a question that was handed over is asked as soon as its place opens.
-    leave(() => leaveThen(handOver));
+    leaveThen(() => leave(handOver));
   };
   const type = (typed: string) => {
     setText(typed);

@@ -32,7 +32,7 @@ export function useUnsentQuestion(organizationId: string, giveBack: (question: Q
   }, [key, latest]);
   return useCallback(
     async (question: Question, send: () => Promise<boolean>) => {
-      storeDraft(key, JSON.stringify(question));
+      storeDraft(key, `${JSON.stringify(question.files)}\n${question.words}`);
       underWay.add(key);
       const isSent = await send();
       underWay.delete(key);
@@ -44,10 +44,8 @@ export function useUnsentQuestion(organizationId: string, giveBack: (question: Q
   );
 }
 
+/** The files stand first: of a very long question only the beginning is kept. */
 function readQuestion(key: string): Question | undefined {
-  try {
-    return JSON.parse(readDraft(key) || "null") ?? undefined;
-  } catch {
-    return undefined;
-  }
+  const [, files, words] = /^(.*)\n([\s\S]*)$/.exec(readDraft(key)) ?? [];
+  return files && words !== undefined ? { words, files: JSON.parse(files) } : undefined;
 }

@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { discardBatchesFor, dismissUpload, getUploads } from "../../files/uploads";
 import { useUploadBatches, useUploads } from "../../files/uploads/use-uploads";
-import { errKind, guardAction, reportCaught } from "../../kit";
+import { guardAction, tellFailure } from "../../kit";
 import type { FirmMember } from "../new-client/client-form";
 import type { IntakeStart } from "./drop-start";
 import {
@@ -26,6 +26,7 @@ type PartyId = Id<"parties">;
 /** Stands for a name that the user types. */
 export const SOMEONE_ELSE = "__other";
 const NO_ROWS: never[] = [];
+const NOT_REMOVED = "The files of the discarded intake couldn’t be removed just now. They are erased after 30 days.";
 
 export type IntakeOptions = {
   organizationId: Id<"organizations">;
@@ -209,7 +210,7 @@ export function useIntake({ organizationId, members, start, onDone, onCancelled 
     discard: async () => {
       if (!matterId) return;
       forgetUploads(matterId);
-      await cancelDraft({ matterId }).catch((failure: unknown) => reportCaught("intake-cancel", errKind(failure)));
+      await cancelDraft({ matterId }).catch(tellFailure("intake-cancel", { matterId }, NOT_REMOVED));
       onCancelled();
     },
   };

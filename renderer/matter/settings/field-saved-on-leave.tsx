@@ -10,8 +10,7 @@ type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange
 
 export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
   const [typed, setTyped] = useState<string>();
-  const [isSaving, setIsSaving] = useState(false);
-  useUnsaved(isSaving || (typed !== undefined && typed !== stored));
+  useUnsaved(typed !== undefined && typed !== stored);
   /** Until the field is left. "Back" takes the whole page away without leaving it. */
   const unsaved = useRef<string>(undefined);
   const saveRest = useLatest(() => {
@@ -23,9 +22,7 @@ export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
   });
   useEffect(() => () => saveRest.current(), [saveRest]);
   const leave = async (text: string) => {
-    setIsSaving(true);
     const isTaken = await onLeave(text);
-    setIsSaving(false);
     // What the record did not take stays, to be mended, and so does what somebody has typed on meanwhile.
     if (isTaken) setTyped((now) => (now === text ? undefined : now));
   };

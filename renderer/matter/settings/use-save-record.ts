@@ -4,7 +4,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { describeMutationError, notify, useShown } from "../../kit";
+import { describeMutationError, notify, unsavedDuring, useShown } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
 
 export type RecordPatch = Omit<FunctionArgs<typeof backend.projects.update>, "matterId">;
@@ -18,7 +18,7 @@ export function useSaveRecord({ _id: matterId }: MatterRecord): { save: SaveReco
   const save: SaveRecord = async (patch) => {
     setError(undefined);
     try {
-      await update({ matterId, ...patch });
+      await unsavedDuring(() => update({ matterId, ...patch }));
       return true;
     } catch (failure) {
       const fallback = "Couldn't save that change — try again.";

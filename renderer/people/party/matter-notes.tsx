@@ -67,7 +67,7 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
         aria-describedby={statusId}
         placeholder="Key witness on the cohabitation timeline · hostile during depo · etc."
         value={text}
-        onChange={({ target }) => setTyped(target.value === stored ? undefined : target.value)}
+        onChange={({ target }) => setTyped(target.value === stored && state !== "saving" ? undefined : target.value)}
         onBlur={() => void save()}
         className={`resize-y py-2 ${INPUT}`}
       />

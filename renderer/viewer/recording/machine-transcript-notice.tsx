@@ -2,7 +2,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api } from "../../../backend/_generated/api";
-import { PrimaryButton, reportOnly } from "../../kit";
+import { PrimaryButton, tellFailure } from "../../kit";
 
 export function MachineNotice({ children }: { children: ReactNode }) {
   const user = useQuery(api.users.me, {});
@@ -10,7 +10,7 @@ export function MachineNotice({ children }: { children: ReactNode }) {
   const [isSending, setIsSending] = useState(false);
   const agree = async () => {
     setIsSending(true);
-    await acknowledge({}).catch(reportOnly("document-viewer", { action: "ackNotice" }));
+    await acknowledge({}).catch(tellFailure("document-viewer", { action: "ackNotice" }));
     setIsSending(false);
   };
   if (!user || user.avTranscriptNoticeAckAt) return children;
