@@ -20,44 +20,60 @@ export function isSameShape(...blocks: Node[]): boolean {
   return new Set(widths).size <= 1;
 }
 
+/** By what two blocks are taken for the same one, the surest first: all that they are, then their words. */
+const SIGNS: ((block: Node) => string)[] = [
+  (block) => JSON.stringify(block.toJSON()),
+  (block) => `${block.type.name} ${block.textContent}`,
+];
+
 /** Every block of both, in reading order; what has no counterpart stands alone. */
-function alignBlocks(before: readonly Node[], after: readonly Node[]): BlockPair[] {
-  const names = new Map<string, number>();
-  const nameOf = (block: Node) => {
-    const text = JSON.stringify(block.toJSON());
-    const name = names.get(text) ?? names.size;
-    names.set(text, name);
-    return name;
-  };
+function alignBlocks(before: readonly Node[], after: readonly Node[], signs = SIGNS): BlockPair[] {
+  if (before.length === 0) return after.map((block) => ({ after: block }));
+  if (after.length === 0) return before.map((block) => ({ before: block }));
+  const [signOf, ...others] = signs;
+  const changes = signOf ? changesOf(before.map(signOf), after.map(signOf)) : differences(before, after, isSimilar);
   const pairs: BlockPair[] = [];
   let [place, target] = [0, 0];
   const keepUntil = (end: number) => {
     for (; place < end; place++, target++) pairs.push({ before: before[place], after: after[target] });
   };
-  for (const { from, to, start, end } of differences(before.map(nameOf), after.map(nameOf))) {
+  for (const { from, to, start, end } of changes) {
     keepUntil(from);
-    pairs.push(...pairSimilar(before.slice(from, to), after.slice(start, end)));
+    const [gone, come] = [before.slice(from, to), after.slice(start, end)];
+    pairs.push(...(signOf ? alignBlocks(gone, come, others) : [...alignBlocks(gone, []), ...alignBlocks([], come)]));
     [place, target] = [to, end];
   }
   keepUntil(before.length);
   return pairs;
 }
 
-/** Blocks that were changed but are still the same ones, and between them what went and what came. */
-function pairSimilar(before: readonly Node[], after: readonly Node[]): BlockPair[] {
-  const pairs: BlockPair[] = [];
-  let [place, target] = [0, 0];
-  const keepUntil = (end: number) => {
-    for (; place < end; place++, target++) pairs.push({ before: before[place], after: after[target] });
-  };
-  for (const { from, to, start, end } of differences(before, after, isSimilar)) {
-    keepUntil(from);
-    pairs.push(...before.slice(from, to).map((block) => ({ before: block })));
-    pairs.push(...after.slice(start, end).map((block) => ({ after: block })));
-    [place, target] = [to, end];
-  }
-  keepUntil(before.length);
-  return pairs;
+/** Begins with what is surely the same; empty lines and the like are counted from there. */
+const changesOf = (before: readonly string[], after: readonly string[]) =>
+  differences(before, after, Object.is, landmarks(before, after));
+
+/** Where texts that occur once on both sides stand in the one and in the other, as many as kept their order. */
+function landmarks(before: readonly string[], after: readonly string[]): [number, number][] {
+  const [old, now] = [onlyPlaces(before), onlyPlaces(after)];
+  const known = [...old]
+    .map(([text, place]) => ({ place, target: now.get(text) ?? -1 }))
+    .filter(({ target }) => target >= 0);
+  const inNewOrder = known.toSorted((one, other) => one.target - other.target);
+  const moved = differences(known, inNewOrder);
+  return known
+    .filter((_, index) => !moved.some(({ from, to }) => index >= from && index < to))
+    .map(({ place, target }) => [place, target]);
+}
+
+/** Where each text stands that occurs only once, in their order. */
+function onlyPlaces(texts: readonly string[]): Map<string, number> {
+  const places = new Map<string, number>();
+  const repeated = new Set<string>();
+  texts.forEach((text, place) => {
+    if (places.has(text)) repeated.add(text);
+    else places.set(text, place);
+  });
+  for (const text of repeated) places.delete(text);
+  return places;
 }
 
 /** Below this share of common words, it is a new paragraph. */

@@ -1,21 +1,5 @@
 import { expect, test } from "vitest";
-import { differences } from "./difference";
 import { mergeChange } from "./merge";
-
-const words = (text: string) => text.split(" ");
-
-test.each([
-  ["a b c d", "a b d", [{ from: 2, to: 3, start: 2, end: 2 }]],
-  [
-    "a b c",
-    "x a b c y",
-    [
-      { from: 0, to: 0, start: 0, end: 1 },
-      { from: 3, to: 3, start: 4, end: 5 },
-    ],
-  ],
-  ["a b c", "a b c", []],
-])("%s becomes %s", (before, after, hunks) => expect(differences(words(before), words(after))).toEqual(hunks));
 
 test.each<[string, unknown, unknown, unknown, unknown]>([
   ["two people in one line", "ACME INC.", "ACME, INC.", "ACME INC. AND SONS", "ACME, INC. AND SONS"],

@@ -101,3 +101,13 @@ test("what people have written into a removed passage is no part of its removal"
     "insert paragraph Another text.",
   ]);
 });
+
+test("two new paragraphs in a long paper leave the others alone", () => {
+  const texts = Array.from({ length: 2100 }, (_, at) => `The fact numbered ${at} of the many facts.`);
+  const before = docOf({ content: texts });
+  const after = docOf({ content: [...texts.slice(0, 1), "New.", ...texts.slice(1, -1), "Newer.", ...texts.slice(-1)] });
+  expect(proposalsOf(suggestChanges({ current: before, before, after, suggestionId: "v2" }).doc)).toEqual([
+    "insert paragraph New.",
+    "insert paragraph Newer.",
+  ]);
+});
