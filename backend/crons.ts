@@ -11,4 +11,9 @@ crons.daily("charge for what is stored", { hourUTC: 9, minuteUTC: 10 }, internal
 crons.daily("count what firms see on Today", { hourUTC: 9, minuteUTC: 40 }, internal.firmCounts.nightly, {});
 /** Before the first offices open. */
 crons.daily("remind of unconfirmed deadlines", { hourUTC: 11, minuteUTC: 0 }, internal.mail.deadlineDigests, {});
+/** An interval begins with the deployment: places that an older version stored get their firm right after the update. */
+crons.interval("give places on teams their firm", { hours: 24 }, internal.firmOfPlaces.fill, { table: "matterTeam" });
+crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOfPlaces.fill, {
+  table: "matterParties",
+});
 export default crons;

@@ -48,9 +48,9 @@ export async function openFirm() {
       createdByUserId: people.lead,
       updatedAt: now,
     });
-    await ctx.db.insert("matterParties", { matterId, partyId, role: "client" });
-    await ctx.db.insert("matterTeam", { matterId, userId: people.lead, role: "lead_attorney" });
-    await ctx.db.insert("matterTeam", { matterId, userId: people.paralegal, role: "paralegal" });
+    await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "client" });
+    await ctx.db.insert("matterTeam", { organizationId, matterId, userId: people.lead, role: "lead_attorney" });
+    await ctx.db.insert("matterTeam", { organizationId, matterId, userId: people.paralegal, role: "paralegal" });
     await ctx.db.insert("projectMembers", { matterId, userId: people.guest, role: "viewer" });
     return { organizationId, partyId, matterId };
   });

@@ -10,6 +10,7 @@ import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { putParty } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
@@ -81,7 +82,7 @@ export const add = mutation({
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
     await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason });
     const { designation, matterNotes } = changes(trimmed(args));
-    await ctx.db.insert("matterParties", { matterId, partyId: party._id, role, designation, matterNotes });
+    await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "matter_party.add", matterId, partyId: party._id, metadata });
   },

@@ -10,6 +10,7 @@ import { refuse } from "./lib/errors";
 import { teamOf } from "./lib/matterRecords";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
 import { activeMembers } from "./lib/people";
+import { putOnTeam, putParty } from "./lib/placesOnMatters";
 import { forgetReviews } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { assignToMatter } from "./matterTeam";
@@ -73,7 +74,12 @@ export const confirm = mutation({
       jurisdiction,
       setupConfirmedAt,
       team: (await teamOf(ctx, matterId)).map(({ userId, role }) => ({ userId, role })),
-      parties: (await linksOfMatter(ctx, matterId)).map(({ _id, _creationTime, matterId: _, ...link }) => link),
+      parties: (await linksOfMatter(ctx, matterId)).map(({ partyId, role, designation, matterNotes }) => ({
+        partyId,
+        role,
+        designation,
+        matterNotes,
+      })),
     };
     const clientChanged = client._id !== matter.clientPartyId;
     if (clientChanged) await changeClient(ctx, matter, client);
@@ -145,8 +151,8 @@ export const undo = mutation({
       ...links.filter((link) => !parties.some(isSame(link))),
     ];
     for (const row of former) await ctx.db.delete(row._id);
-    for (const place of missingPlaces) await ctx.db.insert("matterTeam", { matterId, ...place });
-    for (const link of missing) await ctx.db.insert("matterParties", { matterId, ...link });
+    for (const place of missingPlaces) await putOnTeam(ctx, matter, place);
+    for (const link of missing) await putParty(ctx, matter, link);
     const clientPartyId = client?._id;
     if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });

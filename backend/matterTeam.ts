@@ -5,6 +5,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { teamOf } from "./lib/matterRecords";
 import { isMember, nameOfUser } from "./lib/people";
+import { putOnTeam } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
 import { teamRole } from "./schema/fields";
 
@@ -50,7 +51,7 @@ export async function assignToMatter(
     for (const row of team) if (row.role === role) await ctx.db.patch(row._id, { role: "second_chair" });
   }
   if (present) await ctx.db.patch(present._id, { role });
-  else await ctx.db.insert("matterTeam", { matterId: matter._id, userId, role });
+  else await putOnTeam(ctx, matter, { userId, role });
   const metadata = { role, name: await nameOfUser(ctx, userId), via };
   await audit(ctx, { action: "matter_team.assign", matterId: matter._id, metadata });
 }

@@ -33,6 +33,7 @@ import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { putParty } from "./lib/placesOnMatters";
 import { findImported } from "./lib/recogniseImportedCase";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
@@ -170,10 +171,10 @@ export const create = mutation({
       jurisdiction: cleanJurisdiction(fields.jurisdiction),
     });
     // Later checks find only whoever stands on a matter.
+    const place = { _id: id, organizationId: organization._id };
     for (const typed of opposing) {
       const partyId = await takeOpposingParty(ctx, organization._id, typed);
-      if (partyId !== client._id)
-        await ctx.db.insert("matterParties", { matterId: id, partyId, role: "opposing_party" });
+      if (partyId !== client._id) await putParty(ctx, place, { partyId, role: "opposing_party" });
     }
     if (checks) {
       const check = { organizationId: organization._id, matterId: id, names, hits, resolution, userId: user._id };

@@ -111,11 +111,16 @@ async function fill() {
   const matterIds = await insert("projects", matters);
   await insert(
     "matterParties",
-    matterIds.map((matterId, number) => ({ matterId, partyId: clients[number % CLIENTS], role: "client" })),
+    matterIds.map((matterId, number) => ({
+      organizationId,
+      matterId,
+      partyId: clients[number % CLIENTS],
+      role: "client",
+    })),
   );
   await insert(
     "matterTeam",
-    matterIds.map((matterId) => ({ matterId, userId: user._id, role: "lead_attorney" })),
+    matterIds.map((matterId) => ({ organizationId, matterId, userId: user._id, role: "lead_attorney" })),
   );
   await stopBackend();
 }

@@ -49,7 +49,7 @@ async function openFirm(/** @type {number} */ matterCount) {
   const team = matters.slice(0, FEW / 2);
   await insert(
     "matterTeam",
-    team.map((matterId) => ({ matterId, userId: lawyerId, role: "lead_attorney" })),
+    team.map((matterId) => ({ organizationId, matterId, userId: lawyerId, role: "lead_attorney" })),
   );
   /** @param {number} number of the matter */
   const authorOf = (number) =>

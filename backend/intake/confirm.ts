@@ -12,6 +12,7 @@ import { isDay } from "../lib/isDay";
 import { renewLimitation } from "../lib/limitationOnCalendar";
 import { requireLivingParty, takeOpposingParty } from "../lib/partyRecords";
 import { changes, trimmed } from "../lib/patch";
+import { putParty } from "../lib/placesOnMatters";
 import { recordMatterState } from "../lib/today/counts";
 import { audit } from "../lib/writeAudit";
 import { assignToMatter } from "../matterTeam";
@@ -96,15 +97,16 @@ export const confirm = mutation({
       phiStatus: containsPhi ? "phi" : "none",
       incidentDate: incidentDate || undefined,
     });
-    await recordMatterState(ctx, { _id: matterId, organizationId }, "draft", "active");
-    await ctx.db.insert("matterParties", { matterId, partyId: clientPartyId, role: "client" });
+    const place = { _id: matterId, organizationId };
+    await recordMatterState(ctx, place, "draft", "active");
+    await putParty(ctx, place, { partyId: clientPartyId, role: "client" });
     // Somebody named in two roles is one person.
     const taken = new Map<string, Id<"parties">>();
     for (const { name, role, designation } of named) {
       const partyId = taken.get(name.trim()) ?? (await takeOpposingParty(ctx, organizationId, name.trim()));
       taken.set(name.trim(), partyId);
       if (partyId === clientPartyId) continue;
-      await ctx.db.insert("matterParties", { matterId, partyId, role, designation: designation?.trim() || undefined });
+      await putParty(ctx, place, { partyId, role, designation: designation?.trim() || undefined });
     }
     const opened = await ctx.db.get(matterId);
     if (!opened) return invalid("This intake was discarded meanwhile.");

@@ -6,6 +6,7 @@ import { clientConflicts } from "./conflicts/conflictHits";
 import { recordConflictCheck } from "./conflicts/recordCheck";
 import { refuse } from "./errors";
 import { linksOfMatter } from "./partyRecords";
+import { putParty } from "./placesOnMatters";
 import { forgetReviews } from "./relatedMatters";
 
 /** Gives the matter another client, after the same look at conflicts as a new matter gets. */
@@ -43,7 +44,7 @@ async function setClientOfRecord(
     if (wasClient) await ctx.db.delete(link._id);
   }
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
-    await ctx.db.insert("matterParties", { matterId: matter._id, partyId: clientPartyId, role: "client" });
+    await putParty(ctx, matter, { partyId: clientPartyId, role: "client" });
   }
   if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
   await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });

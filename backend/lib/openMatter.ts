@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { findSeat } from "../access";
 import { reopenClient } from "./clientMark";
+import { putOnTeam, putParty } from "./placesOnMatters";
 import { recordMatterState } from "./today/counts";
 import { audit } from "./writeAudit";
 
@@ -18,12 +19,13 @@ export async function openMatter(ctx: MutationCtx, user: Doc<"users">, fields: N
     createdByUserId: user._id,
     updatedAt: Date.now(),
   });
-  await recordMatterState(ctx, { _id: matterId, ...fields }, undefined, "active");
-  await ctx.db.insert("matterParties", { matterId, partyId: fields.clientPartyId, role: "client" });
+  const matter = { _id: matterId, organizationId: fields.organizationId };
+  await recordMatterState(ctx, matter, undefined, "active");
+  await putParty(ctx, matter, { partyId: fields.clientPartyId, role: "client" });
   await reopenClient(ctx, fields.clientPartyId);
   // Support staff who set a matter up for the firm don't become its lawyers.
   if (!(await findSeat(ctx, user, fields.organizationId))?.support) {
-    await ctx.db.insert("matterTeam", { matterId, userId: user._id, role: "lead_attorney" });
+    await putOnTeam(ctx, matter, { userId: user._id, role: "lead_attorney" });
   }
   await audit(ctx, {
     action: "matter.create",

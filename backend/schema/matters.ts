@@ -143,8 +143,10 @@ export const matters = {
     ["userId", "kind", "targetId"],
   ),
 
-  matterTeam: defineTable({ matterId, userId, role: teamRole })
+  /** The firm's own people on a matter. Rows from before they carried their firm get it by `firmOfPlaces`. */
+  matterTeam: defineTable({ organizationId: v.optional(organizationId), matterId, userId, role: teamRole })
     .index("by_matter", ["matterId"])
+    .index("by_org_role", ["organizationId", "role"])
     .index("by_user", ["userId"])
     .index("by_matter_user", ["matterId", "userId"]),
 

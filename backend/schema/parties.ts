@@ -63,7 +63,9 @@ export const parties = {
     .index("by_org", ["organizationId", "name"])
     .index("by_deletedAt", ["deletedAt"]),
 
+  /** Who stands on a matter. Rows from before they carried their firm get it by `firmOfPlaces`. */
   matterParties: defineTable({
+    organizationId: v.optional(organizationId),
     matterId,
     partyId,
     role: partyRole,
@@ -71,7 +73,8 @@ export const parties = {
     matterNotes: maybeText,
   })
     .index("by_matter", ["matterId"])
-    .index("by_party", ["partyId"]),
+    .index("by_party", ["partyId"])
+    .index("by_org_role", ["organizationId", "role"]),
 
   partyDocuments: defineTable({ matterId, partyId, documentId: v.id("documents") })
     .index("by_matter_party", ["matterId", "partyId"])

@@ -28,15 +28,16 @@ export async function fillMatter(firm: Firm, matter: SeedMatter, matterId: Id<"p
   const { insert, now, organizationId, people } = firm;
   const lead = people[leadOf(matter)];
   const today = Math.floor(now / DAY_MS) * DAY_MS;
-  const clientRole = { matterId, partyId: firm.parties[matter.client], role: "client" as const };
+  const clientRole = { organizationId, matterId, partyId: firm.parties[matter.client], role: "client" as const };
   await insert(
     "matterTeam",
-    entries(matter.team).map(([person, role]) => ({ matterId, userId: people[person], role })),
+    entries(matter.team).map(([person, role]) => ({ organizationId, matterId, userId: people[person], role })),
   );
   if (matter.guest) await insert("projectMembers", [{ matterId, userId: people[matter.guest], role: "viewer" }]);
   await insert("matterParties", [
     clientRole,
     ...entries(matter.parties).map(([party, [role, designation]]) => ({
+      organizationId,
       matterId,
       partyId: firm.parties[party],
       role,

@@ -1,0 +1,24 @@
+/** Writes the firm into places on matters that were stored before they carried it. */
+import { internal } from "./_generated/api";
+import { internalMutation } from "./_generated/server";
+import { oneOf } from "./schema/fields";
+
+const STEP = 500;
+
+/** A step's worth in each transaction, until no row is left without a firm. */
+export const fill = internalMutation({
+  args: { table: oneOf("matterTeam", "matterParties") },
+  handler: async (ctx, { table }) => {
+    const rows = await ctx.db
+      .query(table as "matterTeam")
+      .withIndex("by_org_role", (q) => q.eq("organizationId", undefined))
+      .take(STEP);
+    for (const { _id, matterId } of rows) {
+      const matter = await ctx.db.get(matterId);
+      if (matter) await ctx.db.patch(_id, { organizationId: matter.organizationId });
+      // Its matter is being erased, and the row would go next.
+      else await ctx.db.delete(_id);
+    }
+    if (rows.length === STEP) await ctx.scheduler.runAfter(0, internal.firmOfPlaces.fill, { table });
+  },
+});
