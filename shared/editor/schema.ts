@@ -18,6 +18,7 @@ import {
   PageBreak,
 } from "./blocks";
 import { Citation, SuggestionDelete, SuggestionInsert } from "./text-marks";
+import { LinkText, WordLook, WordText } from "./word-look";
 // Whoever reads the steps of a paper has to know these kinds of steps.
 import "./record-step";
 import "./swap-step";
@@ -56,6 +57,9 @@ export function documentExtensions(options: { citations?: boolean; extra?: Exten
     SuggestionInsert,
     SuggestionDelete,
     BlockSuggestion,
+    WordLook,
+    WordText,
+    LinkText,
     ...extra,
   ];
 }

@@ -1,23 +1,40 @@
 /** Counts the paragraphs of a Word file as Word does: their numbers are drawn and stand nowhere in its text. */
 import { toRoman } from "../roman";
-import { attributeOf, childOf, parseXml, type XmlElement } from "../xml";
+import { attributeOf, childOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
 import type { WordStyles } from "./word-styles";
 
 export type Numbering = {
-  /** The mark that Word draws before the paragraph, "•" for any kind of dot. Paragraphs are asked for in their order. */
-  next: (styleId: string, listId: string | undefined, level: string | undefined) => Mark | undefined;
+  /** The list that a paragraph belongs to, by its own word or that of its style. */
+  placeOf: (styleId: string, listId?: string, level?: string) => NumberPlace | undefined;
+  /** The mark that Word draws before the paragraph. Paragraphs are asked for in their order. */
+  next: (styleId: string, listId?: string, level?: string) => Mark | undefined;
 };
 export type Mark = {
   listId: string;
   level: number;
+  /** "•" stands for any kind of dot. */
   isBullet: boolean /** None: nobody here can count so. */;
   label?: string;
 };
 
-type Level = { format: string; text: string; start: number; restartsAfter: number; isDecimal: boolean };
-type List = { form: string; levels: Level[]; styles: Map<string, number>; restarts: Map<number, number> };
-
-const PLAIN: Level = { format: "decimal", text: "%1.", start: 1, restartsAfter: -1, isDecimal: false };
+/** All that is needed to count a paragraph. Lists of one form go on with one count. */
+export type NumberPlace = {
+  list: string;
+  form: string;
+  /** From the outermost one to its own. */
+  levels: Level[];
+  /** Levels at which this list begins anew, and with which number. */
+  restarts?: [level: number, start: number][];
+};
+type Level = {
+  format: string;
+  text: string;
+  start?: number;
+  /** None: after any level above it. */
+  restartsAfter?: number;
+  isDecimal?: true;
+};
+type List = { form: string; levels: Level[]; styles: Map<string, number>; restarts: [number, number][] };
 
 /**
  * Whether a paragraph becomes an item of the editor's own lists, which count 1., 2., 3. Any other mark has to be
@@ -30,46 +47,74 @@ export function isListed({ isBullet, label = "", level }: Mark, followsList: boo
 
 export function readNumbering(xml: string, styles: WordStyles): Numbering {
   const lists = readLists(xml, styles);
-  /** Lists of one form go on with one count. */
-  const counts = new Map<string, (number | undefined)[]>();
-  const begun = new Set<string>();
-
+  const count = countNumbers();
+  const placeOf: Numbering["placeOf"] = (styleId, ownList, ownLevel) => {
+    const list = ownList ?? styles.valueOf(styleId, "w:pPr", "w:numPr", "w:numId");
+    if (list === undefined || list === "0") return undefined;
+    const { levels = [], restarts = [], form = list, styles: styled } = lists.get(list) ?? {};
+    const level = Number(
+      ownLevel ?? styled?.get(styleId) ?? styles.valueOf(styleId, "w:pPr", "w:numPr", "w:ilvl") ?? 0,
+    );
+    const plain = (at: number): Level => ({ format: "decimal", text: `%${at + 1}.` });
+    return {
+      list,
+      form,
+      levels: Array.from({ length: level + 1 }, (_, at) => levels[at] ?? plain(at)),
+      ...(restarts.length > 0 && { restarts }),
+    };
+  };
   return {
-    next(styleId, ownList, ownLevel) {
-      const listId = ownList ?? styles.valueOf(styleId, "w:pPr", "w:numPr", "w:numId");
-      if (listId === undefined || listId === "0") return undefined;
-      const list = lists.get(listId);
-      const styled = list?.styles.get(styleId) ?? styles.valueOf(styleId, "w:pPr", "w:numPr", "w:ilvl");
-      const level = Number(ownLevel ?? styled ?? 0);
-      const { levels = [], restarts = new Map<number, number>(), form = listId } = list ?? {};
-      const count = counts.get(form) ?? [];
-      counts.set(form, count);
-      if (!begun.has(listId)) {
-        begun.add(listId);
-        for (const [restarted] of restarts) count[restarted] = undefined;
-      }
-      const levelAt = (at: number) => levels[at] ?? { ...PLAIN, text: `%${at + 1}.` };
-      const startOf = (at: number) => restarts.get(at) ?? levelAt(at).start;
-      const own = levelAt(level);
-      count[level] = (count[level] ?? startOf(level) - 1) + 1;
-      for (let deeper = level + 1; deeper < Math.max(count.length, levels.length); deeper++) {
-        const { restartsAfter } = levelAt(deeper);
-        if (restartsAfter === -1 || level < restartsAfter) count[deeper] = undefined;
-      }
-      if (own.format === "bullet") return { listId: form, level, label: "•", isBullet: true };
-      let isKnown = true;
-      const drawn = own.text.replace(/%([1-9])/g, (_, place) => {
-        const at = Number(place) - 1;
-        const number = numberAs(count[at] ?? startOf(at), own.isDecimal ? "decimal" : levelAt(at).format);
-        isKnown &&= number !== undefined;
-        return number ?? "";
-      });
-      const label = drawn.trim();
-      if (!isKnown) return { listId: form, level, isBullet: false };
-      return label ? { listId: form, level, label, isBullet: false } : undefined;
+    placeOf,
+    next(styleId, listId, level) {
+      const place = placeOf(styleId, listId, level);
+      return place && count(place);
     },
   };
 }
+
+/** Counts paragraphs in their order. */
+export function countNumbers(): (place: NumberPlace) => Mark | undefined {
+  /** Of each form, by level: the last number, and the outermost level that was counted since. */
+  const forms = new Map<string, { number?: number | undefined; since?: number | undefined }[]>();
+  const begun = new Set<string>();
+
+  return ({ list, form, levels, restarts = [] }) => {
+    const counts = forms.get(form) ?? [];
+    forms.set(form, counts);
+    const at = (level: number) => (counts[level] ??= {});
+    if (!begun.has(list)) for (const [level] of restarts) at(level).number = undefined;
+    begun.add(list);
+    const startOf = (level: number) =>
+      restarts.find(([restarted]) => restarted === level)?.[1] ?? levels[level]?.start ?? 1;
+    const numberOf = (level: number): number | undefined => {
+      const { number, since } = at(level);
+      const { restartsAfter } = levels[level] ?? {};
+      const isAnew = since !== undefined && (restartsAfter === undefined || since < restartsAfter);
+      return isAnew ? undefined : number;
+    };
+    const level = levels.length - 1;
+    counts[level] = { number: (numberOf(level) ?? startOf(level) - 1) + 1 };
+    for (let deeper = level + 1; deeper < MOST_LEVELS; deeper++) {
+      at(deeper).since = Math.min(at(deeper).since ?? level, level);
+    }
+    const own = levels[level];
+    if (!own) return undefined;
+    if (own.format === "bullet") return { listId: form, level, label: "•", isBullet: true };
+    let isKnown = true;
+    const drawn = own.text.replace(/%([1-9])/g, (_, place) => {
+      const above = Number(place) - 1;
+      const format = own.isDecimal ? "decimal" : (levels[above]?.format ?? "decimal");
+      const number = numberAs(numberOf(above) ?? startOf(above), format);
+      isKnown &&= number !== undefined;
+      return number ?? "";
+    });
+    const label = drawn.trim();
+    if (!isKnown) return { listId: form, level, isBullet: false };
+    return label ? { listId: form, level, label, isBullet: false } : undefined;
+  };
+}
+
+const MOST_LEVELS = 9;
 
 function readLists(xml: string, styles: WordStyles): Map<string, List> {
   const root = childOf(parseXml(xml), "w:numbering");
@@ -77,13 +122,16 @@ function readLists(xml: string, styles: WordStyles): Map<string, List> {
   const named = (name: string) => (root?.children ?? []).filter((child) => child.name === name);
   const forms = new Map(named("w:abstractNum").map((form) => [attributeOf(xml, form, "w:abstractNumId"), form]));
   const numbers = new Map(named("w:num").map((list) => [attributeOf(xml, list, "w:numId") ?? "", list]));
-  const readLevel = (level: XmlElement): Level => ({
-    format: valOf(level, "w:numFmt") ?? "decimal",
-    text: valOf(level, "w:lvlText") ?? "",
-    start: Number(valOf(level, "w:start") ?? 1),
-    restartsAfter: Number(valOf(level, "w:lvlRestart") ?? -1),
-    isDecimal: childOf(level, "w:isLgl") !== undefined,
-  });
+  const readLevel = (level: XmlElement): Level => {
+    const [start, restartsAfter] = [valOf(level, "w:start"), valOf(level, "w:lvlRestart")];
+    return {
+      format: valOf(level, "w:numFmt") ?? "decimal",
+      text: decodeXmlText(valOf(level, "w:lvlText") ?? ""),
+      ...(start !== undefined && start !== "1" && { start: Number(start) }),
+      ...(restartsAfter !== undefined && { restartsAfter: Number(restartsAfter) }),
+      ...(childOf(level, "w:isLgl") && { isDecimal: true as const }),
+    };
+  };
 
   function readList(list: XmlElement): List {
     let formId = valOf(list, "w:abstractNumId") ?? "";
@@ -91,7 +139,7 @@ function readLists(xml: string, styles: WordStyles): Map<string, List> {
     const link = valOf(forms.get(formId), "w:numStyleLink");
     const linked = link && numbers.get(styles.valueOf(link, "w:pPr", "w:numPr", "w:numId") ?? "");
     if (linked) formId = valOf(linked, "w:abstractNumId") ?? formId;
-    const found: List = { form: formId, levels: [], styles: new Map(), restarts: new Map() };
+    const found: List = { form: formId, levels: [], styles: new Map(), restarts: [] };
     const take = (level: XmlElement) => {
       const place = Number(attributeOf(xml, level, "w:ilvl"));
       found.levels[place] = readLevel(level);
@@ -101,7 +149,7 @@ function readLists(xml: string, styles: WordStyles): Map<string, List> {
     for (const child of forms.get(formId)?.children ?? []) if (child.name === "w:lvl") take(child);
     for (const change of list.children.filter(({ name }) => name === "w:lvlOverride")) {
       const start = valOf(change, "w:startOverride");
-      if (start !== undefined) found.restarts.set(Number(attributeOf(xml, change, "w:ilvl")), Number(start));
+      if (start !== undefined) found.restarts.push([Number(attributeOf(xml, change, "w:ilvl")), Number(start)]);
       const level = childOf(change, "w:lvl");
       if (level) take(level);
     }

@@ -1,0 +1,152 @@
+/** How the paragraphs and words of a Word file look that somebody else has set: shown as they are, and kept so. */
+import { Extension, Mark } from "@tiptap/core";
+import { isRecord } from "../is-record";
+import { readJsonAttribute } from "./json-attribute";
+import type { NumberPlace } from "./word-numbering";
+
+/** Lengths are in points. */
+export type ParagraphLook = {
+  /** The form that it belongs to: 0 for text, else a heading's level. Made into another one, it looks as the editor has it. */
+  of: number;
+  /** Its style in the file. */
+  style?: string;
+  left?: number;
+  right?: number;
+  /** How much further its first line begins, or how much earlier. */
+  first?: number;
+  before?: number;
+  after?: number;
+  /** As a multiple of a single line, or exactly so high. */
+  lines?: number;
+  lineHeight?: number;
+  justify?: true;
+  shade?: string;
+  font?: string;
+  size?: number;
+  color?: string;
+  number?: NumberPlace;
+};
+
+/** What differs from its paragraph. */
+export type TextLook = {
+  font?: string | null;
+  size?: number | null;
+  color?: string | null;
+  /** Behind the letters: a marker's colour, or black over what nobody may read. */
+  back?: string | null;
+  caps?: "all" | "small" | null;
+};
+
+export type TableLook = { grid?: true };
+export type CellLook = { shade?: string };
+
+/** Where a page break stands that the file has inside a paragraph, or before it as one of its properties. */
+export type BreakPlace = "above" | "below" | "both" | "before" | "section";
+
+/** Pasted markup and colleagues' steps may say anything: only a name or a number gets into a style. */
+const nameOf = (value: unknown) => String(value).replace(/[^\p{L}\p{N} .-]/gu, "");
+const colorOf = (value: unknown) => (/^#[0-9a-f]{6}$/i.test(String(value)) ? String(value) : "inherit");
+const SANS =
+  /arial|calibri|helvet|sans|verdana|tahoma|aptos|segoe|carlito|gothic|grande|franklin|trebuchet|candara|corbel/i;
+
+function letterStyle({ font, size, color }: Pick<TextLook, "font" | "size" | "color">): string[] {
+  const isSans = SANS.test(font ?? "");
+  return [
+    ...(font
+      ? [`font-family: "${nameOf(font)}", "Liberation ${isSans ? "Sans" : "Serif"}", ${isSans ? "sans-" : ""}serif`]
+      : []),
+    ...(size ? [`font-size: ${Number(size)}pt`] : []),
+    ...(color ? [`color: ${colorOf(color)}`] : []),
+  ];
+}
+
+/** A single line is about this high in the faces of office programs. */
+const SINGLE_LINE_EM = 1.15;
+
+function paragraphStyle(look: ParagraphLook): string {
+  const { left = 0, right = 0, first = 0, before = 0, after = 0, lines = 1, lineHeight, justify, shade } = look;
+  return [
+    `margin: ${Number(before)}pt ${Number(right)}pt ${Number(after)}pt ${Number(left)}pt`,
+    `text-indent: ${Number(first)}pt`,
+    `line-height: ${lineHeight ? `${Number(lineHeight)}pt` : Math.round(Number(lines) * SINGLE_LINE_EM * 1000) / 1000}`,
+    ...(justify ? ["text-align: justify"] : []),
+    ...(shade ? [`background: ${colorOf(shade)}`] : []),
+    ...(first < 0 ? [`--tde-hanging: ${-Number(first)}pt`] : []),
+    ...letterStyle(look),
+  ].join("; ");
+}
+
+const kept = (tag: string, styleOf: (look: never, attributes: Record<string, unknown>) => string | undefined) => ({
+  default: null,
+  parseHTML: (element: unknown) => {
+    const look = readJsonAttribute(element, tag);
+    return isRecord(look) ? look : null;
+  },
+  renderHTML: (attributes: Record<string, unknown>) => {
+    const style = isRecord(attributes.look) ? styleOf(attributes.look as never, attributes) : undefined;
+    return style === undefined ? {} : { [tag]: JSON.stringify(attributes.look), ...(style && { style }) };
+  },
+});
+
+export const WordLook = Extension.create({
+  name: "wordLook",
+  addGlobalAttributes: () => {
+    const ofParagraph = kept("data-look", (look: ParagraphLook, { level = 0 }) =>
+      look.of === level ? paragraphStyle(look) : undefined,
+    );
+    return [
+      { types: ["paragraph"], attributes: { look: ofParagraph } },
+      // What somebody begins below a heading is text.
+      { types: ["heading"], attributes: { look: { ...ofParagraph, keepOnSplit: false } } },
+      {
+        types: ["table"],
+        attributes: { look: kept("data-table-look", ({ grid }: TableLook) => (grid ? "--tde-grid: 1px" : "")) },
+      },
+      {
+        types: ["tableCell", "tableHeader"],
+        attributes: {
+          look: kept("data-cell-look", ({ shade }: CellLook) => (shade ? `background: ${colorOf(shade)}` : "")),
+        },
+      },
+      {
+        types: ["pageBreak"],
+        attributes: { place: { default: null, rendered: false } },
+      },
+    ];
+  },
+});
+
+export const WordText = Mark.create({
+  name: "textLook",
+  addAttributes: () =>
+    Object.fromEntries(
+      ["font", "size", "color", "back", "caps"].map((name) => [name, { default: null, rendered: false }]),
+    ),
+  parseHTML: () => [
+    {
+      tag: "span[data-text-look]",
+      getAttrs: (element) => {
+        const look = readJsonAttribute(element, "data-text-look");
+        return isRecord(look) ? look : false;
+      },
+    },
+  ],
+  renderHTML: ({ mark }) => {
+    const { back, caps, ...look } = mark.attrs as TextLook;
+    const style = [
+      ...letterStyle(look),
+      ...(back ? [`background: ${colorOf(back)}`] : []),
+      ...(caps === "all" ? ["text-transform: uppercase"] : caps === "small" ? ["font-variant-caps: small-caps"] : []),
+    ];
+    const said = Object.fromEntries(Object.entries(mark.attrs).filter(([, value]) => value !== null));
+    return ["span", { "data-text-look": JSON.stringify(said), style: style.join("; ") }, 0];
+  },
+});
+
+/** Words that lead somewhere in the file. What is typed behind them doesn't. */
+export const LinkText = Mark.create({
+  name: "linkText",
+  inclusive: false,
+  parseHTML: () => [{ tag: "span[data-link-text]" }],
+  renderHTML: () => ["span", { "data-link-text": "", style: "color: #0563c1; text-decoration: underline" }, 0],
+});
