@@ -9,6 +9,7 @@ import type { QueryUpdate } from "../main/agent/conversation";
 import { QueryEngine } from "../main/agent/engine";
 import { createProxiedChatModel } from "../main/agent/gateway/gateway-models";
 import type { PermissionBroker } from "../main/agent/tool";
+import { createPaperRecord } from "../main/tools/paper-record";
 import { buildMatterToolRegistry } from "../main/tools/registry";
 import { startGateway } from "./services/gateway";
 import { providerFrom } from "./services/gateway/provider";
@@ -24,7 +25,9 @@ export async function tryAgent(args: string[]): Promise<void> {
 
   const user = { subject: "terminal", issuer: "terminal", tokenIdentifier: "terminal" };
   const gateway = await startGateway({ verifyToken: async () => user, provider: providerFrom(process.env) });
-  const toolRegistry = buildMatterToolRegistry({ reportCaught: (area, reason) => note(`${area}: ${reason}`) });
+  const reportCaught = (area: string, reason: string) => note(`${area}: ${reason}`);
+  const papers = createPaperRecord({ root: folder, reportCaught });
+  const toolRegistry = buildMatterToolRegistry({ papers, reportCaught });
   const stop = new AbortController();
   const engine = new QueryEngine({
     model: createProxiedChatModel("anthropic/claude-sonnet-5", {

@@ -36,7 +36,7 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
     lastTurnAt: 0,
     running: false,
     gateTurn: { current: { modelMessage: "", message: "", effort: "normal" } },
-    changes: { begin: () => undefined, list: () => [{ path: "Generated Documents/Memo.md", at: 1 }] },
+    papers: { begin: () => undefined, list: () => [{ path: "Generated Documents/Memo.md", at: 1 }] },
     resetWebAddresses: () => undefined,
     prompt: { text: "old", next: async () => "new" },
     owner: sessionOwner,

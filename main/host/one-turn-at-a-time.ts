@@ -5,7 +5,7 @@ import type { QueryUpdate } from "../../shared/chat";
 import { isRecord } from "../../shared/is-record";
 import type { ReportError } from "../../shared/reports";
 import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
-import type { RunChanges } from "../tools/own-changes";
+import type { PaperRecord } from "../tools/paper-record";
 import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
 
 const TURN_HEARTBEAT_MS = 45_000;
@@ -34,7 +34,7 @@ export type AgentSession = {
   /** The turn as the model's headers and the finish gate see it. */
   gateTurn: { current: GateTurn };
   /** The papers that the running turn has changed, or the last one. */
-  changes: Pick<RunChanges, "begin" | "list">;
+  papers: Pick<PaperRecord, "begin" | "list">;
   /** Forgets the web addresses of earlier turns, and knows those that the user writes now. */
   resetWebAddresses: (message: string) => void;
   prompt: { text: string; next: () => Promise<string | undefined> };
@@ -194,7 +194,7 @@ export function createTurnTable({
     session.gateTurn.current = { modelMessage, message, effort };
     askedLast.set(session, [message.trim()]);
     session.resetWebAddresses(message);
-    session.changes.begin();
+    session.papers.begin();
     draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
     const heartbeat = setInterval(() => {
@@ -215,7 +215,7 @@ export function createTurnTable({
     const { matterId } = session;
     // A session that was ended meanwhile left its work unfinished on purpose.
     if (!matterId || sessions.get(chatId) !== session) return;
-    const changed = session.changes.list().map(({ path }) => path);
+    const changed = session.papers.list().map(({ path }) => path);
     if (changed.length === 0) return;
     afterTurn({ matterId, effort, changed, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
   }
@@ -291,10 +291,10 @@ export function createTurnTable({
 }
 
 /** A program may name papers that it never wrote. The chat shows those that lie there. */
-function withPapers(update: QueryUpdate, { matterId, changes }: AgentSession): QueryUpdate {
+function withPapers(update: QueryUpdate, { matterId, papers }: AgentSession): QueryUpdate {
   if (!matterId || update.type !== "tool-result" || update.toolName !== "run" || !isRecord(update.result))
     return update;
-  return { ...update, result: { ...update.result, papers: changes.list().map(({ path }) => path) } };
+  return { ...update, result: { ...update.result, papers: papers.list().map(({ path }) => path) } };
 }
 
 export function shouldEvictIdleSession(

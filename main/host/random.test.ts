@@ -9,6 +9,7 @@ import type { QueryUpdate } from "../../shared/chat";
 import { createChance } from "../../shared/testing/chance";
 import type { SessionOwner } from "../account/signed-in-user";
 import { createScriptedModel, type ScriptedReply, type ScriptedStep } from "../agent/testing/script";
+import { createPaperRecord } from "../tools/paper-record";
 import { createWorkspaceRoots } from "../workspace/roots";
 import { createImportGate } from "./arriving-documents-gate";
 import { createFirmFiles } from "./context/firm-skills-and-letterhead";
@@ -142,6 +143,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     toolDeps: (session) => ({
       askUser: askUserCallback(session, roundTrips.askViaRenderer, reportError),
       run: run as never,
+      papers: createPaperRecord({ root: session.root, reportCaught: reportError }),
       reportCaught: reportError,
     }),
     models: createHostModels({

@@ -7,7 +7,7 @@ import type { FinishGate } from "../agent/conversation";
 import { QueryEngine } from "../agent/engine";
 import type { PermissionRequest, ToolContext } from "../agent/tool";
 import type { reportError } from "../shell/report";
-import { createRunChanges, type RunChanges } from "../tools/own-changes";
+import type { PaperRecord } from "../tools/paper-record";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
@@ -32,7 +32,7 @@ export type GatedSession = {
   chatId: string;
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
-  changes: Pick<RunChanges, "list" | "atStart">;
+  papers: Pick<PaperRecord, "list" | "atStart">;
   /** What stands in the conversation in the user's name, the host's remarks included. */
   userMessages: () => string[];
   citations?: MatterToolDeps["citations"];
@@ -93,8 +93,8 @@ export async function createSession(
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
-  const changes = createRunChanges(root, toolDeps.reportCaught);
-  const registry = buildMatterToolRegistry({ ...toolDeps, changes });
+  const { papers } = toolDeps;
+  const registry = buildMatterToolRegistry(toolDeps);
   const toolContext: ToolContext = {
     cwd: root,
     projectPath: root,
@@ -135,7 +135,7 @@ export async function createSession(
             chatId,
             stop: abort.signal,
             gateTurn,
-            changes,
+            papers,
             userMessages: () =>
               engine
                 .getMessages()
@@ -158,7 +158,7 @@ export async function createSession(
     lastTurnAt: now,
     running: false,
     gateTurn,
-    changes,
+    papers,
     prompt,
     owner,
     resetWebAddresses: webUrls.reset,

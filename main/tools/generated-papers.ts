@@ -1,5 +1,5 @@
 /** The papers that lie under "Generated Documents", and what a call of a tool says about them. */
-import { readFileSync, statSync } from "node:fs";
+import { readFileSync, type Stats, statSync } from "node:fs";
 import { join } from "node:path";
 import { normalizeRelSegments } from "../../shared/protected-paths";
 import type { ReportCaught } from "../../shared/reports";
@@ -22,13 +22,20 @@ export function papersIn(root: string, reportCaught: ReportCaught): Set<string> 
   return new Set([...list(join(root, GENERATED_DIR)), ...texts].map((name) => `${GENERATED_DIR}/${name}`));
 }
 
-export function versionOf(root: string, paper: string): string {
+/** What the assistant reads of a paper: the file, or else its text. */
+function findPaper(root: string, paper: string): Stats | undefined {
   const find = (path: string) => statSync(join(root, path), { throwIfNoEntry: false });
-  const file = find(paper) ?? find(textMirrorPath(paper));
+  return find(paper) ?? find(textMirrorPath(paper));
+}
+
+export function versionOf(root: string, paper: string): string {
+  const file = findPaper(root, paper);
   return file ? `${file.size}:${file.mtimeMs}` : "";
 }
 
-/** A program is told its papers in its arguments, or in a plan or script that these name. */
+export const savedAt = (root: string, paper: string): number => findPaper(root, paper)?.mtimeMs ?? 0;
+
+/** A program is told its documents in its arguments, or in a plan or script that these name. */
 export function toldToProgram({ args, cwd }: Input, root: string): string {
   const texts = Array.isArray(args) ? args.map(String) : [];
   const folder = typeof cwd === "string" ? cwd : ".";

@@ -1,11 +1,14 @@
 import { expect, test } from "vitest";
 import { silentTransport as transport } from "../../shared/legal/verifier/testing";
 import { LAW_TOOLS } from "./known-tools";
+import { createPaperRecord } from "./paper-record";
 import { buildMatterToolRegistry, type MatterToolDeps } from "./registry";
 
 const reportCaught = () => undefined;
+const papers = createPaperRecord({ root: "", reportCaught });
 const refuse = async () => ({ error: "Not now." });
 const everything: MatterToolDeps = {
+  papers,
   reportCaught,
   hydrate: async () => ({ ok: true }),
   skills: [],
@@ -29,7 +32,7 @@ const everything: MatterToolDeps = {
   proposeFilingForm: refuse,
 };
 const namesOf = (deps: Partial<MatterToolDeps>) =>
-  buildMatterToolRegistry({ reportCaught, ...deps })
+  buildMatterToolRegistry({ papers, reportCaught, ...deps })
     .listTools()
     .map(({ name }) => name);
 

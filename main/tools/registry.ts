@@ -23,8 +23,7 @@ import {
   type StatuteDeps,
 } from "./law/statute-tools";
 import { createListFilesTool } from "./list-files";
-import { createKnownPapers, touchedByRun, touchedByWrite } from "./overwrite-guard";
-import { changedByRun, changedByWrite, type RunChanges } from "./own-changes";
+import type { PaperRecord } from "./paper-record";
 import { createProposeCalendarEventsTool, type ProposeCalendarEvents } from "./proposals/propose-calendar-events";
 import { createProposeFilingFormTool, type ProposeFilingForm } from "./proposals/propose-filing-form";
 import { createProposeSignerDetailsTool, type ProposeSignerDetails } from "./proposals/propose-signer-details";
@@ -83,8 +82,7 @@ export type MatterToolDeps = Partial<ReadDocumentDeps> &
     proposeCalendarEvents?: ProposeCalendarEvents;
     proposeSignerDetails?: ProposeSignerDetails;
     proposeFilingForm?: ProposeFilingForm;
-    /** Learns which papers the tools have changed. */
-    changes?: RunChanges;
+    papers: PaperRecord;
     reportCaught: ReportCaught;
   };
 
@@ -96,23 +94,17 @@ export function buildMatterToolRegistry(deps: MatterToolDeps): ToolRegistry {
   return registry;
 }
 
-function* workspaceTools({ run = runInSandbox, changes, originalsOf, ...deps }: MatterToolDeps): Generator<Tool> {
-  const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, reportCaught } = deps;
-  const papers = createKnownPapers(reportCaught);
+function* workspaceTools({ run = runInSandbox, originalsOf, ...deps }: MatterToolDeps): Generator<Tool> {
+  const { hydrate, rgPath = bundledRgPath(), skills, skillApprovals, texts, papers, reportCaught } = deps;
   yield papers.reading(createReadFileTool({ ...deps, ...(skills && { isShipped: isShippedWith(skills) }) }));
   yield papers.reading(createReadDocumentTool({ ...deps, run }));
   yield papers.reading(createViewDocumentTool({ ...deps, run }));
   yield createViewVideoTool({ run, reportCaught, ...(hydrate && { hydrate }) });
   if (hydrate) yield createMaterializeDocumentsTool({ hydrate, reportCaught });
-  const writeFile = papers.writing(
-    createWriteFileTool({ isMatter: hydrate !== undefined, reportCaught }),
-    touchedByWrite,
-  );
-  yield changes?.following(writeFile, changedByWrite) ?? writeFile;
+  yield papers.writing(createWriteFileTool({ isMatter: hydrate !== undefined, reportCaught }));
   yield createListFilesTool({ texts, reportCaught });
   yield createSearchTool({ rgPath, texts, reportCaught });
-  const runTool = papers.writing(createRunTool(run, originalsOf), touchedByRun);
-  yield changes?.following(runTool, changedByRun) ?? runTool;
+  yield createRunTool(papers.guarding(run), originalsOf);
   if (skills) yield createUseSkillTool(skills, skillApprovals);
 }
 

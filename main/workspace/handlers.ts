@@ -15,8 +15,13 @@ import { writeFileInRoot } from "./safe-paths";
 const FIRST_BUDGET_PASS_MS = 30_000;
 
 export function registerFilesystemHandlers(): void {
-  const { roots, checks, documents, budget, people, upkeep, firmCopies, generated, watcher, sidecars } = workspaces();
+  const { roots, checks, documents, budget, people, upkeep, firmCopies, paperWriters, generated, watcher, sidecars } =
+    workspaces();
   const { workspace } = channels;
+  const window = {};
+  /** The assistant's record of its own work leaves out what the window has written. */
+  const noteWritten = (matterId: string, path: string) =>
+    paperWriters.note(roots.resolveInWorkspace(matterId, path), window);
 
   handle(workspace.resolve, (matterId) => roots.ensureWorkspace(matterId));
   handle(workspace.readFileBase64, (matterId, path) => readFile(roots.resolveInWorkspace(matterId, path), "base64"));
@@ -25,6 +30,7 @@ export function registerFilesystemHandlers(): void {
       throw new Error("Only text or bytes can be written");
     }
     await writeFileInRoot(roots.matterWorkspaceRoot(matterId), path, content, { modified });
+    noteWritten(matterId, path);
     return path;
   });
   handle(workspace.list, (matterId, folder = ".") =>
@@ -69,7 +75,11 @@ export function registerFilesystemHandlers(): void {
     roots.ensureWorkspace(matterId);
     return generated.list(matterId);
   });
-  handle(workspace.pullCloudFile, firmCopies.pull);
+  handle(workspace.pullCloudFile, async (matterId, path, ...version) => {
+    const pulled = await firmCopies.pull(matterId, path, ...version);
+    if (pulled) noteWritten(matterId, path);
+    return pulled;
+  });
   handle(workspace.readVersion, firmCopies.read);
   handle(workspace.sendVersion, firmCopies.send);
   handle(workspace.savedCopy, firmCopies.savedCopy);
@@ -78,7 +88,11 @@ export function registerFilesystemHandlers(): void {
   handle(workspace.forgetSaved, firmCopies.forgetSaved);
 
   handle(workspace.courtFormatCheck, checks.courtFormatViolationFor);
-  handle(workspace.conformCourtFormat, checks.conformCourtFormatFile);
+  handle(workspace.conformCourtFormat, async (matterId, path) => {
+    const result = await checks.conformCourtFormatFile(matterId, path);
+    if (result.ok) noteWritten(matterId, path);
+    return result;
+  });
 
   handle(workspace.listLocalMatterIds, async () => {
     await budget.markReclaimSweep();

@@ -20,6 +20,7 @@ import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createLateTexts } from "./generated/late-texts";
+import { createPaperWriters } from "./generated/paper-writers";
 import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
 import { createMirrorBudget } from "./mirror/disk-budget";
@@ -108,6 +109,7 @@ function make() {
 
   const runningTurns = createTurnCounts((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
+  const paperWriters = createPaperWriters();
   const firmCopies = createFirmCopies({
     store: openStore("saved-versions", "saved-versions-store"),
     roots,
@@ -191,6 +193,7 @@ function make() {
     desk,
     runningTurns,
     firmCopies,
+    paperWriters,
     generated,
     watcher,
     followTurn: createTurnFollower(turns, desk, openTurns),

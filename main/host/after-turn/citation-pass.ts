@@ -75,8 +75,8 @@ async function runOn(
   { matterRoot, models, toolDeps, beginCompletion, reportCaught }: PassServices,
 ): Promise<void> {
   const root = matterRoot(matterId);
-  const { hydrate, hydrateText, citations, statutes } = toolDeps(matterId, root, stop);
-  const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, reportCaught });
+  const { hydrate, hydrateText, citations, statutes, papers } = toolDeps(matterId, root, stop);
+  const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, papers, reportCaught });
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
   guardToolCalls(toolRegistry, ["writeFile", "run"], () => beginCompletion(matterId, path), TAKEN_IN_HAND);
   const { errors, ended } = await runHeadless({

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
+import { createPaperRecord } from "../../tools/paper-record";
 import type { ReviewCall } from "../talking-and-reviewing-models";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./checklist-pass";
@@ -112,7 +113,10 @@ async function runOver(
     beginCompletion: async () => (isTakenInHand ? undefined : async () => undefined),
     skillFor: async () => "motion",
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],
-    toolDeps: () => ({ reportCaught: () => undefined }),
+    toolDeps: () => ({
+      papers: createPaperRecord({ root, reportCaught: () => undefined }),
+      reportCaught: () => undefined,
+    }),
     asUser: async (job) =>
       job({
         mutation: async (reference: never, args: object) => void notes.push([getFunctionName(reference), args]),

@@ -7,7 +7,7 @@ import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { readCitedSources } from "../../legal/paper-checks/record/cited-sources";
 import type { DeliverableChecks, DeliverableScan } from "../../legal/paper-checks/types";
-import type { PaperChange } from "../../tools/own-changes";
+import type { PaperChange } from "../../tools/paper-record";
 import { buildCriticPrompt } from "../after-turn/critic";
 import { parseCriticReply } from "../after-turn/critic-reply";
 import type { GatedSession } from "../session";
@@ -155,7 +155,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       chatId: "c1",
       stop: stop.signal,
       citations,
-      changes: { list: () => changed, atStart: () => atStart },
+      papers: { list: () => changed, atStart: () => atStart },
       userMessages: () => [],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },

@@ -13,7 +13,7 @@ import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/tex
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/types";
-import type { PaperChange } from "../../tools/own-changes";
+import type { PaperChange } from "../../tools/paper-record";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../after-turn/critic";
 import { type CriticOutcome, criticNotReviewedMessage } from "../after-turn/critic-reply";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
@@ -60,7 +60,7 @@ const CHECKS_FAILED_REASON = "its content checks could not run";
 const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
 
 export function createFinishGate(session: GatedSession, services: FinishGateServices): FinishGate {
-  const { root, matterId, chatId, stop, gateTurn, changes } = session;
+  const { root, matterId, chatId, stop, gateTurn } = session;
   const { reportError, models } = services;
   const hasCritic = isCriticOn();
   const setting = `effort=${gateTurn.current.effort}, TOLVO_CRITIC=${process.env.TOLVO_CRITIC ?? "unset"}`;
@@ -81,8 +81,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const { request: now, effort } = finishGateInputs(gate, gateTurn.current);
     const request = withEarlierRequests(now, session.userMessages());
     const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
-    const papers = toPapers(root, changes.list(), gate);
-    found.failures.push(...checkNames(papers, changes.atStart().map(nameOf)));
+    const papers = toPapers(root, session.papers.list(), gate);
+    found.failures.push(...checkNames(papers, session.papers.atStart().map(nameOf)));
     for (const paper of papers) await checkFile(paper, session, services, found);
 
     const { filingPapers, setOnlyPapers, deliverables } = found;

@@ -14,6 +14,7 @@ import { reportCaught, reportError } from "../../shell/report";
 import { runInSandbox } from "../../tools/jail/run";
 import type { OpinionAnswer } from "../../tools/law/source-answers";
 import { parseCorpusManifest } from "../../tools/law/statute-corpora";
+import { createPaperRecord } from "../../tools/paper-record";
 import { createScan } from "../../tools/reader/quarantined-reader";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/reader-tools";
 import type { MatterToolDeps } from "../../tools/registry";
@@ -61,7 +62,7 @@ export function createToolCallbacks({
 
   return (session) => {
     const { root, routingKey, abortSignal, noteWebAddresses, matterId, model, skills } = session;
-    const { roots, docTypes } = workspaces();
+    const { roots, docTypes, paperWriters } = workspaces();
     // Asked for now, it is known when the tools are described: a chat's description of them never changes.
     manifest();
     const ofMatter = matterId ? matterCallbacks({ ...session, matterId }) : {};
@@ -96,6 +97,7 @@ export function createToolCallbacks({
         ),
       },
       statutes: { probe: citationTransport.probe, manifest },
+      papers: createPaperRecord({ root, reportCaught, writers: paperWriters }),
       reportCaught,
     };
   };

@@ -102,7 +102,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
       root,
       chatId: "c1",
       stop: new AbortController().signal,
-      changes: { list: () => Array.from(changed, ([path, at]) => ({ path, at })), atStart: () => [] },
+      papers: { list: () => Array.from(changed, ([path, at]) => ({ path, at })), atStart: () => [] },
       userMessages: () => [],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
       citations: { transport: transportTo(gateway.url, "test"), cache: new Map() },

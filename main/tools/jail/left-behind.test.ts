@@ -8,13 +8,15 @@ import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import { hashFile } from "../../workspace/file-hash";
 import { listFilesRel } from "../../workspace/files-on-disk";
+import { createPaperRecord } from "../paper-record";
 import { buildMatterToolRegistry } from "../registry";
 import { makeWorkspace, runTool, toolContext } from "../testing";
 
 const home = realpathSync(makeWorkspace({ "other matter/secret.txt": "got in" }));
 const secret = join(home, "other matter/secret.txt");
 const root = join(home, "matter");
-const tools = buildMatterToolRegistry({ reportCaught: () => undefined });
+const reportCaught = () => undefined;
+const tools = buildMatterToolRegistry({ papers: createPaperRecord({ root, reportCaught }), reportCaught });
 const call = (name: string, input: object) => {
   const tool = tools.listTools().find((candidate) => candidate.name === name);
   if (!tool) throw new Error(`no tool ${name}`);

@@ -6,6 +6,7 @@ import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
 import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
+import { isPlainFile } from "../../workspace/safe-paths";
 import { callFilter } from "./call-filter";
 import type { Environment } from "./environment";
 import { unavailable } from "./result";
@@ -16,6 +17,8 @@ const PROBE_TIMEOUT_MS = 5000;
 const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc"];
 /** Scratch space lies in memory. */
 const SCRATCH_BYTES = String(1024 ** 3);
+/** Each mount takes longer than the one before it: 500 take half a second, 2,000 six. */
+const MAX_READ_ONLY_FILES = 500;
 
 export function planBubblewrap(
   options: SandboxRunOptions,
@@ -53,7 +56,7 @@ export function planBubblewrap(
     "--tmpfs",
     "/tmp",
     ...readableFolders(options).flatMap((folder) => ["--ro-bind", folder, folder]),
-    ...roots.flatMap((place) => bindWorkspace(realRoot, place)),
+    ...roots.flatMap((place) => bindWorkspace(realRoot, place, options.readOnly)),
     // What is left of these lies in memory without a limit, or changes the settings of the whole computer.
     "--remount-ro",
     "/dev",
@@ -80,8 +83,11 @@ export function planBubblewrap(
 }
 
 /** A mount can't be renamed or removed, so neither can the protected folders nor the one they lie in. */
-function bindWorkspace(realRoot: string, place: string): string[] {
-  const protectedPaths = immutableRelPaths().filter((path) => existsSync(join(realRoot, path)));
+function bindWorkspace(realRoot: string, place: string, readOnly: readonly string[] = []): string[] {
+  const protectedPaths = [
+    ...immutableRelPaths().filter((path) => existsSync(join(realRoot, path))),
+    ...readOnly.slice(0, MAX_READ_ONLY_FILES).filter((path) => isPlainFile(join(realRoot, path))),
+  ];
   return [
     "--bind",
     realRoot,

@@ -32,9 +32,13 @@ test("the profile of macOS opens the workspace and closes what is protected in i
 });
 
 test("the plan of macOS gives each run a scratch folder and removes it", () => {
-  const plan = planSandboxExec({ root: folder, command: "cat", args: ["a b"], allowNetwork: true }, folder, {});
+  const plan = planSandboxExec(
+    { root: folder, command: "cat", args: ["a b"], readOnly: ["Memo.docx"], allowNetwork: true },
+    folder,
+    {},
+  );
   expect([plan.program, plan.args[0], ...plan.args.slice(2)]).toEqual(["/usr/bin/sandbox-exec", "-p", "cat", "a b"]);
-  expect(plan.args[1]).toMatch(/\n\(allow network\*\)$/);
+  expect(plan.args[1]).toMatch(/\n\(deny file-write\* .*Memo\.docx"\).*\)\n\(allow network\*\)$/);
   expect(existsSync(plan.env.TMPDIR ?? "")).toBe(true);
   plan.cleanUp?.();
   expect(existsSync(plan.env.TMPDIR ?? "")).toBe(false);

@@ -48,11 +48,11 @@ const MAC_DENIED_EXECUTABLES = [
 const MAC_ALLOWED_MACH_SERVICES: string[] = [];
 
 export function planSandboxExec(options: SandboxRunOptions, realRoot: string, env: Environment): JailedSpawn {
-  const { command, args = [], readableRoots = [], denyFork = false, allowNetwork = false } = options;
+  const { command, args = [], readableRoots = [], readOnly, denyFork = false, allowNetwork = false } = options;
   const scratch = realpathSync(mkdtempSync(join(tmpdir(), "tolvo-run-")));
   const libraries = interpreterReadRoots(command);
   const readable = buildReadableRoots(realRoot, scratch, command, readableRoots);
-  const profile = macSeatbeltProfile(realRoot, scratch, readable, denyFork);
+  const profile = macSeatbeltProfile(realRoot, scratch, readable, denyFork, readOnly);
   return {
     program: SANDBOX_EXEC,
     args: ["-p", allowNetwork ? profile.replace(/\(deny (network\*\))$/, "(allow $1") : profile, command, ...args],
@@ -86,11 +86,12 @@ export function macSeatbeltProfile(
   realScratch: string,
   readableRoots: string[],
   denyFork: boolean,
+  readOnly: readonly string[] = [],
 ): string {
   const inRoot = (path: string) => join(realRoot, path);
   const immutable = [
     ...JAIL_READ_ONLY.dirs.map((dir) => subpath(inRoot(dir))),
-    ...JAIL_READ_ONLY.files.map((file) => literal(inRoot(file))),
+    ...[...JAIL_READ_ONLY.files, ...readOnly].map((file) => literal(inRoot(file))),
     // The folder itself can't be moved away; its other contents stay writable.
     literal(inRoot(TOLVO_DIR)),
   ];

@@ -18,6 +18,8 @@ export type SandboxRunOptions = {
   allowNetwork?: boolean;
   /** Further folders that the program may read. */
   readableRoots?: string[];
+  /** Files of the workspace that the program may read and not write; the first ones matter most. */
+  readOnly?: readonly string[];
   signal?: AbortSignal;
   /** macOS: the program may start no other. Saves following its processes. */
   denyFork?: boolean;

@@ -1,4 +1,4 @@
-import { chmodSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { chmodSync, mkdtempSync, readFileSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
@@ -55,6 +55,15 @@ test("the runner of Windows gets the whole request", async () => {
     env: { HOME: folder, TEMP: join(folder, ".tolvo/tmp"), PYTHONUTF8: "1" },
     immutablePaths: expect.arrayContaining([join(folder, ".tolvo/skills"), join(folder, "Client Files")]),
   });
+});
+
+test("on Windows a paper can't be written while a program runs that may only read it", async () => {
+  const paper = join(folder, "Memo.docx");
+  const modes = join(folder, "modes");
+  writeFileSync(paper, "as corrected");
+  await runOnWindows(`/usr/bin/stat -c %a '${paper}' > '${modes}'\n${say({})}`, { readOnly: ["Memo.docx"] });
+  expect(readFileSync(modes, "utf8")).toBe("444\n");
+  expect(statSync(paper).mode & 0o777).toBe(0o666);
 });
 
 const REFUSED = { code: null, killedReason: "sandbox-unavailable", jailEnforced: false };

@@ -1,12 +1,13 @@
 /** The jail on Windows: a runner program of the installation starts the command inside an AppContainer. */
 import { spawn } from "node:child_process";
-import { existsSync, mkdirSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
 import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { WEB_URL } from "../../account/endpoints";
 import { reportCaught } from "../../shell/report";
+import { isOpenElsewhere } from "../../workspace/generated/open-elsewhere";
 import { type Environment, scrubEnv, sealPythonEnv } from "./environment";
 import { abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
 import { bundledMediaReadRoots, interpreterReadRoots } from "./shipped-programs";
@@ -70,6 +71,7 @@ export async function runViaWindowsSidecar(
   const env = scrubEnv(process.env);
   const program = resolveWin32Command(command, env);
   if (!program) return unavailable(`command not found on PATH: ${command}`);
+  const release = holdFiles(realRoot, options.readOnly);
   return askRunner(runner, options, program, {
     command: program,
     args,
@@ -81,7 +83,26 @@ export async function runViaWindowsSidecar(
     timeoutMs,
     maxOutputBytes,
     immutablePaths: immutableRelPaths().map((path) => join(realRoot, path)),
-  });
+  }).finally(release);
+}
+
+/**
+ * By the file's own mark, which stops whoever means to write, replace or delete it: rights would outlive the run. What is
+ * open in Word is locked by Word, which has to be able to save it.
+ */
+function holdFiles(realRoot: string, paths: readonly string[] = []): () => void {
+  const mark = (file: string, mode: number) => {
+    try {
+      chmodSync(file, mode);
+    } catch (error) {
+      reportCaught("sandbox-win", errorCode(error));
+    }
+  };
+  const files = paths.map((path) => join(realRoot, path)).filter((file) => !isOpenElsewhere(file));
+  for (const file of files) mark(file, 0o444);
+  return () => {
+    for (const file of files.filter(existsSync)) mark(file, 0o666);
+  };
 }
 
 function jailedEnvironment(env: Environment, realRoot: string): Environment {

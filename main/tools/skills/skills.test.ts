@@ -2,6 +2,7 @@ import { appendFileSync, existsSync, mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { createPaperRecord } from "../paper-record";
 import { buildJailedAutoBroker } from "../permissions";
 import { buildMatterToolRegistry } from "../registry";
 import { makeWorkspace, runTool, toolContext } from "../testing";
@@ -174,7 +175,9 @@ test("the application's own instructions are read as such, anybody else's only f
     ".tolvo/skills/firm/parts.md": "Write the date first.",
   });
   const skills = loadSkills({ bundled: shipped });
-  const readFile = buildMatterToolRegistry({ skills, reportCaught: () => undefined }).get("readFile");
+  const reportCaught = () => undefined;
+  const papers = createPaperRecord({ root, reportCaught });
+  const readFile = buildMatterToolRegistry({ skills, papers, reportCaught }).get("readFile");
   if (!readFile) throw new Error("no readFile");
   const fenceOf = async (path: string) => readFile.untrustedFence(await runTool(readFile, { path }, toolContext(root)));
   expect(await fenceOf(".tolvo/skills/letter/parts.md")).toBeUndefined();

@@ -2,6 +2,7 @@ import { cpSync, mkdirSync, readdirSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
 import { expect, test, vi } from "vitest";
+import { createPaperRecord } from "../../../../main/tools/paper-record";
 import { buildMatterToolRegistry } from "../../../../main/tools/registry";
 import { loadSkills } from "../../../../main/tools/skills/load";
 import { makeWorkspace, runTool, toolContext } from "../../../../main/tools/testing";
@@ -36,6 +37,7 @@ async function work(matter: keyof typeof matters, question: string, letterhead?:
     cpSync(letterhead, join(root, LETTERHEAD));
   }
   const registry = buildMatterToolRegistry({
+    papers: createPaperRecord({ root, reportCaught }),
     reportCaught,
     skills: loadSkills({ bundled: path("../../../../resources/skills") }),
     statutes: { probe: async () => ({ status: 200, body: '{"result":{}}' }) },

@@ -1,0 +1,125 @@
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { beforeEach, expect, test } from "vitest";
+import { createPaperWriters } from "../workspace/generated/paper-writers";
+import { runInSandbox } from "./jail/run";
+import { createPaperRecord, type PaperRecord } from "./paper-record";
+import { buildMatterToolRegistry } from "./registry";
+import { makeWorkspace, runTool, toolContext } from "./testing";
+
+const LETTER = "Generated Documents/Letter to June Calloway.md";
+/** The name of the letter stands nowhere in it. */
+const WRITE_LETTER = `first, last = "June", "Calloway"
+open(f"Generated Documents/Letter to {first} {last}.md", "w").write("built anew")`;
+
+process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
+
+let root: string;
+let papers: PaperRecord;
+let writers: ReturnType<typeof createPaperWriters>;
+let call: (tool: string, input: object) => Promise<{ code: number; stderr: string }>;
+/** Happens while a program runs. */
+let meanwhile: () => void;
+
+function open(files: Record<string, string>) {
+  root = makeWorkspace(files);
+  writers = createPaperWriters();
+  meanwhile = () => undefined;
+  const reportCaught = () => undefined;
+  papers = createPaperRecord({ root, reportCaught, writers });
+  const run: typeof runInSandbox = (options) => {
+    meanwhile();
+    return runInSandbox(options);
+  };
+  const registry = buildMatterToolRegistry({ papers, run, reportCaught });
+  call = async (name, input) => {
+    const tool = registry.get(name);
+    if (!tool) throw new Error(`no tool ${name}`);
+    return runTool(tool, input, toolContext(root));
+  };
+  papers.begin();
+}
+beforeEach(() => open({ [LETTER]: "with the partner's paragraph" }));
+
+const python = (script: string) => call("run", { command: "python3", args: ["-c", script] });
+const letter = () => readFileSync(join(root, LETTER), "utf8");
+const written = () => papers.list().map(({ path }) => path.replace("Generated Documents/", ""));
+const save = (name: string, text = name) => writeFileSync(join(root, "Generated Documents", name), text);
+
+test("a program replaces a paper only as the assistant has last seen it, whatever it calls it", async () => {
+  const replacing = `import os; open("new", "w").write("x"); os.replace("new", "${LETTER}")`;
+  for (const script of [WRITE_LETTER, replacing, `import os; os.remove("${LETTER}")`]) {
+    const { code, stderr } = await python(script);
+    expect(code).toBe(1);
+    expect(stderr).toContain(`"${LETTER}" was not written, because it may hold changes that somebody made in Word`);
+  }
+  expect(letter()).toBe("with the partner's paragraph");
+  expect(await python(`print(len(open("${LETTER}").read().split()))`)).toMatchObject({ code: 0, stderr: "" });
+  expect(written()).toEqual([]);
+
+  await call("readFile", { path: LETTER });
+  for (const _ of ["once read", "as it wrote it itself"]) expect((await python(WRITE_LETTER)).code).toBe(0);
+  expect(letter()).toBe("built anew");
+  expect(written()).toEqual(["Letter to June Calloway.md"]);
+
+  save("Letter to June Calloway.md", "with a second paragraph");
+  expect((await python(WRITE_LETTER)).code).toBe(1);
+  expect(letter()).toBe("with a second paragraph");
+});
+
+test("what a run wrote is what has changed meanwhile, less the work of others", async () => {
+  save("Before.md");
+  meanwhile = () => {
+    save("From the firm.md");
+    writers.note(join(root, "Generated Documents/From the firm.md"), {});
+    save("Letter to June Calloway.md", "saved in Word just now");
+  };
+  await python(`for name in "ab": open(f"Generated Documents/Set {name}.md", "w").write(name)`);
+  await call("writeFile", { path: "Generated Documents/Memo.md", content: "See Before.md" });
+  save("After.md");
+  expect(written().sort()).toEqual(["Memo.md", "Set a.md", "Set b.md"]);
+  papers.begin();
+  expect(written()).toEqual([]);
+  expect(papers.atStart()).toContain("Generated Documents/Memo.md");
+});
+
+test("programs of two chats in one folder run one after another, and each knows its own papers", async () => {
+  const other = createPaperRecord({ root, writers, reportCaught: () => undefined });
+  const script = (name: string) =>
+    `import time; open("Generated Documents/${name}.md", "w").write("x"); time.sleep(0.3)`;
+  const run = (record: PaperRecord, name: string) =>
+    record.guarding(runInSandbox)({ root, command: "python3", args: ["-c", script(name)] });
+  await Promise.all([run(papers, "Mine"), run(other, "Theirs")]);
+  expect(written()).toEqual(["Mine.md"]);
+  expect(other.list()).toMatchObject([{ path: "Generated Documents/Theirs.md" }]);
+});
+
+test("a paper is the same one however its name is spelt", async () => {
+  const path = "Generated Documents/Peña v. Harbor.md";
+  open({ [path.normalize("NFD")]: "as filed" });
+  for (const spelling of [path, path.toUpperCase(), path.replace("/", "\\")]) {
+    await expect(call("writeFile", { path: spelling, content: "anew" })).rejects.toThrow("may hold changes");
+  }
+});
+
+test("a colleague's paper, of which only the text is here, stays the one that everybody has", async () => {
+  const path = "Generated Documents/Reply.md";
+  open({ [LETTER]: "Dear June", [`.tolvo/text/${path}.txt`]: "[p.1]\nDear Mr. Corrigan" });
+  await expect(call("writeFile", { path, content: "anew" })).rejects.toThrow("Reply.md");
+  const { stderr } = await python(`open("${path}", "w").write("anew")`);
+  expect(stderr).toContain('What was written is at ".tolvo/build/Reply.md" instead');
+  expect([existsSync(join(root, path)), readFileSync(join(root, ".tolvo/build/Reply.md"), "utf8")]).toEqual([
+    false,
+    "anew",
+  ]);
+});
+
+test("a long paper is written in sections, and they hide no change", async () => {
+  const path = "Generated Documents/Memo.md";
+  await call("writeFile", { path, content: "one" });
+  await call("writeFile", { path, content: "two", append: true });
+  await call("writeFile", { path, content: "anew" });
+
+  await call("writeFile", { path: LETTER, content: "more", append: true });
+  await expect(call("writeFile", { path: LETTER, content: "anew" })).rejects.toThrow("Letter to June Calloway.md");
+});

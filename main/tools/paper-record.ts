@@ -1,0 +1,154 @@
+/**
+ * What the assistant has read and written among a workspace's papers. People go on with them in Word, and other chats
+ * write beside it: it replaces only what it has last seen itself, and only what it wrote is judged, sent back or
+ * completed. Nothing here goes by the names in a call: a script can put a name together.
+ */
+import { mkdirSync, renameSync } from "node:fs";
+import { basename, join } from "node:path";
+import { foldSegment } from "../../shared/disk-file-names";
+import type { ReportCaught } from "../../shared/reports";
+import { GENERATED_DIR, TOLVO_BUILD_DIR } from "../../shared/workspace-paths";
+import { expectedToolFailure } from "../agent/failure-marks";
+import type { Tool } from "../agent/tool";
+import { isOpenElsewhere } from "../workspace/generated/open-elsewhere";
+import { createPaperWriters, type PaperWriters, versionOnDisk } from "../workspace/generated/paper-writers";
+import { keyOf, papersIn, savedAt, versionOf } from "./generated-papers";
+import type { RunInSandbox } from "./jail/types";
+
+export type PaperChange = {
+  /** In the workspace. */
+  path: string;
+  /** When the call that changed it last had ended. */
+  at: number;
+};
+
+const GENERATED_KEY = `${keyOf(GENERATED_DIR)}/`;
+
+export type PaperRecord = ReturnType<typeof createPaperRecord>;
+
+export function createPaperRecord({
+  root,
+  reportCaught,
+  writers = createPaperWriters(),
+  now = Date.now,
+}: {
+  root: string;
+  reportCaught: ReportCaught;
+  /** Shared by all who write in this process. */
+  writers?: PaperWriters;
+  now?: () => number;
+}) {
+  /** The version of each paper that the assistant last had before it. */
+  const seen = new Map<string, string>();
+  const changed = new Map<string, number>();
+  let atStart: ReadonlySet<string> = new Set();
+  const self = {};
+
+  const papers = () => papersIn(root, reportCaught);
+  const onDisk = (paper: string) => versionOnDisk(join(root, paper));
+  const isUnseen = (paper: string) => seen.get(keyOf(paper)) !== versionOf(root, paper);
+  const versions = () => new Map([...papers()].map((paper) => [paper, onDisk(paper)]));
+
+  function noteWritten(paper: string, isWhollySeen: boolean): void {
+    changed.set(paper, now());
+    writers.note(join(root, paper), self);
+    if (isWhollySeen) seen.set(keyOf(paper), versionOf(root, paper));
+  }
+
+  return {
+    /** A message of the user begins a new run. */
+    begin(): void {
+      changed.clear();
+      atStart = papers();
+    },
+
+    /** The papers that were there when the run began. A replaced file counts, though the disk calls it new. */
+    atStart: (): readonly string[] => [...atStart],
+
+    /** What the run has written, without what has gone since. */
+    list: (): PaperChange[] =>
+      [...changed].map(([path, at]) => ({ path, at })).filter(({ path }) => onDisk(path) !== ""),
+
+    /** For a tool that shows the model the file at its `path`. */
+    reading: (tool: Tool): Tool => ({
+      ...tool,
+      async *execute(input, context) {
+        const key = keyOf(input.path);
+        const version = key.startsWith(GENERATED_KEY) ? versionOf(root, String(input.path)) : "";
+        const result = yield* tool.execute(input, context);
+        if (version) seen.set(key, version);
+        return result;
+      },
+    }),
+
+    /** For the tool that writes the file at its `path`. */
+    writing: (tool: Tool): Tool => ({
+      ...tool,
+      async *execute(input, context) {
+        const key = keyOf(input.path);
+        const find = () => [...papers()].find((paper) => keyOf(paper) === key);
+        const old = find();
+        const isReplaced = old !== undefined && input.append !== true;
+        if (isReplaced && isUnseen(old)) throw expectedToolFailure(unseenPaper(old));
+        // What is added to a paper shows nothing of what stood there.
+        const isWhollySeen = old === undefined || !isUnseen(old);
+        const result = yield* tool.execute(input, context);
+        const paper = find();
+        if (paper) noteWritten(paper, isWhollySeen);
+        return result;
+      },
+    }),
+
+    /** A program finds what it may not replace as it finds the evidence: to be read only. */
+    guarding:
+      (run: RunInSandbox): RunInSandbox =>
+      (options) =>
+        writers.oneProgramAtATime(root, async () => {
+          const before = versions();
+          const unseen = [...before.keys()].filter(isUnseen);
+          const held = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
+          const result = await run({ ...options, readOnly: held });
+
+          const replaced: string[] = [];
+          for (const [paper, version] of versions()) {
+            if (version === "" || version === before.get(paper) || held.includes(paper)) continue;
+            if (writers.isOfAnother(join(root, paper), self)) continue;
+            if (unseen.includes(paper)) replaced.push(paper);
+            // Whoever has it open saves from there: it may be his version that lies here now.
+            else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
+          }
+          for (const paper of replaced) putAside(root, paper);
+          const notes = [...held.filter(isRefusedIn(result.stderr)).map(heldPaper), ...replaced.map(paperPutAside)];
+          return notes.length > 0 ? { ...result, stderr: [result.stderr.trimEnd(), ...notes].join("\n") } : result;
+        }),
+  };
+}
+
+const byNewest = (root: string) => (one: string, other: string) => savedAt(root, other) - savedAt(root, one);
+
+/** As the systems say that a file can't be written, replaced or removed. */
+const REFUSED = /read-only file system|resource busy|not permitted|permission denied|access is denied/i;
+
+function isRefusedIn(complaint: string): (paper: string) => boolean {
+  const lines = complaint
+    .split("\n")
+    .filter((line) => REFUSED.test(line))
+    .map(foldSegment);
+  return (paper) => lines.some((line) => line.includes(foldSegment(basename(paper))));
+}
+
+/** Of a colleague's paper that is not on this disk there was nothing to hold: both versions are kept. */
+function putAside(root: string, paper: string): void {
+  mkdirSync(join(root, TOLVO_BUILD_DIR), { recursive: true });
+  renameSync(join(root, paper), join(root, asidePath(paper)));
+}
+
+const asidePath = (paper: string) => `${TOLVO_BUILD_DIR}/${basename(paper)}`;
+
+const READ_FIRST = "Read it with readDocument, keep every such change in what you write, then make this call again.";
+const unseenPaper = (paper: string) =>
+  `Nothing was written, because "${paper}" may hold changes that somebody made in Word and that you have not seen. ${READ_FIRST}`;
+const heldPaper = (paper: string) =>
+  `[run] "${paper}" was not written, because it may hold changes that somebody made in Word and that you have not seen. ${READ_FIRST}`;
+const paperPutAside = (paper: string) =>
+  `[run] A colleague's "${paper}" is among the matter's papers, though not on this computer, and you have not seen it as it stands. What was written is at "${asidePath(paper)}" instead. ${READ_FIRST}`;

@@ -1,0 +1,48 @@
+/**
+ * Who in this process wrote a paper as it stands now. Chats, the editor and the synchronisation save in one folder at the
+ * same time, and each has to know its own work.
+ */
+import { statSync } from "node:fs";
+
+/** Whoever writes is known by an object of its own. */
+type Writer = object;
+
+export type PaperWriters = ReturnType<typeof createPaperWriters>;
+
+export function createPaperWriters() {
+  const last = new Map<string, { writer: Writer; version: string }>();
+  const programs = new Map<string, Promise<unknown>>();
+
+  return {
+    /** To be called as soon as the file is written. */
+    note(file: string, writer: Writer): void {
+      last.set(file, { writer, version: versionOnDisk(file) });
+    },
+
+    isOfAnother(file: string, writer: Writer): boolean {
+      const known = last.get(file);
+      return known !== undefined && known.writer !== writer && known.version === versionOnDisk(file);
+    },
+
+    /** Programs of one folder run one after another: of two at once nobody could tell which had written a paper. */
+    oneProgramAtATime<Result>(root: string, run: () => Promise<Result>): Promise<Result> {
+      const before = programs.get(root) ?? Promise.resolve();
+      const result = before.then(run);
+      const ended = result.then(
+        () => undefined,
+        () => undefined,
+      );
+      programs.set(root, ended);
+      void ended.then(() => {
+        if (programs.get(root) === ended) programs.delete(root);
+      });
+      return result;
+    },
+  };
+}
+
+/** Empty when there is no such file. A program can set the time of a change, but not that of the entry on the disk. */
+export function versionOnDisk(file: string): string {
+  const found = statSync(file, { throwIfNoEntry: false });
+  return found ? `${found.size}:${found.mtimeMs}:${found.ctimeMs}` : "";
+}
