@@ -68,6 +68,12 @@ export function captionGrid({
   return Array.from({ length }, (_, row) => ({ left: left[row] ?? EMPTY, right: right[row] ?? EMPTY }));
 }
 
+export function trimCaption(record: CaptionRecord): CaptionRecord {
+  const { rows } = record;
+  const hasRows = Array.isArray(rows?.left) && Array.isArray(rows.right);
+  return hasRows ? { ...record, rows: trimCaptionRows(rows) } : record;
+}
+
 /** Without the blank cells that inserting rows has left in the right column. The number of rows stays. */
 export function trimCaptionRows(rows: NonNullable<CaptionRecord["rows"]>): NonNullable<CaptionRecord["rows"]> {
   const count = captionGrid(rows).length;

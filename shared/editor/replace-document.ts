@@ -80,6 +80,13 @@ function replaceBlocks(steps: Step[], start: number, before: readonly Node[], af
   exchange();
 }
 
+/** The same for one block, which stands at `position`. */
+export function replaceBlock(position: number, old: Node, now: Node): Step[] {
+  const steps: Step[] = [];
+  replaceBlocks(steps, position, [old], [now]);
+  return steps;
+}
+
 function replaceInside(steps: Step[], position: number, old: Node, now: Node): void {
   for (const [name, value] of Object.entries(now.attrs)) {
     if (isSameValue(old.attrs[name], value)) continue;

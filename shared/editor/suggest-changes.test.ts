@@ -1,6 +1,9 @@
 import type { Node } from "@tiptap/pm/model";
+import { Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
+import { decided } from "./open-proposals";
 import { paperToDoc } from "./paper";
+import { trimCaptionRows } from "./records";
 import { suggestChanges } from "./suggest-changes";
 import type { SpecSection } from "./to-sections";
 
@@ -80,6 +83,72 @@ test.each<[string, Partial<SpecSection>[], Partial<SpecSection>[], string[]]>([
   expect(proposalsOf(suggestChanges(request).doc)).toEqual(proposals);
 });
 
+const dated = (day: number, more: string[] = []): Partial<SpecSection> => ({
+  content: [`Heard on June ${day} in court.`, "The end."],
+  signature: { kind: "filer", dateLine: `Dated: June ${day}`, lines: ["M. Lane", ...more] },
+});
+const signatures = (doc: Node) =>
+  doc.children
+    .filter(({ type }) => type.name === "courtSignature")
+    .map(({ attrs: { suggestion, data } }) => [suggestion, data.dateLine, ...data.lines].join(" | "));
+
+test.each([
+  [
+    "again",
+    8,
+    dated(7),
+    ["Delete 6", "Insert 8"],
+    ["delete | Dated: June 6 | M. Lane", "insert | Dated: June 8 | M. Lane"],
+  ],
+  ["back", 6, dated(7), [], [" | Dated: June 6 | M. Lane"]],
+  // It was saved before anybody had decided, and so without what is proposed.
+  [
+    "again after a save",
+    8,
+    dated(6),
+    ["Delete 6", "Insert 8"],
+    ["delete | Dated: June 6 | M. Lane", "insert | Dated: June 8 | M. Lane"],
+  ],
+])("a date that the assistant changes %s is one proposal", (_name, day, before, words, blocks) => {
+  const first = docOf(dated(6));
+  const proposed = suggestChanges({ current: first, before: first, after: docOf(dated(7)), suggestionId: "v2" }).doc;
+  const request = { current: proposed, before: docOf(before), after: docOf(dated(day)), suggestionId: "v3" };
+  const { doc } = suggestChanges(request);
+  expect(proposalsOf(doc).filter((each) => !each.includes("courtSignature"))).toEqual(words);
+  expect(signatures(doc)).toEqual(blocks);
+});
+
+test("a second revision keeps what somebody wrote into the first one's signature block", () => {
+  const first = docOf(dated(6));
+  const { doc: proposed } = suggestChanges({
+    current: first,
+    before: first,
+    after: docOf(dated(7)),
+    suggestionId: "v2",
+  });
+  const typed = new Transform(proposed);
+  typed.setNodeAttribute(proposed.content.size - 1, "data", dated(7, ["Bar No. 12"]).signature);
+  const { doc } = suggestChanges({
+    current: typed.doc,
+    before: docOf(dated(7)),
+    after: docOf(dated(8)),
+    suggestionId: "v3",
+  });
+  expect(signatures(doc).at(-1)).toBe("insert | Dated: June 8 | M. Lane | Bar No. 12");
+});
+
+test("a caption saved without its blank cells is not proposed anew", () => {
+  const rows = { left: [{ text: "A. Alder," }, { text: "Plaintiff," }], right: [{ text: "Case No. 1" }, { text: "" }] };
+  const built = docOf({ content: ["Text."], caption: { court: ["IN THE CIRCUIT COURT"], rows } });
+  const saved = docOf({
+    content: ["Text."],
+    caption: { court: ["IN THE CIRCUIT COURT"], rows: trimCaptionRows(rows) },
+  });
+  expect(proposalsOf(suggestChanges({ current: saved, before: saved, after: built, suggestionId: "v2" }).doc)).toEqual(
+    [],
+  );
+});
+
 test("a second look of the assistant leaves its undecided proposals, and takes back only its own", () => {
   const first = docOf({ content: ["One two three.", "The end of a paper."] });
   const second = docOf({ content: ["One 2 three.", "Added.", "The end of a paper."] });
@@ -110,4 +179,41 @@ test("two new paragraphs in a long paper leave the others alone", () => {
     "insert paragraph New.",
     "insert paragraph Newer.",
   ]);
+});
+
+/** Changes a text or two of a list: a word, an alignment, an item more or less. */
+function revised(texts: readonly string[], below: (end: number) => number): string[] {
+  const words = () => Array.from({ length: 6 }, () => `word${below(90)}`);
+  const place = below(texts.length);
+  const text = texts[place] ?? "";
+  const changed = [
+    [text, words().join(" ")],
+    texts.length > 1 ? [] : [text],
+    [text.startsWith("::") ? text.slice(12) : `::center:: ${text}`],
+    [text.replace(/word\d+/, `word${below(90)}`)],
+    [`${text} word${below(90)}`],
+  ][below(5)];
+  return texts.toSpliced(place, 1, ...(changed ?? []));
+}
+
+test("whatever was revised, taking all up gives the newest paper, and turning all down the first one", () => {
+  const textsOf = (doc: Node) => doc.children.map(({ attrs, textContent }) => `${attrs.textAlign} ${textContent}`);
+  for (let seed = 1; seed <= 200; seed++) {
+    let state = seed;
+    const below = (end: number) => {
+      state = (state * 48271) % 2147483647;
+      return state % end;
+    };
+    const versions = [["word1 word2 word3 word4", "word5 word6 word7", "word8 word9 word10 word11 word12"]];
+    const [first] = versions.map((content) => docOf({ content })) as [Node];
+    let [current, before] = [first, first];
+    for (const suggestionId of ["v2", "v3", "v4"]) {
+      versions.push(revised(versions.at(-1) ?? [], below));
+      const after = docOf({ content: versions.at(-1) ?? [] });
+      current = suggestChanges({ current, before, after, suggestionId }).doc;
+      before = after;
+    }
+    const outcomes = (["accepted", "rejected"] as const).map((each) => textsOf(decided(current, each) as Node));
+    expect(outcomes, `Run ${seed}`).toEqual([textsOf(before), textsOf(first)]);
+  }
 });

@@ -2,7 +2,10 @@
 import { Fragment, type Mark, type Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { isSameShape, pairBlocks } from "./align-blocks";
-import { mergeChange } from "./merge";
+import { isSameValue, mergeChange } from "./merge";
+import { decided, findPlaces, type Place } from "./open-proposals";
+import { trimCaption } from "./records";
+import { replaceBlock } from "./replace-document";
 import { paperSchema } from "./schema";
 import { addition, suggestText } from "./suggest-text";
 import { isSuggestionMark } from "./text-marks";
@@ -22,7 +25,7 @@ export function suggestChanges({ current, before, after, suggestionId, author }:
   const change = new Transform(current);
   let number = 0;
   const nextId = () => `${suggestionId}-${++number}`;
-  const [now, old, wanted] = [current, before, after].map((doc) => doc.children.map(unnumbered)) as [
+  const [now, old, wanted] = [current, before, after].map((doc) => doc.children.map(comparable)) as [
     Node[],
     Node[],
     Node[],
@@ -50,12 +53,19 @@ export function hasSuggestions(doc: Node): boolean {
   return isFound;
 }
 
-/** Sections are counted through: a new one in front renames all others, which changes nothing in them. */
-function unnumbered(block: Node): Node {
-  if (!block.attrs.section) return block;
-  const { id: _id, ...settings } = block.attrs.section;
-  const section = Object.keys(settings).length > 0 ? settings : null;
-  return block.type.create({ ...block.attrs, section }, block.content, block.marks);
+/**
+ * The same block by whatever way it came here. Sections are counted through: a new one in front renames all others,
+ * which changes nothing in them; and captions are saved without their blank cells.
+ */
+function comparable(block: Node): Node {
+  const { section, data } = block.attrs;
+  const attrs = { ...block.attrs };
+  if (section) {
+    const { id: _id, ...settings } = section;
+    attrs.section = Object.keys(settings).length > 0 ? settings : null;
+  }
+  if (block.type.name === "courtCaption" && data) attrs.data = trimCaption(data);
+  return block.type.create(attrs, block.content, block.marks);
 }
 
 type Blocks = readonly Node[];
@@ -64,37 +74,35 @@ type Work = { change: Transform; nextId: () => string };
 /** `start`: where the first of the present blocks stood before any change. */
 function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, after: Blocks): void {
   const { change, nextId } = work;
-  /** Where each block of the assistant's first version stands now; what people have removed has no place. */
-  const places = new Map<Node, { position: number; block: Node }>();
-  let position = start;
-  for (const { before: old, after: present } of pairBlocks(before, now)) {
-    if (old && present) places.set(old, { position, block: present });
-    position += present?.nodeSize ?? 0;
-  }
+  const places = findPlaces(before, now, start);
   const mapped = (place: number) => change.mapping.map(place);
 
   let end = start;
   /** Removed and added in one place, they are one proposal. */
   let open: string | undefined;
   for (const { before: old, after: wanted } of pairBlocks(before, after)) {
-    const place = old && places.get(old);
+    const found = old && places.get(old);
+    const place = found && !wanted?.eq(old) ? withoutOutdated(change, found, start, now) : found;
+    const isProposed = place?.block.attrs.suggestion === "insert";
     /** Only what is in it has changed. */
     const kept = place && old && wanted?.sameMarkup(old) && place.block.type === old.type ? wanted : undefined;
     if (old && wanted?.eq(old)) {
       open = undefined;
     } else if (place && old && kept?.isTextblock) {
-      const isProposal = place.block.attrs.suggestion === "insert";
       const at = { ...place, position: mapped(place.position) };
-      suggestText(change, at, old, kept, isProposal ? () => undefined : nextId);
+      suggestText(change, at, old, kept, isProposed ? () => undefined : nextId);
       open = undefined;
     } else if (place && old && kept && !old.isAtom && isSameShape(place.block, old, kept)) {
       suggestBlocks(work, place.position + 1, place.block.children, old.children, kept.children);
+      open = undefined;
+    } else if (place && old && wanted && isProposed) {
+      changeProposed(change, place, withOwnWords(place.shown, old, wanted), start, now);
       open = undefined;
     } else {
       open ??= nextId();
       const at = place ? mapped(place.position) + place.block.nodeSize : mapped(end);
       if (wanted) {
-        const block = place && old ? withOwnWords(place.block, old, wanted) : wanted;
+        const block = place && old ? withOwnWords(place.shown, old, wanted) : wanted;
         // A section keeps its settings with its first block, unless it gets other ones.
         const opens = Boolean(old?.attrs.section || wanted.attrs.section);
         change.insert(at, asProposal(block, open, opens ? { ...wanted.attrs.section, id: open } : null));
@@ -105,6 +113,61 @@ function suggestBlocks(work: Work, start: number, now: Blocks, before: Blocks, a
     }
     if (place) end = place.position + place.block.nodeSize;
   }
+}
+
+type Part = Pick<Place, "position" | "block">;
+
+/** The present blocks of one proposal, where they stand after the changes so far. */
+function partsOf(change: Transform, id: string, start: number, now: Blocks): Part[] {
+  let position = start;
+  return now.flatMap((block) => {
+    const { pos, deletedAfter } = change.mapping.mapResult(position);
+    position += block.nodeSize;
+    const present = deletedAfter ? undefined : change.doc.nodeAt(pos);
+    return present?.attrs.suggestionId === id ? [{ position: pos, block: present }] : [];
+  });
+}
+
+/** Whoever changes a passage anew without knowing what is proposed for it proposes something else instead. */
+function withoutOutdated(change: Transform, place: Place, start: number, now: Blocks): Place {
+  const { suggestion, suggestionId } = place.block.attrs;
+  if (suggestion !== "delete") return place;
+  for (const part of partsOf(change, suggestionId, start, now).reverse()) takeBack(change, part);
+  const block = change.doc.nodeAt(change.mapping.map(place.position));
+  return block ? { ...place, block: comparable(block) } : place;
+}
+
+function takeBack(change: Transform, { position, block }: Part): void {
+  const { suggestion, suggestionId } = block.attrs;
+  if (suggestion === "insert") {
+    change.delete(position, position + block.nodeSize);
+    return;
+  }
+  change.setNodeAttribute(position, "suggestion", null).setNodeAttribute(position, "suggestionId", null);
+  block.descendants((node, offset) => {
+    const mark = node.marks.find((each) => isSuggestionMark(each) && each.attrs.suggestionId === suggestionId);
+    const from = position + 1 + offset;
+    if (mark) change.removeMark(from, from + node.nodeSize, mark);
+  });
+}
+
+/** A proposed block stays the same proposal, whatever it says now; saying what it was to replace, it is none. */
+function changeProposed(change: Transform, place: Place, wanted: Node, start: number, now: Blocks): void {
+  const position = change.mapping.map(place.position);
+  const block = change.doc.nodeAt(position);
+  if (!block) return;
+  const { suggestionId, section } = block.attrs;
+  const replaced = partsOf(change, suggestionId, start, now).find(
+    (part) => part.block.attrs.suggestion === "delete" && decided(comparable(part.block), "rejected")?.eq(wanted),
+  );
+  if (replaced) {
+    takeBack(change, replaced);
+    takeBack(change, { position, block });
+    return;
+  }
+  const settings =
+    section || wanted.attrs.section ? { ...wanted.attrs.section, id: section?.id ?? suggestionId } : null;
+  for (const step of replaceBlock(position, block, asProposal(wanted, suggestionId, settings))) change.step(step);
 }
 
 /** What the assistant wants of a block, with what people have changed in it meanwhile. */
@@ -124,7 +187,7 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
   if (!block) return;
   if (block.attrs.suggestion === "insert") {
     // The assistant takes back what it had proposed itself, unless somebody has written in it.
-    if (block.textContent === old.textContent) change.delete(position, position + block.nodeSize);
+    if (isSameText(block, old)) change.delete(position, position + block.nodeSize);
     return;
   }
   if (takesSuggestion(block)) {
@@ -132,6 +195,11 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
   }
   markWords(change, position, block, old, id);
 }
+
+/** The words of court blocks stand in their records. */
+const isSameText = (one: Node, other: Node) =>
+  one.textContent === other.textContent &&
+  ["data", "items", "options", "label"].every((name) => isSameValue(one.attrs[name], other.attrs[name]));
 
 /** Word by word, so that what people write into a removed block, now or later, outlives the removal. */
 function markWords(change: Transform, position: number, block: Node, old: Node, id: string): void {

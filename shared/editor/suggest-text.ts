@@ -1,5 +1,5 @@
 /** Puts changed words into a paragraph, as proposals beside the old ones. */
-import type { Node } from "@tiptap/pm/model";
+import type { Mark, Node } from "@tiptap/pm/model";
 import type { Transform } from "@tiptap/pm/transform";
 import { differences, type Hunk } from "./difference";
 import { paperSchema } from "./schema";
@@ -41,6 +41,8 @@ export function suggestText(
   const since = differences(old.map(lookOf), now.map(lookOf));
   const own = block.attrs.suggestion === "insert" ? addition(block.attrs.suggestionId) : undefined;
   const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
+  /** Proposals for words that are now replaced by others. */
+  const outdated = new Set<string>();
   for (const { from, to, start, end } of joinNear(differences(old.map(lookOf), wanted.map(lookOf)), old).reverse()) {
     const id = nextId();
     const [first, last] = [placeNow(since, from, false), placeNow(since, to, true)];
@@ -51,10 +53,35 @@ export function suggestText(
     const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
     const written = since.filter((hunk) => !isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
     for (const [start, end] of withoutOwnWords(written, first, last).reverse()) {
+      for (const { node } of id ? now.slice(start, end) : []) {
+        const strike = node.marks.find(({ type }) => type.name === "suggestionDelete");
+        if (strike?.attrs.suggestionId) outdated.add(strike.attrs.suggestionId);
+      }
       remove(change, startOf(start), startOf(end), id, isUntouched);
     }
   }
+  takeBack(change, position, outdated);
 }
+
+/** Removes what these proposals have added, and proposals that put back the very words they remove. */
+function takeBack(change: Transform, position: number, outdated: ReadonlySet<string>): void {
+  const block = change.doc.nodeAt(position);
+  const texts: { from: number; to: number; node: Node; mark: Mark | undefined }[] = [];
+  block?.forEach((node, offset) => {
+    const from = position + 1 + offset;
+    texts.push({ from, to: from + node.nodeSize, node, mark: node.marks.find(isSuggestionMark) });
+  });
+  for (const [index, { from, to, node, mark }] of [...texts.entries()].reverse()) {
+    if (mark?.type.name !== "suggestionInsert") continue;
+    const struck = [texts[index - 1], texts[index + 1]].find(
+      (near) => near?.mark?.type.name === "suggestionDelete" && wordsAlone(near.node).eq(wordsAlone(node)),
+    );
+    if (struck?.mark) change.removeMark(struck.from, struck.to, struck.mark);
+    if (struck || outdated.has(mark.attrs.suggestionId)) change.delete(from, to);
+  }
+}
+
+const wordsAlone = (node: Node) => node.mark(node.marks.filter((mark) => !isSuggestionMark(mark)));
 
 /** Between the words that the assistant removes, those that people have put there meanwhile stay. */
 function withoutOwnWords(added: Hunk[], first: number, last: number): [number, number][] {

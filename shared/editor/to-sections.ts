@@ -7,7 +7,7 @@ import {
   type CertificateRecord,
   type FieldItem,
   type SignatureRecord,
-  trimCaptionRows,
+  trimCaption,
   type WhereforeRecord,
 } from "./records";
 
@@ -213,9 +213,7 @@ function addBlock(block: EditorNode, place: (type: string) => SpecSection, capti
 function addCourtBlock(type: string, data: Record<string, unknown>, place: (type: string) => SpecSection): void {
   const member = RANK[type]?.member;
   if (!member) return;
-  const { rows } = data as CaptionRecord;
-  const hasRows = type === "courtCaption" && Array.isArray(rows?.left) && Array.isArray(rows.right);
-  Object.assign(place(type), { [member]: hasRows ? { ...data, rows: trimCaptionRows(rows) } : data });
+  Object.assign(place(type), { [member]: type === "courtCaption" ? trimCaption(data as CaptionRecord) : data });
 }
 
 const columnsOf = ({ columns }: Record<string, unknown>) =>

@@ -1,0 +1,61 @@
+/**
+ * Finds the blocks of a version of a paper in a draft that still has open proposals: the version may hold what they
+ * propose, or have been made without them.
+ */
+import { Fragment, type Node } from "@tiptap/pm/model";
+import { pairBlocks } from "./align-blocks";
+import { isSuggestionMark } from "./text-marks";
+
+export type Place = {
+  position: number;
+  block: Node;
+  /** The block as the version has it, without what is open. */
+  shown: Node;
+};
+type Decision = "accepted" | "rejected";
+
+const DROPPED: Record<Decision, string[]> = {
+  accepted: ["delete", "suggestionDelete"],
+  rejected: ["insert", "suggestionInsert"],
+};
+
+/** What would stand there after a decision on all that is open; nothing for a block that would be gone. */
+export function decided(node: Node, decision: Decision): Node | undefined {
+  const isDropped = (name: string) => DROPPED[decision].includes(name);
+  if (isDropped(node.attrs.suggestion) || node.marks.some(({ type }) => isDropped(type.name))) return undefined;
+  if (node.isText) return node.mark(node.marks.filter((mark) => !isSuggestionMark(mark)));
+  const { attrs } = node;
+  const settled = attrs.suggestion ? { ...attrs, suggestion: null, suggestionId: null } : attrs;
+  const content = Fragment.from(node.children.flatMap((child) => decided(child, decision) ?? []));
+  return node.type.create(settled, content, node.marks);
+}
+
+/** `start`: where the first of the present blocks stands. What people have removed has no place. */
+export function findPlaces(before: readonly Node[], now: readonly Node[], start: number): Map<Node, Place> {
+  const accepted = placesAmong(before, now, start, "accepted");
+  const isOpen = now.some((block) => !decided(block, "accepted")?.eq(block));
+  const rejected = isOpen ? placesAmong(before, now, start, "rejected") : accepted;
+  const places = new Map<Node, Place>();
+  for (const old of before) {
+    const [standing, struck] = [accepted.get(old), rejected.get(old)];
+    const place = struck?.isExact && !standing?.isExact ? struck : (standing ?? struck);
+    if (place) places.set(old, place);
+  }
+  return places;
+}
+
+function placesAmong(before: readonly Node[], now: readonly Node[], start: number, decision: Decision) {
+  const places = new Map<Node, Place>();
+  let position = start;
+  for (const block of now) {
+    const shown = decided(block, decision);
+    if (shown) places.set(shown, { position, block, shown });
+    position += block.nodeSize;
+  }
+  const found = new Map<Node, Place & { isExact: boolean }>();
+  for (const { before: old, after: shown } of pairBlocks(before, [...places.keys()])) {
+    const place = shown && places.get(shown);
+    if (old && place) found.set(old, { ...place, isExact: shown.eq(old) });
+  }
+  return found;
+}
