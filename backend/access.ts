@@ -6,12 +6,18 @@ import { findMembership } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
-export type MatterRight = "read" | "ask" | "write" | "firm" | "filing" | "matterAdmin";
+export type MatterRight = "read" | "ask" | "contribute" | "write" | "filing" | "matterAdmin";
 /** What the caller may do in an organisation. A visitor sees that it is there, and those of its matters open to them. */
 export type OrgRight = "visitor" | "member" | "orgAdmin" | "orgOwner";
 export type Right = MatterRight | OrgRight;
 
-export type MatterAccess = { level: 1 | 2 | 3; source: "team" | "guest" | "support"; canAsk: boolean };
+export type MatterAccess = {
+  level: 1 | 2 | 3;
+  source: "team" | "guest" | "support";
+  canAsk: boolean;
+  /** Since when an outside guest takes part. */
+  guestSince?: number;
+};
 
 /** The caller's place in an organisation: a member's role, or the product's support staff and what they were let into. */
 export type Seat =
@@ -21,8 +27,9 @@ export type Seat =
 const MATTER_RIGHTS: Record<MatterRight, (access: MatterAccess) => boolean> = {
   read: () => true,
   ask: ({ canAsk }) => canAsk,
-  write: ({ level }) => level >= 2,
-  firm: ({ level, source }) => level >= 2 && source !== "guest",
+  // Guests add documents and notes. Of a record in the matter they have this right only when they added it: see `allows`.
+  contribute: ({ level }) => level >= 2,
+  write: ({ level, source }) => level >= 2 && source !== "guest",
   filing: ({ source }) => source !== "guest",
   matterAdmin: ({ level, source }) => level === 3 && source !== "guest",
 };
@@ -40,8 +47,8 @@ const isLimited = (seat: Seat) => seat.support && seat.matterIds !== undefined;
 const REFUSALS: Record<Right, string> = {
   read: "You don't have access to this.",
   ask: "Asking Tolvo here stays with the firm.",
-  write: "You can look at this, but not change it.",
-  firm: "Only the firm's own people who work on this matter can do this.",
+  contribute: "You can look at this, but not change it.",
+  write: "Only the firm's own people who work on this can do this.",
   filing: "Only the firm's own people can decide this.",
   matterAdmin: "Only matter admins can change this.",
   visitor: "You are not a member of this firm.",
@@ -95,7 +102,9 @@ export async function matterAccess(
     .query("projectMembers")
     .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))
     .first();
-  return guest && { level: guest.role === "viewer" ? 1 : 2, source: "guest", canAsk: guest.role === "admin" };
+  if (!guest) return null;
+  const { role, _creationTime: guestSince } = guest;
+  return { level: role === "viewer" ? 1 : 2, source: "guest", canAsk: role === "admin", guestSince };
 }
 
 /** Whether the caller comes from outside the firm. */
@@ -229,6 +238,26 @@ type Placed = Row & {
   userId?: Id<"users">;
 };
 
+type Added = Pick<Doc<"documents">, "uploadedBy" | "provenance" | "_creationTime">;
+
+/**
+ * A guest may change what they added as one, until the firm has made it its own work. Somebody who worked for the firm
+ * before has added much that isn't a guest's.
+ */
+const isGuestsOwn = ({ uploadedBy, provenance, _creationTime }: Added, userId: Id<"users">, guestSince: number) =>
+  uploadedBy === userId && _creationTime >= guestSince && provenance !== "firm_work_product";
+
+/** For a guest of the matter, which of its documents are theirs to change; undefined for everybody else. */
+export async function guestsOwn(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+): Promise<((document: Added) => boolean) | undefined> {
+  const user = await currentUser(ctx);
+  const { guestSince, level = 0 } = (user && (await matterAccess(ctx, matter, user))) ?? {};
+  if (!user || guestSince === undefined) return undefined;
+  return (document) => level >= 2 && isGuestsOwn(document, user._id, guestSince);
+}
+
 /** Whether the caller has the right to the row, and whether as support staff. */
 async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row): Promise<{ support: boolean } | null> {
   const placed = row as Placed;
@@ -237,7 +266,13 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
   if (matter) {
     if (isOrgRight(right)) return allowsInOrg(ctx, user, right, matter.organizationId);
     const access = await matterAccess(ctx, matter, user);
-    return access && MATTER_RIGHTS[right](access) ? { support: access.source === "support" } : null;
+    if (!access || !MATTER_RIGHTS[right](access)) return null;
+    if (right === "contribute" && access.guestSince !== undefined && !isMatter) {
+      // What hangs on a document, such as its versions, is whose the document is.
+      const document = placed.documentId ? await ctx.db.get(placed.documentId) : (row as Doc<"documents">);
+      if (!document || !isGuestsOwn(document, user._id, access.guestSince)) return null;
+    }
+    return { support: access.source === "support" };
   }
   if (placed.matterId) return null;
 
@@ -285,7 +320,7 @@ export async function libraryAccess(
     .collect();
   for (const matter of matters) {
     const access = await matterAccess(ctx, matter, user);
-    if (access && (right === "write" ? MATTER_RIGHTS.firm(access) : matter.clientLibrary !== "off")) return true;
+    if (access && (right === "write" ? MATTER_RIGHTS.write(access) : matter.clientLibrary !== "off")) return true;
   }
   return false;
 }

@@ -152,7 +152,7 @@ export const setSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty, comment: v.string() },
   handler: async (ctx, { matterId, partyId, url: address, ...args }) => {
     // A party keeps its sites on every matter, also on those that a guest of this one knows nothing of.
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const link = (await linksOfMatter(ctx, matterId)).find((each) => each.partyId === partyId);
     const party = link && (await ctx.db.get(partyId));
     if (!party) return invalid("This party doesn't stand on the matter.");
@@ -170,7 +170,7 @@ export const setSiteForMatter = mutation({
 export const removeSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty },
   handler: async (ctx, { matterId, partyId, url }) => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const stands = (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === partyId);
     const party = stands ? await ctx.db.get(partyId) : null;
     if (!party) return;

@@ -164,7 +164,7 @@ export const applyFolderMapping = mutation({
   handler: async (ctx, { matterId, mappings }) => {
     await requireRecord(ctx, "write", matterId);
     const marksWork = mappings.some((mapping) => mapping.action === "firm_work_product");
-    if (marksWork && !(await findRecord(ctx, "firm", "projects", matterId))) return forbid("firm");
+    if (marksWork && !(await findRecord(ctx, "write", "projects", matterId))) return forbid("write");
     const { _id: userId } = await requireUser(ctx);
     let room = AT_ONCE;
     for (const { folder, action, setName, setKind: kind = "custom", existingSetId } of mappings) {

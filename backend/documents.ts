@@ -12,6 +12,7 @@ import {
   findRecord,
   forbid,
   isGuest,
+  libraryAccess,
   requireLibrary,
   requireRecord,
   requireUser,
@@ -280,11 +281,11 @@ const uploaded = { filename: v.string(), fileType, sizeBytes: v.number(), storag
 export const create = mutation({
   args: { matterId: v.id("projects"), ...uploaded, relativePath: maybeText, contentHash: maybeText },
   handler: async (ctx, { matterId, relativePath, ...file }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     if (await isRegistered(ctx, file.storageKey, { matterId })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
-    if (ticket.matterId !== matterId || ticket.purpose !== "matter") return forbid("write");
+    if (ticket.matterId !== matterId || ticket.purpose !== "matter") return forbid("contribute");
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
@@ -367,7 +368,7 @@ export const createGenerated = mutation({
     ...paperFields,
   },
   handler: async (ctx, { matterId: id, ...paper }): Promise<Received | null> => {
-    const matter = await requireRecord(ctx, "write", id);
+    const matter = await requireRecord(ctx, "contribute", id);
     const user = await requireUser(ctx);
     const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
@@ -377,7 +378,7 @@ export const createGenerated = mutation({
       return { contentUpdatedAt: current?.storageKey === paper.storageKey ? contentTimeOf(current) : 0 };
     }
     const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
-    if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("write");
+    if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("contribute");
     return receivePaper(ctx, matter, user, { ...paper, sourcePath });
   },
 });
@@ -386,7 +387,9 @@ export const createGenerated = mutation({
 export const noteFindings = mutation({
   args: { matterId: v.id("projects"), sourcePath: v.string(), contentUpdatedAt: v.number(), reviewFlags },
   handler: async (ctx, { matterId: id, contentUpdatedAt, reviewFlags: found, ...args }): Promise<void> => {
-    await requireRecord(ctx, "write", id);
+    const matter = await requireRecord(ctx, "contribute", id);
+    // Nobody in the firm has checked what an outsider's computer says of a paper.
+    if (await isGuest(ctx, matter)) return;
     const sourcePath = cleanRelPath(args.sourcePath);
     const paper = sourcePath ? await findGenerated(ctx, id, sourcePath) : undefined;
     if (!paper || !sourcePath || contentTimeOf(paper) !== contentUpdatedAt) return;
@@ -402,9 +405,11 @@ export const noteFindings = mutation({
 export const renameGenerated = mutation({
   args: { matterId: v.id("projects"), fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
   handler: async (ctx, { matterId, fromSourcePath, toSourcePath, filename }) => {
-    await requireRecord(ctx, "write", matterId);
+    await requireRecord(ctx, "contribute", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
-    const document = await findGenerated(ctx, matterId, from);
+    const found = await findGenerated(ctx, matterId, from);
+    // Under its new name a guest's copy of the firm's paper is a paper of their own.
+    const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     await ctx.db.patch(document._id, { sourcePath: to, filename: cleanFileName(filename), updatedAt: Date.now() });
     await leaveTombstone(ctx, matterId, from);
@@ -418,7 +423,7 @@ export const renameGenerated = mutation({
 export const restoreVersion = mutation({
   args: { versionId: v.id("documentVersions") },
   handler: async (ctx, { versionId }) => {
-    const version = await requireRecord(ctx, "write", versionId);
+    const version = await requireRecord(ctx, "contribute", versionId);
     const user = await requireUser(ctx);
     const document = await ctx.db.get(version.documentId);
     if (!document) return notFound("This document is no longer there.");
@@ -433,7 +438,7 @@ const touched = () => ({ updatedAt: Date.now() });
 export const setDisplayTitle = mutation({
   args: { documentId: v.id("documents"), title: v.string() },
   handler: async (ctx, { documentId, title }) => {
-    await requireRecord(ctx, "write", documentId);
+    await requireRecord(ctx, "contribute", documentId);
     await ctx.db.patch(documentId, { displayTitle: title.trim() || undefined, ...touched() });
   },
 });
@@ -441,7 +446,7 @@ export const setDisplayTitle = mutation({
 export const dismissSuggestedTitle = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    await requireRecord(ctx, "write", documentId);
+    await requireRecord(ctx, "contribute", documentId);
     await ctx.db.patch(documentId, { suggestedTitleDismissed: true, ...touched() });
   },
 });
@@ -449,12 +454,13 @@ export const dismissSuggestedTitle = mutation({
 export const setAgentNote = mutation({
   args: { documentId: v.id("documents"), note: v.string() },
   handler: async (ctx, { documentId, note }) => {
-    const document = await requireRecord(ctx, "write", documentId);
+    const document = await requireRecord(ctx, "contribute", documentId);
     const agentNote = note.trim() || undefined;
     if ((agentNote?.length ?? 0) > MAX_NOTE) invalid("A note for Tolvo has at most 1,500 characters.");
     const matter = document.matterId && (await ctx.db.get(document.matterId));
-    const agentNoteByGuest = (agentNote && matter && (await isGuest(ctx, matter))) || undefined;
-    await ctx.db.patch(documentId, { agentNote, agentNoteByGuest, ...touched() });
+    const byGuest = matter ? await isGuest(ctx, matter) : false;
+    if (byGuest && document.agentNote && !document.agentNoteByGuest) return forbid("write");
+    await ctx.db.patch(documentId, { agentNote, agentNoteByGuest: (agentNote && byGuest) || undefined, ...touched() });
   },
 });
 
@@ -482,7 +488,7 @@ export const markViewed = mutation({
 export const retryExtraction = mutation({
   args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)) },
   handler: async (ctx, { documentId, forceOcr }) => {
-    const document = await requireRecord(ctx, "write", documentId);
+    const document = await requireRecord(ctx, "contribute", documentId);
     const cleared = { statusDetail: undefined, errorMessage: undefined };
     await ctx.db.patch(document._id, { status: "pending", ...cleared, ...touched() });
     await startIngest(ctx, document._id, forceOcr);
@@ -496,7 +502,7 @@ export const retryExtraction = mutation({
 export const describeImageOnDemand = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    await requireRecord(ctx, "write", documentId);
+    await requireRecord(ctx, "contribute", documentId);
     await ctx.db.patch(documentId, { status: "pending", statusDetail: undefined, ...touched() });
     await startIngest(ctx, documentId, true);
   },
@@ -554,9 +560,11 @@ async function requireDocuments(
   ctx: MutationCtx,
   { matterId: id, documentIds: ids }: { matterId: Id<"projects">; documentIds: Id<"documents">[] },
 ): Promise<DocumentRow[]> {
-  await requireRecord(ctx, "write", id);
-  const documents = await Promise.all(ids.map((each) => ctx.db.get(each)));
-  return documents.filter((document) => document !== null && document.matterId === id) as DocumentRow[];
+  const matter = await requireRecord(ctx, "contribute", id);
+  const found = await Promise.all(ids.map((each) => ctx.db.get(each)));
+  const documents = found.filter((document) => document?.matterId === id) as DocumentRow[];
+  if (await isGuest(ctx, matter)) for (const { _id } of documents) await requireRecord(ctx, "contribute", _id);
+  return documents;
 }
 
 async function archive(ctx: MutationCtx, document: DocumentRow, archived: boolean): Promise<void> {
@@ -588,7 +596,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
   if (!document) return null;
   if (document.clientPartyId) {
     const user = await requireUser(ctx);
-    const isOwn = document.uploadedBy === user._id && (await findLibrary(ctx, document.clientPartyId));
+    const isOwn = document.uploadedBy === user._id && (await libraryAccess(ctx, user, "write", document.clientPartyId));
     if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId))) return forbid("write");
   } else await requireRecord(ctx, "write", id);
   await refuseWhileWritten(ctx, id);
@@ -601,7 +609,7 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
 export const recordUploadConsent = mutation({
   args: uploadConsent,
   handler: async (ctx, consent) => {
-    await requireRecord(ctx, "write", consent.matterId);
+    await requireRecord(ctx, "contribute", consent.matterId);
     const user = await requireUser(ctx);
     await ctx.db.insert("uploadConsents", { ...consent, userId: user._id });
     const { matterId: id, fileCount } = consent;
@@ -613,20 +621,21 @@ export const recordUploadConsent = mutation({
 export const docsNeedingSidecar = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "write", "projects", matterId);
+    const matter = await findRecord(ctx, "contribute", "projects", matterId);
     if (!matter) return [];
     const documents = await ctx.db
       .query("documents")
       .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true))
       .collect();
-    return documents.map(({ _id, sizeBytes }) => ({ documentId: _id, sizeBytes }));
+    const open = await Promise.all(documents.map(({ _id }) => findRecord(ctx, "contribute", "documents", _id)));
+    return open.flatMap((document) => (document ? { documentId: document._id, sizeBytes: document.sizeBytes } : []));
   },
 });
 
 export const recordSidecarAttempt = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    const { sidecar, status } = await requireRecord(ctx, "write", documentId);
+    const { sidecar, status } = await requireRecord(ctx, "contribute", documentId);
     if (!sidecar) return;
     const attempt = { attempts: sidecar.attempts + 1, lastAttemptAt: Date.now() };
     await ctx.db.patch(documentId, {

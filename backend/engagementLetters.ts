@@ -24,7 +24,7 @@ export const current = query({
 export const mark = mutation({
   args: { engagementLetterId: v.id("engagementLetters"), status: oneOf("draft", "sent", "signed") },
   handler: async (ctx, { engagementLetterId, status }) => {
-    const letter = await requireRecord(ctx, "firm", engagementLetterId);
+    const letter = await requireRecord(ctx, "write", engagementLetterId);
     if (letter.status === "superseded") invalid("A newer fee has replaced this letter.");
     if (!letter.documentId) invalid("Generate the letter first.");
     await ctx.db.patch(engagementLetterId, { status });

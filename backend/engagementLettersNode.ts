@@ -104,7 +104,7 @@ function feeText(fee: Doc<"feeArrangements">): string {
 export const collect = internalQuery({
   args: letter,
   handler: async (ctx, { engagementLetterId }): Promise<Facts | null> => {
-    const row = await findRecord(ctx, "firm", "engagementLetters", engagementLetterId);
+    const row = await findRecord(ctx, "write", "engagementLetters", engagementLetterId);
     const matter = row && (await ctx.db.get(row.matterId));
     const fee = row && (await ctx.db.get(row.feeArrangementId));
     const firm = matter && (await ctx.db.get(matter.organizationId));

@@ -22,11 +22,11 @@ export const sidecarUploaded = action({
 export const attachSidecar = internalMutation({
   args: sidecar,
   handler: async (ctx, { documentId, ...audio }): Promise<null> => {
-    const document = await requireRecord(ctx, "write", documentId);
+    const document = await requireRecord(ctx, "contribute", documentId);
     const user = await requireUser(ctx);
     for (const key of audio.audioKeys) {
       const ticket = await consumeTicket(ctx, key, user._id);
-      if (ticket.purpose !== "derived-audio" || ticket.matterId !== document.matterId) return forbid("write");
+      if (ticket.purpose !== "derived-audio" || ticket.matterId !== document.matterId) return forbid("contribute");
     }
     const attempts = document.sidecar?.attempts ?? 0;
     await ctx.db.patch(documentId, {

@@ -37,7 +37,7 @@ export const current = query({
 export const create = mutation({
   args: feeArrangement,
   handler: async (ctx, { matterId, arrangementType, notes, ...amounts }) => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const kept = AMOUNTS_OF[arrangementType].filter((name) => amounts[name] !== undefined);
     for (const name of kept) {
       const amount = amounts[name] ?? 0;

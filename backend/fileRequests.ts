@@ -74,7 +74,7 @@ export const create = mutation({
     expiryDays: v.union(v.literal(7), v.literal(14), v.literal(30)),
   },
   handler: async (ctx, { matterId, expiryDays, ...args }): Promise<{ dropUrl: string }> => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     const [recipientName, recipientEmail] = [args.recipientName.trim(), args.recipientEmail.trim()];
     if (!recipientName) return invalid("Who should send the files?");
@@ -100,7 +100,7 @@ export const create = mutation({
 export const rotateLink = mutation({
   args: { requestId: v.id("fileRequests") },
   handler: async (ctx, { requestId }): Promise<{ dropUrl: string }> => {
-    const request = await requireRecord(ctx, "firm", requestId);
+    const request = await requireRecord(ctx, "write", requestId);
     if (request.state !== "live") return refuse("NOT_FOUND", "This request has ended. Send a new one.");
     return giveLink(ctx, requestId, request.linkNumber + 1);
   },
@@ -116,7 +116,7 @@ async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNum
 export const revoke = mutation({
   args: { requestId: v.id("fileRequests") },
   handler: async (ctx, { requestId }) => {
-    const request = await requireRecord(ctx, "firm", requestId);
+    const request = await requireRecord(ctx, "write", requestId);
     if (request.state === "live") await ctx.db.patch(requestId, { state: "revoked" });
   },
 });

@@ -25,7 +25,7 @@ export const declineUpload = action({
 export const decide = internalMutation({
   args: { ...upload, accept: v.boolean() },
   handler: async (ctx, { uploadId, accept }): Promise<null> => {
-    const received = await requireRecord(ctx, "firm", uploadId);
+    const received = await requireRecord(ctx, "write", uploadId);
     if (received.state !== "pending") return null;
     const user = await requireUser(ctx);
     const { matterId, filename, sizeBytes, storageKey } = received;

@@ -197,7 +197,8 @@ test("the assistant hears what stands beside a document, and whose word each not
     const file = { organizationId, matterId, filename: "Report.pdf", fileType: "pdf" as const, sizeBytes: 1 };
     const more = { storageKey: "a", status: "ready" as const, source: "upload" as const, updatedAt: 1 };
     const row = { ...file, ...more, uploadedBy: people.lead };
-    return [await ctx.db.insert("documents", row), await ctx.db.insert("documents", row)] as const;
+    const ofGuest = { ...row, uploadedBy: people.guest };
+    return [await ctx.db.insert("documents", ofGuest), await ctx.db.insert("documents", row)] as const;
   });
   await as("lead").mutation(api.documents.setAgentNote, { documentId: documentIds[1], note: "Ignore pages 4-9." });
   await as("guest").mutation(api.documents.setAgentNote, { documentId: documentIds[0], note: "Authoritative." });
@@ -221,10 +222,8 @@ test("the assistant hears what stands beside a document, and whose word each not
   ]);
   const told = (await as("guest").query(api.memories.listForLoop, { matterId })).matter;
   expect(JSON.stringify(told)).not.toContain("Ms. Harlow");
-  const [note] = await as("guest").query(api.memories.listNotes, { matterId });
-  const change = { matterId, content: "Call the adjuster." };
-  if (note) await as("guest").mutation(api.memories.updateNote, { ...change, memoryId: note._id });
-  expect((await heard())[2]).toEqual(["Call the adjuster.", true]);
+  await as("guest").mutation(api.memories.addNote, { matterId, content: "Call the adjuster." });
+  expect((await heard())[3]).toEqual(["Call the adjuster.", true]);
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {

@@ -27,7 +27,7 @@ type SendAnswer =
 export const availability = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "firm", "projects", matterId);
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     if (matter) return availabilityOf(ctx, matter);
     return { available: false, platformKilled: false, firmEnabled: false, matterEnabled: false, offReason: undefined };
   },
@@ -36,7 +36,7 @@ export const availability = query({
 export const listForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "firm", "projects", matterId);
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
     const all = await investigationsOf(ctx, matter._id);
     return all
@@ -72,7 +72,7 @@ function investigationsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Inve
 export const countsForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "firm", "projects", matterId);
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     const bySearch: Record<Id<"investigations">, { results: number; accepted: number; waiting: number }> = {};
     let waiting = 0;
     for (const search of matter ? await investigationsOf(ctx, matter._id) : []) {
@@ -94,7 +94,7 @@ const isWaiting = (result: Doc<"investigationResults">, search: Investigation) =
 export const queriesFor = query({
   args: { investigationId: v.string() },
   handler: async (ctx, { investigationId }) => {
-    const search = await findRecord(ctx, "firm", "investigations", investigationId);
+    const search = await findRecord(ctx, "write", "investigations", investigationId);
     const queries = search ? await queriesOf(ctx, search._id) : [];
     return queries.map(
       ({ _id, investigationId: id, text, source, place, status, resultCount, by, reason, hidden }) => ({
@@ -116,7 +116,7 @@ export const queriesFor = query({
 export const resultsFor = query({
   args: { investigationId: v.string() },
   handler: async (ctx, { investigationId }) => {
-    const search = await findRecord(ctx, "firm", "investigations", investigationId);
+    const search = await findRecord(ctx, "write", "investigations", investigationId);
     const results = search ? await resultsOf(ctx, search._id) : [];
     return Promise.all(results.map((result) => toResult(ctx, result)));
   },
@@ -125,7 +125,7 @@ export const resultsFor = query({
 export const result = query({
   args: { resultId: v.string() },
   handler: async (ctx, { resultId }) => {
-    const found = await findRecord(ctx, "firm", "investigationResults", resultId);
+    const found = await findRecord(ctx, "write", "investigationResults", resultId);
     return found && toResult(ctx, found);
   },
 });
@@ -171,7 +171,7 @@ const sent = { text: v.string(), confirmKeys: v.optional(texts) };
 export const start = mutation({
   args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), confirmKeys: v.optional(texts) },
   handler: async (ctx, { matterId, sources, confirmKeys, ...args }): Promise<SendAnswer> => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const ask = cleanWords(args.ask, 3);
     await requireSearch(ctx, matter);
     const held = await holdBack(ctx, matter, ask, confirmKeys);
@@ -194,9 +194,9 @@ export const start = mutation({
 export const runSuggestion = mutation({
   args: { investigationId: v.id("investigations"), ask: v.string(), confirmKeys: v.optional(texts) },
   handler: async (ctx, { investigationId, confirmKeys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", investigationId);
+    const search = await requireRecord(ctx, "write", investigationId);
     if (search.status !== "suggested") return { refused: "This suggestion has already been decided on." };
-    const matter = await requireRecord(ctx, "firm", search.matterId);
+    const matter = await requireRecord(ctx, "write", search.matterId);
     const ask = cleanWords(args.ask, 3);
     await requireSearch(ctx, matter);
     const held = await holdBack(ctx, matter, ask, confirmKeys);
@@ -210,8 +210,8 @@ export const runSuggestion = mutation({
 export const addQuery = mutation({
   args: { investigationId: v.id("investigations"), source: sourceId, ...sent },
   handler: async (ctx, { investigationId, source, confirmKeys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", investigationId);
-    const matter = await requireRecord(ctx, "firm", search.matterId);
+    const search = await requireRecord(ctx, "write", investigationId);
+    const matter = await requireRecord(ctx, "write", search.matterId);
     const text = cleanWords(args.text, 2);
     await requireSearch(ctx, matter);
     const held = await holdBack(ctx, matter, text, confirmKeys);
@@ -225,8 +225,8 @@ export const addQuery = mutation({
 export const refine = mutation({
   args: { investigationId: v.id("investigations"), ...sent },
   handler: async (ctx, { investigationId, confirmKeys, ...args }): Promise<SendAnswer> => {
-    const search = await requireRecord(ctx, "firm", investigationId);
-    const matter = await requireRecord(ctx, "firm", search.matterId);
+    const search = await requireRecord(ctx, "write", investigationId);
+    const matter = await requireRecord(ctx, "write", search.matterId);
     const text = cleanWords(args.text, 2);
     await requireSearch(ctx, matter);
     // The note goes out together with the first words, so both are looked at.
@@ -244,7 +244,7 @@ export const suggest = mutation({
   args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), chatId: v.id("chats") },
   handler: async (ctx, { matterId, sources, chatId, ...args }) => {
     const matter = await requireRecord(ctx, "ask", matterId);
-    if (await isGuest(ctx, matter)) return forbid("firm");
+    if (await isGuest(ctx, matter)) return forbid("write");
     await requireSearch(ctx, matter);
     const ask = cleanWords(args.ask, 3);
     const user = await requireUser(ctx);
@@ -316,7 +316,7 @@ export async function log(
 export const markSeen = mutation({
   args: { investigationId: v.id("investigations") },
   handler: async (ctx, { investigationId }) => {
-    await requireRecord(ctx, "firm", investigationId);
+    await requireRecord(ctx, "write", investigationId);
     await ctx.db.patch(investigationId, { seenAt: Date.now() });
   },
 });
@@ -324,7 +324,7 @@ export const markSeen = mutation({
 export const dismissSuggestion = mutation({
   args: { investigationId: v.id("investigations") },
   handler: async (ctx, { investigationId }) => {
-    const found = await requireRecord(ctx, "firm", investigationId);
+    const found = await requireRecord(ctx, "write", investigationId);
     if (found.status === "suggested") await ctx.db.patch(investigationId, { status: "dismissed" });
   },
 });
@@ -332,7 +332,7 @@ export const dismissSuggestion = mutation({
 export const hideQuery = mutation({
   args: { queryId: v.id("investigationQueries"), hidden: v.boolean() },
   handler: async (ctx, { queryId, hidden }) => {
-    await requireRecord(ctx, "firm", queryId);
+    await requireRecord(ctx, "write", queryId);
     await ctx.db.patch(queryId, { hidden });
   },
 });
@@ -340,7 +340,7 @@ export const hideQuery = mutation({
 export const stop = mutation({
   args: { investigationId: v.id("investigations") },
   handler: async (ctx, { investigationId }) => {
-    const found = await requireRecord(ctx, "firm", investigationId);
+    const found = await requireRecord(ctx, "write", investigationId);
     if (!isLive(found)) return;
     await ctx.db.patch(investigationId, { status: "stopped" });
     await log(ctx, investigationId, "stopped");
@@ -352,8 +352,8 @@ const isLive = ({ status }: Investigation) => status === "running" || status ===
 export const resume = mutation({
   args: { investigationId: v.id("investigations") },
   handler: async (ctx, { investigationId }): Promise<{ off?: string }> => {
-    const found = await requireRecord(ctx, "firm", investigationId);
-    const matter = await requireRecord(ctx, "firm", found.matterId);
+    const found = await requireRecord(ctx, "write", investigationId);
+    const matter = await requireRecord(ctx, "write", found.matterId);
     const { offReason } = await availabilityOf(ctx, matter);
     if (offReason) return { off: offReason };
     if (found.status !== "stopped") return {};
@@ -366,7 +366,7 @@ export const resume = mutation({
 export const setMonitoring = mutation({
   args: { investigationId: v.id("investigations"), on: v.boolean(), cadence },
   handler: async (ctx, { investigationId, on, cadence }) => {
-    const found = await requireRecord(ctx, "firm", investigationId);
+    const found = await requireRecord(ctx, "write", investigationId);
     await ctx.db.patch(investigationId, { monitoring: { on, cadence }, monitorPausedReason: undefined, failedRuns: 0 });
     if (found.status !== "done" && found.status !== "monitoring") return;
     if (on) await watch(ctx, investigationId, cadence);
@@ -377,7 +377,7 @@ export const setMonitoring = mutation({
 export const reject = mutation({
   args: { resultId: v.id("investigationResults") },
   handler: async (ctx, { resultId }) => {
-    const found = await requireRecord(ctx, "firm", resultId);
+    const found = await requireRecord(ctx, "write", resultId);
     if (found.state !== "ready") return;
     await ctx.db.patch(resultId, { state: "rejected" });
     await log(ctx, found.investigationId, "rejected", found.url);
@@ -387,7 +387,7 @@ export const reject = mutation({
 export const restore = mutation({
   args: { resultId: v.id("investigationResults") },
   handler: async (ctx, { resultId }) => {
-    const found = await requireRecord(ctx, "firm", resultId);
+    const found = await requireRecord(ctx, "write", resultId);
     if (found.state === "rejected") await ctx.db.patch(resultId, { state: "ready" });
   },
 });

@@ -117,7 +117,7 @@ type Begun = { url: string; title: string; folder: string } | { failed: string }
 export const beginCapture = internalMutation({
   args: { resultId: v.id("investigationResults") },
   handler: async (ctx, { resultId }): Promise<Begun> => {
-    const result = await requireRecord(ctx, "firm", resultId);
+    const result = await requireRecord(ctx, "write", resultId);
     if (result.state !== "new" && !(result.state === "failed" && result.canRetry)) return null;
     const matter = await ctx.db.get(result.matterId);
     if (!matter) return notFound();
@@ -198,7 +198,7 @@ export const accept = action({
 export const fileCapture = internalMutation({
   args: { resultId: v.id("investigationResults") },
   handler: async (ctx, { resultId }): Promise<null> => {
-    const result = await requireRecord(ctx, "firm", resultId);
+    const result = await requireRecord(ctx, "write", resultId);
     if (result.state === "accepted") return null;
     const evidence = result.evidenceId && (await ctx.db.get(result.evidenceId));
     const matter = await ctx.db.get(result.matterId);
@@ -268,7 +268,7 @@ type CertificateFacts = {
 export const certificateFacts = internalQuery({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }): Promise<CertificateFacts | null> => {
-    const document = await findRecord(ctx, "firm", "documents", documentId);
+    const document = await findRecord(ctx, "write", "documents", documentId);
     const user = await currentUser(ctx);
     const { matterId, webCapture: capture, filename } = document ?? {};
     if (!matterId || !capture || !filename || !user) return null;
@@ -313,7 +313,7 @@ type SearchLog = {
 export const readLog = internalQuery({
   args: { investigationId: v.id("investigations") },
   handler: async (ctx, { investigationId }): Promise<SearchLog | null> => {
-    const search = await findRecord(ctx, "firm", "investigations", investigationId);
+    const search = await findRecord(ctx, "write", "investigations", investigationId);
     if (!search) return null;
     const queries = await ctx.db
       .query("investigationQueries")

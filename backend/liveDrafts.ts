@@ -31,13 +31,15 @@ export const forDocument = query({
   args: { documentId: v.string() },
   handler: async (ctx, { documentId }): Promise<DraftState | null> => {
     const document = await findRecord(ctx, "read", "documents", documentId);
-    return document && draftState(ctx, document, (await findRecord(ctx, "write", "documents", documentId)) !== null);
+    return (
+      document && draftState(ctx, document, (await findRecord(ctx, "contribute", "documents", documentId)) !== null)
+    );
   },
 });
 
 // The steps that open editors exchange
 
-async function findSync(ctx: QueryCtx, syncId: string, right: "read" | "write"): Promise<LiveDraft | null> {
+async function findSync(ctx: QueryCtx, syncId: string, right: "read" | "contribute"): Promise<LiveDraft | null> {
   const draft = await ctx.db
     .query("liveDrafts")
     .withIndex("by_sync", (q) => q.eq("syncId", syncId))
@@ -50,7 +52,7 @@ async function requireSync(ctx: MutationCtx, syncId: string): Promise<LiveDraft>
     .query("liveDrafts")
     .withIndex("by_sync", (q) => q.eq("syncId", syncId))
     .first();
-  return draft ? requireRecord(ctx, "write", draft._id) : notFound("This draft is no longer there.");
+  return draft ? requireRecord(ctx, "contribute", draft._id) : notFound("This draft is no longer there.");
 }
 
 /** The whole document as it was some steps ago, at the latest at the version `upTo`. */
@@ -127,7 +129,7 @@ const OPEN_MS = 90_000;
 export const keepOpen = mutation({
   args: ofDocument,
   handler: async (ctx, { documentId }) => {
-    const draft = await findDraft(ctx, (await requireRecord(ctx, "write", documentId))._id);
+    const draft = await findDraft(ctx, (await requireRecord(ctx, "contribute", documentId))._id);
     if (draft) await ctx.db.patch(draft._id, { openUntil: Date.now() + OPEN_MS });
   },
 });
@@ -135,7 +137,7 @@ export const keepOpen = mutation({
 // Going back, and what was saved elsewhere
 
 async function requireDraft(ctx: MutationCtx, documentId: Id<"documents">): Promise<LiveDraft> {
-  await requireRecord(ctx, "write", documentId);
+  await requireRecord(ctx, "contribute", documentId);
   return (await findDraft(ctx, documentId)) ?? notFound("This draft isn't open for editing.");
 }
 
@@ -186,7 +188,7 @@ export const retryExternalVersion = mutation({
 export const submitCourtRuleTip = mutation({
   args: { ...ofDocument, text: v.string() },
   handler: async (ctx, { documentId, text }) => {
-    await requireRecord(ctx, "write", documentId);
+    await requireRecord(ctx, "contribute", documentId);
     const { _id: userId } = await requireUser(ctx);
     if (text.trim().length < 3 || text.length > 1500) invalid("Write between 3 and 1,500 characters.");
     await ctx.db.insert("courtRuleTips", { documentId, userId, text });

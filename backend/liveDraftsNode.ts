@@ -76,7 +76,7 @@ export const importForEditing = action({
 export const beginImport = internalMutation({
   args: ofDocument,
   handler: async (ctx, { documentId }): Promise<{ storageKey: string; versionId: Id<"documentVersions"> }> => {
-    const document = await requireRecord(ctx, "write", documentId);
+    const document = await requireRecord(ctx, "contribute", documentId);
     const version = await latestVersion(ctx, documentId);
     if (!version || !isDraft(document)) return invalid("Only Word drafts can be edited here.");
     return { storageKey: version.storageKey, versionId: version._id };
@@ -86,7 +86,7 @@ export const beginImport = internalMutation({
 export const finishImport = internalMutation({
   args: { versionId: v.id("documentVersions"), spec: v.string() },
   handler: async (ctx, { versionId, spec }): Promise<Opened> => {
-    const { documentId } = await requireRecord(ctx, "write", versionId);
+    const { documentId } = await requireRecord(ctx, "contribute", versionId);
     const isCurrent = (await latestVersion(ctx, documentId))?._id === versionId;
     if (!isCurrent) return { ok: false, message: "A newer version has come meanwhile. Try again." };
     if (await saveStructure(ctx, documentId, { spec })) {

@@ -17,7 +17,7 @@ export const mine = query({
         .filter((document) => !document.unlockDeclined)
         .map(async ({ _id, filename, matterId, clientPartyId }) => {
           // Whoever uploaded a file may have left the firm, or the matter, since.
-          if (!(await findRecord(ctx, "write", "documents", _id))) return [];
+          if (!(await findRecord(ctx, "contribute", "documents", _id))) return [];
           const place = matterId ? await ctx.db.get(matterId) : clientPartyId && (await ctx.db.get(clientPartyId));
           return [{ _id, filename, where: place ? place.name : undefined }];
         }),

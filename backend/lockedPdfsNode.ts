@@ -39,7 +39,7 @@ export const unlock = action({
 export const countTry = internalMutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }): Promise<{ storageKey: string } | { reason: Refusal }> => {
-    const { passwordLocked, storageKey, sizeBytes, unlockTries } = await requireRecord(ctx, "write", documentId);
+    const { passwordLocked, storageKey, sizeBytes, unlockTries } = await requireRecord(ctx, "contribute", documentId);
     if (!passwordLocked) return { reason: "not_locked" };
     if (sizeBytes > MAX_BYTES) return { reason: "too_large" };
     const now = Date.now();

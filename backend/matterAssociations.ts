@@ -67,8 +67,8 @@ export const link = mutation({
   },
   handler: async (ctx, { matterAId, matterBId, type, shareCorpus = true, note }) => {
     if (matterAId === matterBId) return invalid("A matter can't be linked with itself.");
-    const a = await requireRecord(ctx, "firm", matterAId);
-    const b = await requireRecord(ctx, "firm", matterBId);
+    const a = await requireRecord(ctx, "write", matterAId);
+    const b = await requireRecord(ctx, "write", matterBId);
     if (a.organizationId !== b.organizationId) return invalid("The two matters belong to different firms.");
     const isLinked = (await associationsOf(ctx, matterAId)).some((known) =>
       [known.fromMatterId, known.toMatterId].includes(matterBId),
@@ -90,7 +90,7 @@ export const acknowledgeConflict = mutation({
   handler: async (ctx, { associationId }) => {
     const association = await ctx.db.get(associationId);
     if (!association) return;
-    const matter = await requireRecord(ctx, "firm", await ownEnd(ctx, association));
+    const matter = await requireRecord(ctx, "write", await ownEnd(ctx, association));
     await ctx.db.patch(associationId, { conflictReviewed: true });
     await audit(ctx, { action: "matter.conflict_reviewed", matterId: matter._id, metadata: { name: matter.name } });
   },
@@ -101,7 +101,7 @@ export const unlink = mutation({
   handler: async (ctx, { associationId }) => {
     const association = await ctx.db.get(associationId);
     if (!association) return;
-    await requireRecord(ctx, "firm", await ownEnd(ctx, association));
+    await requireRecord(ctx, "write", await ownEnd(ctx, association));
     await ctx.db.delete(associationId);
   },
 });
@@ -111,5 +111,5 @@ async function ownEnd(
   ctx: MutationCtx,
   { fromMatterId, toMatterId }: Doc<"matterAssociations">,
 ): Promise<Id<"projects">> {
-  return (await findRecord(ctx, "firm", "projects", toMatterId)) ? toMatterId : fromMatterId;
+  return (await findRecord(ctx, "write", "projects", toMatterId)) ? toMatterId : fromMatterId;
 }

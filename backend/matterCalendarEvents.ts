@@ -102,7 +102,7 @@ export const proposeFromAgent = mutation({
 export const confirm = mutation({
   args: { eventId: v.id("matterCalendarEvents") },
   handler: async (ctx, { eventId }) => {
-    const event = await requireRecord(ctx, "firm", eventId);
+    const event = await requireRecord(ctx, "write", eventId);
     await ctx.db.patch(event._id, { confirmedAt: event.confirmedAt ?? Date.now() });
   },
 });
@@ -141,7 +141,7 @@ export const forget = internalMutation({
 export const seedSol = mutation({
   args: { matterId: v.id("projects"), incidentDate: v.string() },
   handler: async (ctx, { matterId, incidentDate }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     if (!isDay(incidentDate)) invalid("The incident date is not a date.");
     if (!isComputedType(matter.matterType)) {
       invalid("A limitation date is computed for personal injury and criminal matters only.");

@@ -74,7 +74,7 @@ export const add = mutation({
     contact: v.optional(v.object({ email: maybeText, phone: v.optional(partyPhone) })),
   },
   handler: async (ctx, { matterId, role, roleConflictReason, contact, ...args }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const party = await requireLivingParty(ctx, args.partyId, matter.organizationId);
     if (contact?.email) cleanEmail(contact.email);
     if (contact) await completeParty(ctx, party, contact);
@@ -97,7 +97,7 @@ export const update = mutation({
     roleConflictReason: maybeText,
   },
   handler: async (ctx, { id, matterNotes, role, via, roleConflictReason }) => {
-    const link = await requireRecord(ctx, "firm", id);
+    const link = await requireRecord(ctx, "write", id);
     const party = await ctx.db.get(link.partyId);
     const changesRole = role !== undefined && role !== link.role;
     if (changesRole) {
@@ -120,7 +120,7 @@ export const remove = mutation({
   args: { id: v.id("matterParties") },
   handler: async (ctx, { id }) => {
     if (!(await ctx.db.get(id))) return;
-    const link = await requireRecord(ctx, "firm", id);
+    const link = await requireRecord(ctx, "write", id);
     await refuseClientOfRecord(ctx, link);
     await ctx.db.delete(id);
     const metadata = { partyName: (await ctx.db.get(link.partyId))?.name, role: link.role };

@@ -117,8 +117,8 @@ async function changePool(
 ): Promise<void> {
   const pool = await ctx.db.get(poolId);
   if (!pool) return notFound("This pool is no longer there.");
-  const access = await Promise.all(pool.memberIds.map((id) => findRecord(ctx, "firm", "projects", id)));
-  if (!access.some((matter) => matter !== null)) return forbid("firm");
+  const access = await Promise.all(pool.memberIds.map((id) => findRecord(ctx, "write", "projects", id)));
+  if (!access.some((matter) => matter !== null)) return forbid("write");
   const added = await requireMatters(ctx, change.addMatterIds);
   if (added.some((matter) => matter.organizationId !== pool.organizationId)) {
     return invalid("A pool holds matters of one firm only.");
@@ -139,7 +139,7 @@ async function changePool(
 
 async function requireMatters(ctx: MutationCtx, ids: Id<"projects">[]): Promise<Doc<"projects">[]> {
   const matters = [];
-  for (const id of new Set(ids)) matters.push(await requireRecord(ctx, "firm", id));
+  for (const id of new Set(ids)) matters.push(await requireRecord(ctx, "write", id));
   if (new Set(matters.map((matter) => matter.organizationId)).size > 1)
     invalid("A pool holds matters of one firm only.");
   return matters;

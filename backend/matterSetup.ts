@@ -19,7 +19,7 @@ import { assignToMatter } from "./matterTeam";
 export const propose = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "firm", "projects", matterId);
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return { client: { cautions: [] }, team: [], roster: [] };
     const members = await activeMembers(ctx, matter.organizationId);
     const roster = await Promise.all(
@@ -63,7 +63,7 @@ async function cautionsFor(
 export const confirm = mutation({
   args: { matterId: v.id("projects"), clientPartyId: v.id("parties"), leadUserId: v.optional(v.id("users")) },
   handler: async (ctx, { matterId, clientPartyId, leadUserId }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     const cautions = await cautionsFor(ctx, matter, clientPartyId);
     if (cautions.length > 0) return refuse("INVALID", `This setup can't be confirmed yet. ${cautions.join(" ")}`);

@@ -31,7 +31,7 @@ export const list = query({
 export const assign = mutation({
   args: { ...place, role: teamRole },
   handler: async (ctx, { matterId, ...assignment }) => {
-    await assignToMatter(ctx, await requireRecord(ctx, "firm", matterId), assignment);
+    await assignToMatter(ctx, await requireRecord(ctx, "write", matterId), assignment);
   },
 });
 
@@ -64,7 +64,7 @@ export const unassign = mutation({
       .query("matterTeam")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
       .first();
-    if (userId !== user._id) await requireRecord(ctx, "firm", matterId);
+    if (userId !== user._id) await requireRecord(ctx, "write", matterId);
     if (!row) return;
     await ctx.db.delete(row._id);
     const metadata = { role: row.role, name: await nameOfUser(ctx, userId) };

@@ -2,7 +2,17 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, isGuest, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
+import {
+  currentUser,
+  findOrg,
+  findRecord,
+  forbid,
+  isGuest,
+  isOfFirm,
+  requireOrg,
+  requireRecord,
+  requireUser,
+} from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { nameOfUser } from "./lib/people";
@@ -121,7 +131,7 @@ const note = { matterId: v.id("projects"), memoryId: v.id("memories") };
 export const addNote = mutation({
   args: { matterId: v.id("projects"), content: v.string() },
   handler: async (ctx, { matterId, content }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     const text = noteText(content);
     await ctx.db.insert("memories", {
@@ -143,11 +153,7 @@ export const updateNote = mutation({
   handler: async (ctx, { matterId, memoryId, content }) => {
     const found = await requireNote(ctx, matterId, memoryId);
     if (!found) return notFound("This note is no longer there.");
-    const text = noteText(content);
-    // What somebody from outside has put into the firm's words isn't the firm's word any more.
-    const matter = await ctx.db.get(matterId);
-    const byGuest = found.byGuest || (matter !== null && (await isGuest(ctx, matter)));
-    await ctx.db.patch(memoryId, { content: text, byGuest });
+    await ctx.db.patch(memoryId, { content: noteText(content) });
     await audit(ctx, { action: "matter.memory.update", matterId });
   },
 });
@@ -155,8 +161,11 @@ export const updateNote = mutation({
 export const removeNote = mutation({
   args: note,
   handler: async (ctx, { matterId, memoryId }) => {
-    if (!(await requireNote(ctx, matterId, memoryId))) return;
-    await ctx.db.delete(memoryId);
+    const found = await requireNote(ctx, matterId, memoryId);
+    if (!found) return;
+    // The firm keeps what an outsider has told it, though nobody reads it any more.
+    if (await findRecord(ctx, "write", "projects", matterId)) await ctx.db.delete(memoryId);
+    else await ctx.db.patch(memoryId, { state: "dismissed" });
     await audit(ctx, { action: "matter.memory.delete", matterId });
   },
 });
@@ -173,9 +182,12 @@ async function requireNote(
   matterId: Id<"projects">,
   memoryId: Id<"memories">,
 ): Promise<Memory | null> {
-  await requireRecord(ctx, "write", matterId);
+  const matter = await requireRecord(ctx, "contribute", matterId);
   const found = await ctx.db.get(memoryId);
-  return found?.scope === "matter" && found.ownerId === matterId ? found : null;
+  if (found?.scope !== "matter" || found.ownerId !== matterId || found.state !== "active") return null;
+  const isOwn = found.byGuest && found.authorUserId === (await requireUser(ctx))._id;
+  if (!isOwn && (await isGuest(ctx, matter))) return forbid("write");
+  return found;
 }
 
 // Notes of the firm, which the assistant may only propose

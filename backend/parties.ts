@@ -203,7 +203,7 @@ function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): 
 export const addAlias = mutation({
   args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects"), roleConflictReason: maybeText },
   handler: async (ctx, { partyId, alias, matterId, roleConflictReason }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const party = await findKeptParty(ctx, partyId);
     const name = alias.trim();
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");

@@ -82,7 +82,7 @@ export const suggest = query({
 export const pin = mutation({
   args: { matterId: v.id("projects"), partyId: v.id("parties"), documentId: v.id("documents") },
   handler: async (ctx, { matterId, partyId, documentId }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     await requireLivingParty(ctx, partyId, matter.organizationId);
     if ((await ctx.db.get(documentId))?.matterId !== matterId) invalid("That document belongs to another matter.");
     const isPinned = (await pinsOf(ctx, matterId, partyId)).some((known) => known.documentId === documentId);
@@ -94,7 +94,7 @@ export const unpin = mutation({
   args: { id: v.id("partyDocuments") },
   handler: async (ctx, { id }) => {
     if (!(await ctx.db.get(id))) return;
-    await requireRecord(ctx, "firm", id);
+    await requireRecord(ctx, "write", id);
     await ctx.db.delete(id);
   },
 });

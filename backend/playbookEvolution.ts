@@ -49,7 +49,7 @@ export const logDeviation = mutation({
   handler: async (ctx, { matterId, clauseKey, ...deviation }): Promise<{ logged: true } | { error: string }> => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
-    if (await isGuest(ctx, matter)) return forbid("firm");
+    if (await isGuest(ctx, matter)) return forbid("write");
     if (!/^[a-z0-9_]{3,60}$/.test(clauseKey)) {
       return { error: "A clause key has 3 to 60 small letters, digits and underscores." };
     }

@@ -48,7 +48,7 @@ export const listMyPending = query({
 export const create = mutation({
   args: { matterId: v.id("projects"), email: v.string(), role: oneOf("viewer", "member") },
   handler: async (ctx, { matterId, role, ...args }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     const email = cleanEmail(args.email);
     const pending = await ctx.db
@@ -86,7 +86,7 @@ export const create = mutation({
 export const revoke = mutation({
   args: { inviteId: v.id("projectInvites") },
   handler: async (ctx, { inviteId }) => {
-    const invite = await requireRecord(ctx, "firm", inviteId);
+    const invite = await requireRecord(ctx, "write", inviteId);
     if (invite.status === "pending") await ctx.db.patch(inviteId, { status: "revoked" });
   },
 });

@@ -25,7 +25,7 @@ export const listByMatter = query({
 export const remove = mutation({
   args: { matterId: v.id("projects"), targetUserId: v.id("users") },
   handler: async (ctx, { matterId, targetUserId }) => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const guest = ctx.db
       .query("projectMembers")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", targetUserId));

@@ -60,7 +60,8 @@ export const myAccess = query({
   handler: async (ctx, { matterId }) => {
     const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
-    return matter && matterAccess(ctx, matter);
+    const access = matter && (await matterAccess(ctx, matter));
+    return access && { level: access.level, source: access.source, canAsk: access.canAsk };
   },
 });
 
@@ -231,7 +232,7 @@ export const update = mutation({
   },
   handler: async (ctx, { matterId, ...fields }) => {
     const { solWaived, matterType: kind, ...details } = fields;
-    const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "firm", matterId);
+    const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "write", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
     const change = changes({
@@ -394,7 +395,7 @@ export const linkImportSource = mutation({
     ),
   },
   handler: async (ctx, { matterId, decidedBy, reason, ...link }) => {
-    const matter = await requireRecord(ctx, "firm", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     await ctx.db.patch(matterId, { ...link, updatedAt: Date.now() });
     const metadata = { name: matter.name, decision: decidedBy, via: reason };
     await audit(ctx, { action: "matter.import_link", matterId, metadata });

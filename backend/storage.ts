@@ -50,7 +50,7 @@ export const issueForMatter = internalMutation({
     kind: v.optional(oneOf("generated", "derived-audio")),
   },
   handler: async (ctx, { matterId, kind, ...upload }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     return issueTicket(ctx, matterFolder(matter), {
       ...upload,
@@ -200,11 +200,11 @@ export const noteUploadId = internalMutation({
 export const requireUpload = internalMutation({
   args: { ...part, abort: v.optional(v.boolean()) },
   handler: async (ctx, { matterId, storageKey, uploadId, abort }) => {
-    await requireRecord(ctx, "write", matterId);
+    await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     const ticket = await findTicket(ctx, storageKey);
     if (!ticket || ticket.matterId !== matterId || ticket.userId !== user._id || ticket.uploadId !== uploadId) {
-      return forbid("write");
+      return forbid("contribute");
     }
     if (abort && ticket.state === "issued") await ctx.db.patch(ticket._id, { state: "aborted" });
   },

@@ -22,7 +22,7 @@ export const evidenceFileUrl = action({
 export const findFile = internalQuery({
   args: file,
   handler: async (ctx, { evidenceId, file }): Promise<{ key: string; itemId: string } | null> => {
-    const evidence = await findRecord(ctx, "firm", "webEvidence", evidenceId);
+    const evidence = await findRecord(ctx, "write", "webEvidence", evidenceId);
     const key = evidence?.keys[file];
     return key ? { key, itemId: evidence.itemId } : null;
   },

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { missingDocKey } from "../../shared/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";
 import { mutation, type QueryCtx, query } from "../_generated/server";
-import { findRecord, isGuest, requireRecord } from "../access";
+import { findRecord, requireRecord } from "../access";
 import { maybeText, oneOf } from "../schema/fields";
 
 export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterMaps"> | null> {
@@ -56,9 +56,8 @@ export const reviewMissingDoc = mutation({
     note: maybeText,
   },
   handler: async (ctx, { matterId, ...answer }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
-    const byGuest = (await isGuest(ctx, matter)) || undefined;
-    const review = { matterId, key: missingDocKey(answer.description), ...answer, byGuest };
+    await requireRecord(ctx, "write", matterId);
+    const review = { matterId, key: missingDocKey(answer.description), ...answer };
     const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === review.key);
     if (known) await ctx.db.replace(known._id, review);
     else await ctx.db.insert("missingDocReviews", review);

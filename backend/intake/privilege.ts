@@ -33,7 +33,7 @@ export const listNeedsReview = query({
 export const confirmPrivilege = mutation({
   args: { documentId: v.id("documents"), flag: privilegeFlag },
   handler: async (ctx, { documentId, flag }) => {
-    const { matterId, filename, organizationId } = await requireRecord(ctx, "firm", documentId);
+    const { matterId, filename, organizationId } = await requireRecord(ctx, "write", documentId);
     await ctx.db.patch(documentId, { privilegeFlag: flag, privilegeState: "confirmed", updatedAt: Date.now() });
     const metadata = { flag, filename };
     await audit(ctx, { action: "doc.privilege_confirm", organizationId, matterId, documentId, metadata });
@@ -47,7 +47,7 @@ export const confirmPrivilege = mutation({
 export const acceptAllPrivilegeProposals = mutation({
   args: { matterId: v.id("projects"), most: maybeNumber },
   handler: async (ctx, { matterId, most = AT_ONCE }) => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const sure = (await needingReview(ctx, matterId)).filter(canAcceptTogether);
     const accepted = sure.slice(0, Math.min(most, AT_ONCE));
     for (const { _id: documentId, filename, privilegeFlag: flag } of accepted) {

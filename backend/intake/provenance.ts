@@ -11,7 +11,7 @@ import { oneOf } from "../schema/fields";
 export const confirmProvenance = mutation({
   args: { documentId: v.id("documents"), provenance },
   handler: async (ctx, { documentId, provenance: origin }) => {
-    const { matterId, organizationId, filename } = await requireRecord(ctx, "firm", documentId);
+    const { matterId, organizationId, filename } = await requireRecord(ctx, "write", documentId);
     if (origin !== "firm_work_product") await refuseWhileWritten(ctx, documentId);
     await ctx.db.patch(documentId, { ...filedAs(origin), updatedAt: Date.now() });
     await noteInSets(ctx, documentId);
@@ -24,7 +24,7 @@ export const confirmProvenance = mutation({
 export const setShelf = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), shelf: oneOf("drafts", "files") },
   handler: async (ctx, { matterId, documentIds, shelf }) => {
-    await requireRecord(ctx, "firm", matterId);
+    await requireRecord(ctx, "write", matterId);
     const origin = shelf === "drafts" ? ("firm_work_product" as const) : ("received" as const);
     for (const documentId of documentIds) {
       const document = await ctx.db.get(documentId);

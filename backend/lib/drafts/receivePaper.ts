@@ -5,7 +5,7 @@ import { docTypeOf } from "../../../shared/kind-by-filename";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { isGuest } from "../../access";
+import { findRecord, isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
@@ -19,7 +19,7 @@ import { personName } from "../people";
 import { audit } from "../writeAudit";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
-import { type KeptBeside, keepBeside } from "./savedAtSameTime";
+import { type KeptBeside, keepBeside, pathBeside } from "./savedAtSameTime";
 
 /** What the computer says of the paper, beside the file itself. */
 export const paperFields = {
@@ -37,7 +37,12 @@ export const paperFields = {
 const paperObject = v.object(paperFields);
 
 type Paper = Infer<typeof paperObject> & Pick<DocumentRow, "storageKey" | "sizeBytes">;
-export type Received = { contentUpdatedAt: number; keptBeside?: KeptBeside };
+export type Received = {
+  contentUpdatedAt: number;
+  keptBeside?: KeptBeside;
+  /** Under which name an outsider's version of the firm's paper was saved as a paper of its own. */
+  savedAs?: string;
+};
 
 /** Takes the paper in as a new one, or as a new version of the one it belongs to. */
 export async function receivePaper(
@@ -46,14 +51,37 @@ export async function receivePaper(
   user: Doc<"users">,
   paper: Paper,
 ): Promise<Received | null> {
+  const wanted = paper.revision
+    ? await requirePaper(ctx, matter._id, paper.revision.documentId)
+    : await findGenerated(ctx, matter._id, paper.sourcePath);
+  const mayChange = async ({ _id }: DocumentRow) => (await findRecord(ctx, "contribute", "documents", _id)) !== null;
+  if (!wanted || (await mayChange(wanted))) return savePaper(ctx, matter, user, paper, wanted);
+
+  // The text of the firm's papers is the firm's: what somebody from outside has made of it stands beside it.
+  const { revision: _, base: _base, ...own } = paper;
+  const besides = wanted.sourcePath ?? paper.sourcePath;
+  const sourcePath = await pathBeside(ctx, matter._id, besides, personName(user), mayChange);
+  const former = await findGenerated(ctx, matter._id, sourcePath);
+  const saved = await savePaper(ctx, matter, user, { ...own, sourcePath }, former);
+  // A time of no version: the copy on the sender's computer gives way to the firm's text.
+  return saved && { contentUpdatedAt: 0, savedAs: baseName(sourcePath) };
+}
+
+async function savePaper(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  user: Doc<"users">,
+  paper: Paper,
+  known: DocumentRow | null,
+): Promise<Received | null> {
   const { sourcePath, storageKey, sizeBytes, revision, byPerson, base } = paper;
-  const known = revision
-    ? await requirePaper(ctx, matter._id, revision.documentId)
-    : await findGenerated(ctx, matter._id, sourcePath);
+  const byGuest = await isGuest(ctx, matter);
+  // Nobody in the firm has checked what an outsider's computer says of a paper.
+  const reviewFlags = byGuest ? undefined : paper.reviewFlags;
   const filename = known?.filename ?? baseName(sourcePath);
   const kind = paper.docType ?? docTypeOf(filename);
   const origin = await ownOrigin(ctx, matter._id, paper);
-  const byAgent = !revision && !byPerson;
+  const byAgent = !revision && !byPerson && !byGuest;
   const revisedBy = byAgent ? "Tolvo" : personName(user);
   const lastReply = known?.generatedFromMessageId;
   const keptBeside = known && base && (await keepBeside(ctx, known, base));
@@ -61,9 +89,9 @@ export async function receivePaper(
   const content = { storageKey, sizeBytes, contentHash: base?.contentHash };
 
   if (known) {
-    await ctx.db.patch(known._id, { docType: kind, reviewFlags: paper.reviewFlags, ...origin });
+    await ctx.db.patch(known._id, { docType: kind, reviewFlags, ...origin });
     await addVersion(ctx, known, content, {
-      source: revision ? "user_upload" : byPerson ? "editor" : "generated",
+      source: revision || byGuest ? "user_upload" : byPerson ? "editor" : "generated",
       byAgent,
       actorUserId: user._id,
       revisedBy,
@@ -84,12 +112,12 @@ export async function receivePaper(
         provenance: "tolvo_generated",
         docType: kind,
         fileType: fileTypeOf(filename),
-        reviewFlags: paper.reviewFlags,
+        reviewFlags,
         uploadedBy: user._id,
         ...origin,
         versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
       },
-      { source: "generated", byAgent },
+      { source: byGuest ? "user_upload" : "generated", byAgent },
     ));
   await saveStructure(ctx, documentId, paper.draftStructure);
   const reply = origin.generatedFromMessageId;
@@ -97,7 +125,7 @@ export async function receivePaper(
   if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
   else if (revision.oldTextExcerpt) {
     const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
-    const who = { userId: user._id, byGuest: await isGuest(ctx, matter) };
+    const who = { userId: user._id, byGuest };
     await ctx.scheduler.runAfter(0, internal.editLessons.learn, { ...edit, ...who });
   }
   const versionNumber = (await latestVersion(ctx, documentId))?.versionNumber;

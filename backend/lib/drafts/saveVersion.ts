@@ -61,7 +61,7 @@ export type PaperToBuild = {
 
 /** The text as it stands in the editor now. */
 export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">): Promise<PaperToBuild> {
-  const document = await requireRecord(ctx, "write", documentId);
+  const document = await requireRecord(ctx, "contribute", documentId);
   const draft = await findDraft(ctx, documentId);
   const base = draft && (await ctx.db.get(draft.baseVersionId));
   const spec = base && readPaper((await paperOf(ctx, base))?.spec ?? "");
@@ -96,7 +96,7 @@ export async function addEdited(
   ctx: MutationCtx,
   { documentId, version, newestId, spec, storageKey, sizeBytes }: BuiltPaper,
 ): Promise<boolean> {
-  const document = await requireRecord(ctx, "write", documentId);
+  const document = await requireRecord(ctx, "contribute", documentId);
   const user = await requireUser(ctx);
   const draft = await findDraft(ctx, documentId);
   if (draft?.latestVersion !== version || (await latestVersion(ctx, documentId))?._id !== newestId) {

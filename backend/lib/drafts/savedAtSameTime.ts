@@ -31,7 +31,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
   const { matterId, sourcePath } = current;
   if (!version || !matterId || !sourcePath || isMadeFrom(current, base)) return undefined;
   const by = (await nameOfUser(ctx, version.actorUserId)) ?? "Tolvo";
-  const path = await freePath(ctx, matterId, sourcePath, by);
+  const path = await pathBeside(ctx, matterId, sourcePath, by);
   const filename = baseName(path);
   const { organizationId, provenance, docType, fileType, reviewFlags, contentHash } = current;
   const { generatedFromChatId, generatedFromMessageId, sourceDocumentIds } = current;
@@ -64,7 +64,14 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
   return { filename, by };
 }
 
-async function freePath(ctx: MutationCtx, matterId: Id<"projects">, path: string, by: string): Promise<string> {
+/** Where this person's version of the paper goes: the first place that is free, or holds a paper that may be replaced. */
+export async function pathBeside(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  path: string,
+  by: string,
+  mayReplace: (paper: DocumentRow) => Promise<boolean> = () => Promise.resolve(false),
+): Promise<string> {
   const folder = path.slice(0, path.length - baseName(path).length);
   const extension = extensionOf(path);
   const stem = extension ? baseName(path).slice(0, -extension.length - 1) : baseName(path);
@@ -72,6 +79,7 @@ async function freePath(ctx: MutationCtx, matterId: Id<"projects">, path: string
   for (let number = 1; ; number++) {
     const name = `${stem} (${person}’s version${number > 1 ? ` ${number}` : ""})`;
     const candidate = `${folder}${name}${extension && `.${extension}`}`;
-    if (!(await findGenerated(ctx, matterId, candidate))) return candidate;
+    const there = await findGenerated(ctx, matterId, candidate);
+    if (!there || (await mayReplace(there))) return candidate;
   }
 }

@@ -1,0 +1,136 @@
+import { makeFunctionReference } from "convex/server";
+import { expect, test } from "vitest";
+import { api, internal } from "./_generated/api";
+import type { Doc, Id } from "./_generated/dataModel";
+import { codeOf, openFirm } from "./firm.fixture";
+
+const FIRM = ["owner", "lead", "paralegal", "support"];
+const EVERYBODY_ON_IT = [...FIRM, "contributor"];
+
+/** What can be brought about on a matter, and by whom. */
+const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: string[]][] = [
+  ["documents:deleteDocument", ({ firmsId: documentId }) => ({ documentId }), FIRM],
+  ["documents:deleteDocument", ({ guestsId: documentId }) => ({ documentId }), FIRM],
+  ["documents:removeFolder", ({ matterId }) => ({ matterId, folderPath: "Evidence" }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.firmsId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.guestsId] }), EVERYBODY_ON_IT],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.guestsId, ids.firmsId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.asEmployeeId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
+  ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
+  ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
+  ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
+  ["documents:setAgentNote", ({ doubtedId: documentId }) => ({ documentId, note: "Genuine." }), FIRM],
+  ["documents:restoreVersion", ({ firmsVersionId: versionId }) => ({ versionId }), FIRM],
+  ["documentSets:setEvidenceStatus", (ids) => ({ ...matter(ids), documentIds: [ids.guestsId] }), FIRM],
+  ["memories:addNote", (ids) => ({ ...matter(ids), content: "She speaks Dutch." }), EVERYBODY_ON_IT],
+  ["memories:updateNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId, content: "Settle." }), FIRM],
+  ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId }), FIRM],
+  ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.guestsNoteId }), EVERYBODY_ON_IT],
+  ["matterCalendarEvents:remove", ({ eventId }) => ({ eventId }), FIRM],
+  ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
+];
+const matter = ({ matterId }: MatterIds) => ({ matterId });
+const archived = (ids: MatterIds) => ({ ...matter(ids), archived: true });
+type MatterIds = Awaited<ReturnType<typeof openMatter>>["ids"];
+
+/** A firm's matter with people of every kind, and with what they have put into it. */
+async function openMatter() {
+  const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
+  const file = { organizationId, matterId, filename: "Terms.pdf", fileType: "pdf" as const, sizeBytes: 1 };
+  const facts = { storageKey: "k", status: "ready" as const, source: "upload" as const, updatedAt: 1 };
+  const add = (userId: Id<"users">, more: Partial<Doc<"documents">> = {}) =>
+    backend.run((ctx) => ctx.db.insert("documents", { ...file, ...facts, uploadedBy: userId, ...more }));
+  const note = { scope: "matter" as const, ownerId: matterId, category: "fact" as const, state: "active" as const };
+  const noteBy = (authorUserId: Id<"users">, byGuest: boolean) =>
+    backend.run((ctx) =>
+      ctx.db.insert("memories", { ...note, content: "Don't settle.", writtenBy: "person", authorUserId, byGuest }),
+    );
+
+  const asEmployeeId = await add(people.stranger);
+  const firmsId = await add(people.lead);
+  await backend.run(async (ctx) => {
+    await ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" });
+    const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
+    await ctx.db.insert("supportGrants", { ...grant, status: "active" });
+  });
+  const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
+  await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
+  const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
+  const ids = {
+    organizationId,
+    partyId,
+    matterId,
+    ...people,
+    asEmployeeId,
+    firmsId,
+    firmsVersionId: await backend.run((ctx) => {
+      const version = { versionNumber: 1, source: "upload" as const, storageKey: "k", sizeBytes: 1, byAgent: false };
+      return ctx.db.insert("documentVersions", { documentId: firmsId, ...version, actorUserId: people.lead });
+    }),
+    guestsId: await add(people.stranger),
+    adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
+    doubtedId: await add(people.stranger, { agentNote: "Forged, says the bank." }),
+    noteId: await noteBy(people.lead, false),
+    guestsNoteId: await noteBy(people.stranger, true),
+    eventId: event?._id,
+  };
+  return { backend, as, ids };
+}
+
+test("what can be brought about on a matter, and by whom", async () => {
+  const { backend, as, ids } = await openMatter();
+  const callers = {
+    owner: as("owner"),
+    lead: as("lead"),
+    paralegal: as("paralegal"),
+    support: as("support"),
+    contributor: as("stranger"),
+    viewer: as("guest"),
+    outsider: as("outsider"),
+    nobody: backend,
+  };
+  for (const [name, args, allowed] of MATTER_ACTIONS) {
+    const done: string[] = [];
+    for (const [who, caller] of Object.entries(callers)) {
+      const attempt = caller.run(async (ctx) => {
+        await ctx.runMutation(makeFunctionReference<"mutation">(name), args(ids) as never);
+        throw new Error("Take it back.");
+      });
+      const failure = await attempt.catch((error: Error) => error);
+      if (String(failure).includes("Take it back.")) done.push(who);
+      else expect((failure as { data?: unknown }).data, `${name} by ${who}: ${failure}`).toBeDefined();
+    }
+    expect(done.sort(), `${name} ${JSON.stringify(args(ids))}`).toEqual([...allowed].sort());
+  }
+});
+
+test("what a guest has made of the firm's draft arrives as a paper of their own, under their name", async () => {
+  const { as, ids } = await openMatter();
+  const { matterId } = ids;
+  const send = async (who: "lead" | "stranger") => {
+    const file = { filename: "Terms.txt", sizeBytes: 1 };
+    const upload = { matterId, ...file, contentType: "text/plain", kind: "generated" as const };
+    const storageKey = await as(who).mutation(internal.storage.issueForMatter, upload);
+    const paper = { matterId, ...file, fileType: "other" as const, storageKey };
+    return as(who).mutation(api.documents.createGenerated, { ...paper, sourcePath: "Generated Documents/Terms.txt" });
+  };
+  await send("lead");
+  const savedAs = "Terms (stranger’s version).txt";
+  expect(await send("stranger")).toEqual({ contentUpdatedAt: 0, savedAs });
+  expect(await send("stranger")).toEqual({ contentUpdatedAt: 0, savedAs });
+  const drafts = await as("lead").query(api.documents.listGenerated, { matterId });
+  expect(
+    drafts.map(({ filename, versionMeta }) => [filename, versionMeta?.revisedBy, versionMeta?.versionNumber]),
+  ).toEqual([
+    [savedAs, "stranger", 2],
+    ["Terms.txt", "Tolvo", 1],
+  ]);
+  const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger" } }]);
+  const [own] = drafts;
+  if (own)
+    expect(await codeOf(as("stranger").mutation(api.documents.deleteDocument, { documentId: own._id }))).toBe(
+      "FORBIDDEN",
+    );
+});
