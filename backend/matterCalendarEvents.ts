@@ -1,6 +1,7 @@
 /** A matter's dates and deadlines: entering, confirming and removing them. A removal can be undone for an hour. */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
+import { isDay } from "../shared/is-day";
 import { isComputedState, isComputedType } from "../shared/legal/limitation";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -8,7 +9,6 @@ import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
-import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import { eventType, maybeText } from "./schema/fields";
 

@@ -4,6 +4,7 @@
  */
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
+import { isDay } from "../shared/is-day";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
@@ -16,7 +17,6 @@ import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
 import { eraseParty } from "./lib/eraseParty";
 import { invalid, refuse } from "./lib/errors";
-import { isDay } from "./lib/isDay";
 import { mergeParties } from "./lib/mergeParties";
 import {
   checkRelationshipAttorney,

@@ -4,6 +4,7 @@
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
+import { isDay } from "../shared/is-day";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -26,7 +27,6 @@ import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
-import { isDay } from "./lib/isDay";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";

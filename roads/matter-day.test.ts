@@ -15,7 +15,25 @@ test("a matter's dates and tasks are kept, brought back, and seen in another win
   await page.getByText("List", { exact: true }).click();
   await page.getByRole("button", { name: "Add event" }).click();
   await page.getByRole("textbox", { name: "Title" }).fill(title);
-  await page.getByRole("textbox", { name: "Date" }).fill("2031-02-03");
+  const day = page.getByRole("textbox", { name: "Date" });
+  await day.focus();
+  for (const [typed, told] of [
+    ["2/30/2031", "February 2031 has 28 days."],
+    ["sometime in May", "This can’t be read as a date."],
+    ["2031-02-04", "Tue, Feb 4, 2031"],
+    ["2/3/2031", "Mon, Feb 3, 2031"],
+  ] as const) {
+    await page.keyboard.press("ControlOrMeta+a");
+    await page.keyboard.type(typed);
+    // What is no date is not sent; a real one is only named.
+    if (!told.endsWith("2031")) await page.keyboard.press("Enter");
+    await page.getByText(told).waitFor();
+  }
+  await expectAccessible(page);
+  await page.keyboard.press("ArrowDown");
+  await page.getByRole("dialog", { name: "Choose a date" }).waitFor();
+  await expectAccessible(page);
+  await page.keyboard.press("Enter");
   await page.keyboard.press("Enter");
   const date = page.getByRole("listitem").filter({ hasText: title });
   await date.getByText("2031").waitFor();

@@ -145,7 +145,6 @@ import type * as lib_firmActivity from "../lib/firmActivity.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
-import type * as lib_isDay from "../lib/isDay.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
 import type * as lib_largeRecordings from "../lib/largeRecordings.js";
@@ -419,7 +418,6 @@ declare const fullApi: ApiFromModules<{
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;
   "lib/generatedOrigin": typeof lib_generatedOrigin;
-  "lib/isDay": typeof lib_isDay;
   "lib/joinFirm": typeof lib_joinFirm;
   "lib/jsonInAnswer": typeof lib_jsonInAnswer;
   "lib/largeRecordings": typeof lib_largeRecordings;

@@ -1,5 +1,6 @@
 import { v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
+import { isDay } from "../../shared/is-day";
 import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
@@ -8,7 +9,6 @@ import { allNamesOf, captionConflicts, conflictHits, foldHits } from "../lib/con
 import { recordConflictCheck } from "../lib/conflicts/recordCheck";
 import { cleanEmail } from "../lib/emailAddresses";
 import { invalid } from "../lib/errors";
-import { isDay } from "../lib/isDay";
 import { renewLimitation } from "../lib/limitationOnCalendar";
 import { requireLivingParty, takeOpposingParty } from "../lib/partyRecords";
 import { changes, trimmed } from "../lib/patch";

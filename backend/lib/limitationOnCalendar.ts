@@ -1,8 +1,8 @@
+import { isDay } from "../../shared/is-day";
 import { limitationDate } from "../../shared/legal/limitation";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { addEvent, removeEvent } from "./calendarEvents";
-import { isDay } from "./isDay";
 
 const CAVEAT =
   "Computed from the incident date with Florida's general period. Verify it against the statute before relying on it.";

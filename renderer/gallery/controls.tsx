@@ -4,6 +4,7 @@ import { type ReactNode, useState } from "react";
 import {
   CheckBox,
   ClearIcon,
+  DateField,
   EditButton,
   Field,
   Group,
@@ -135,7 +136,9 @@ const COURTS = [
 
 export function Fields() {
   const [title, setTitle] = useState("");
-  const [day, setDay] = useState("February 30");
+  const [email, setEmail] = useState("dana at mercer");
+  const [day, setDay] = useState("2027-01-15");
+  const [wrongDay, setWrongDay] = useState("February 30");
   const [note, setNote] = useState("The courier receipt from March 16, and any photos of the envelope.");
   const [expiry, setExpiry] = useState("14");
   const [court, setCourt] = useState<string | undefined>("kings");
@@ -151,8 +154,17 @@ export function Fields() {
             value={title}
             onChange={setTitle}
           />
-          <TextField label="Filing date" error="February 2026 has 28 days." value={day} onChange={setDay} />
+          <TextField label="Email" error="That is not an email address." value={email} onChange={setEmail} />
           <TextField label="Matter number" hint="Set by your firm." disabled value="HB-204" onChange={nothing} />
+        </Columns>
+      </Specimen>
+      <Specimen
+        name="DateField"
+        use="Takes a date as people write it. Its forms hold “2027-01-15”, or the words that are no date."
+      >
+        <Columns>
+          <DateField label="Hearing" lies="ahead" value={day} onChange={setDay} />
+          <DateField label="Filing date" lies="ahead" value={wrongDay} onChange={setWrongDay} />
         </Columns>
       </Specimen>
       <Specimen name="TextAreaField, SelectField">

@@ -11,7 +11,6 @@ import {
   useId,
 } from "react";
 import { typePhone } from "./phone";
-import { withCentury } from "./typed-year";
 
 type FieldProps = {
   label: ReactNode;
@@ -76,27 +75,13 @@ type Typed<Attributes> = FieldProps & { value: string; onChange: (value: string)
 
 export function TextField({ onChange, className = "", ...props }: Typed<InputHTMLAttributes<HTMLInputElement>>) {
   const [field, rest] = splitField(props);
-  const isDate = rest.type === "date";
-  const completeYear = ({ value }: HTMLInputElement) => {
-    const whole = isDate ? withCentury(value) : value;
-    if (whole !== value) onChange(whole);
-  };
   return (
     <Field {...field}>
       {(aria) => (
         <input
           type="text"
-          min={isDate ? "1000-01-01" : undefined}
           {...rest}
           {...aria}
-          onBlur={(event) => {
-            completeYear(event.currentTarget);
-            rest.onBlur?.(event);
-          }}
-          onKeyDown={(press) => {
-            if (press.key === "Enter") completeYear(press.currentTarget); // Return sends the form without leaving the field.
-            rest.onKeyDown?.(press);
-          }}
           onChange={({ target }) => onChange(rest.type === "tel" ? typePhone(target) : target.value)}
           className={`h-9 ${INPUT} ${className}`}
         />

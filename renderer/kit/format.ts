@@ -5,6 +5,14 @@ const inUsEnglish = (options: Intl.DateTimeFormatOptions) => new Intl.DateTimeFo
 const SHORT_DAY = inUsEnglish({ month: "short", day: "numeric" });
 const SHORT_DATE = inUsEnglish({ month: "short", day: "numeric", year: "numeric" });
 const CALENDAR_DATE = inUsEnglish({ month: "short", day: "numeric", year: "numeric", timeZone: "UTC" });
+const WITH_WEEKDAY = inUsEnglish({
+  weekday: "short",
+  month: "short",
+  day: "numeric",
+  year: "numeric",
+  timeZone: "UTC",
+});
+const IN_FIGURES = inUsEnglish({ month: "numeric", day: "numeric", year: "numeric", timeZone: "UTC" });
 
 /** Up to two letters for a face without a picture; "?" when no piece of the name begins with a letter. */
 export function initials(name: string): string {
@@ -54,6 +62,10 @@ export function relativeTime(time: number, now = Date.now()): string {
 // day everywhere. An ordinary moment is shown in local time.
 
 export const formatCalendarDay = (day: number): string => CALENDAR_DATE.format(day);
+/** "Fri, Jan 15, 2027", where somebody checks that it is the right day. */
+export const formatWeekday = (day: number): string => WITH_WEEKDAY.format(day);
+/** "1/15/2027", as most people type it. */
+export const formatInFigures = (day: number): string => IN_FIGURES.format(day);
 
 /** Today's date, as the calendar knows days. */
 export function startOfTodayUtc(now = Date.now()): number {

@@ -4,7 +4,6 @@ import { formatPhone, formatPhoneInput } from "./phone";
 import { matchesAllTerms, searchRows } from "./search";
 import { sortByColumn } from "./sort";
 import { placePointerTip, placeTip } from "./tooltips";
-import { withCentury } from "./typed-year";
 
 test.each([
   ["Dana Whitfield", "DW"],
@@ -21,13 +20,6 @@ test.each([
   ["555  1234", "555 1234"],
   ["  ", ""],
 ])("the phone number %s reads %s", (stored, shown) => expect(formatPhone(stored)).toBe(shown));
-
-test.each([
-  ["0027-02-14", "2027-02-14"],
-  ["0058-02-14", "1958-02-14"],
-  ["0202-02-14", "0202-02-14"],
-  ["", ""],
-])("the typed date %s is %s", (typed, meant) => expect(withCentury(typed, 2027)).toBe(meant));
 
 test.each([
   ["5", "+1 (5"],

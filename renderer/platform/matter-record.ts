@@ -21,8 +21,12 @@ export const isLimitationWaived = (matter: LimitationFacts): boolean =>
   matter.solWaived === true && !hasComputedLimitation(matter);
 
 /** An incident date alone gives a deadline only where one is computed from it. */
-export const hasComputedLimitation = ({ incidentDate, matterType, jurisdiction }: LimitationFacts): boolean =>
-  Boolean(incidentDate) && isComputedType(matterType) && isComputedState(jurisdiction);
+export const hasComputedLimitation = (matter: LimitationFacts): boolean =>
+  Boolean(matter.incidentDate) && computesLimitation(matter);
+
+/** Whether an incident date puts a deadline on the calendar by itself. */
+export const computesLimitation = ({ matterType, jurisdiction }: LimitationFacts): boolean =>
+  isComputedType(matterType) && isComputedState(jurisdiction);
 
 /** The word for a status; an archived matter is a closed file. */
 export const statusWord = (status: MatterRecord["status"]): string =>

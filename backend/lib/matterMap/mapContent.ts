@@ -1,7 +1,8 @@
 /** What a matter's map holds, whoever made it. */
+
+import { isDay } from "../../../shared/is-day";
 import type { Doc } from "../../_generated/dataModel";
 import { shortDay } from "../firmDays";
-import { isDay } from "../isDay";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
 export type MappedFile = { filename: string; documentClass?: string; summary: string; dates: string[] };

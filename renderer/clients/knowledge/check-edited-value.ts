@@ -1,4 +1,6 @@
 /** Whether an edited value of a client's record is saved, refused (no email address) or left as it was. */
+import { readTyped } from "../../kit";
+
 export type FieldKind = "text" | "email" | "date";
 /** The text as it is now, and as it was when the edit began. */
 export type Edit = { text: string; from: string };
@@ -12,7 +14,8 @@ export function checkEdit(edit: Edit, field: { value: string; required: boolean;
   if (field.kind === "email" && text !== "" && !isEmail(text)) {
     return { step: "refuse", problem: "That is not an email address." };
   }
-  return { step: "save", text };
+  const problem = field.kind === "date" ? readTyped({ value: text, lies: "past" })?.problem : undefined;
+  return problem ? { step: "refuse", problem } : { step: "save", text };
 }
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text);

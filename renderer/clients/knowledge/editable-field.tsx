@@ -5,10 +5,14 @@ import { shorten } from "../../../shared/cut-text";
 import {
   Collapse,
   ConfirmModal,
+  DateInput,
   errKind,
   FieldNote,
+  formatCalendarDay,
   notify,
+  parseDay,
   reportCaught,
+  Understood,
   useEscapeKey,
   useLatest,
   useUnsaved,
@@ -42,7 +46,9 @@ export function EditableField(props: EditableFieldProps) {
   const { label, value = "", canEdit = true, required = false, multiline = false, className = "" } = props;
   const edit = useEdit(props, value);
   const [isRemoving, setIsRemoving] = useState(false);
-  const shown = value || <span className="text-muted">{props.emptyText}</span>;
+  const day = props.kind === "date" ? parseDay(value) : undefined;
+  const words = day === undefined ? value : formatCalendarDay(day);
+  const shown = words || <span className="text-muted">{props.emptyText}</span>;
   const text = `min-w-0 wrap-anywhere ${multiline ? "whitespace-pre-wrap" : ""} ${className}`;
   if (!canEdit) return <div className={text}>{shown}</div>;
 
@@ -95,7 +101,7 @@ export function EditableField(props: EditableFieldProps) {
         title={`Remove ${props.removeNoun ?? label.toLowerCase()}?`}
         body={
           <>
-            <strong>{shorten(value, SHOWN_OF_REMOVED)}</strong> will be taken off the record. You can add it again
+            <strong>{shorten(words, SHOWN_OF_REMOVED)}</strong> will be taken off the record. You can add it again
             later.
           </>
         }
@@ -116,8 +122,8 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
   useEffect(() => {
     const field = control.current;
     field?.focus();
-    if (field && "setSelectionRange" in field && kind !== "date") field.setSelectionRange(9e9, 9e9);
-  }, [kind]);
+    if (field && "setSelectionRange" in field) field.setSelectionRange(9e9, 9e9);
+  }, []);
   const look = `block max-w-full bg-transparent outline-none placeholder:text-muted disabled:text-muted ${className}`;
   const shared = { ref: control, "aria-label": label, disabled: edit.isBusy, value: draft.text };
   if (options) {
@@ -141,19 +147,37 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
     ...shared,
     placeholder: props.placeholder,
     "aria-invalid": edit.error ? (true as const) : undefined,
-    onBlur: ({ target }: { target: HTMLInputElement | HTMLTextAreaElement }) =>
-      target.validity.badInput ? edit.end() : edit.commit(target.value),
   };
+  const onBlur = ({ target }: { target: HTMLInputElement | HTMLTextAreaElement }) => edit.commit(target.value);
   const onKeyDown = (press: KeyboardEvent<HTMLInputElement | HTMLTextAreaElement>) => {
     if (press.key !== "Enter" || press.nativeEvent.isComposing) return;
     if (multiline && !press.ctrlKey && !press.metaKey) return;
     press.preventDefault();
-    if (!press.currentTarget.validity.badInput) edit.commit(press.currentTarget.value, true);
+    edit.commit(kind === "date" ? draft.text : press.currentTarget.value, true);
   };
+  if (kind === "date") {
+    const date = { value: draft.text, lies: "past" } as const;
+    return (
+      <>
+        <DateInput
+          {...typed}
+          {...date}
+          onChange={edit.type}
+          onLeave={() => edit.commit(draft.text)}
+          onKeyDown={onKeyDown}
+          className={`w-44 pr-9 ${look}`}
+        />
+        <span className="text-small text-muted">
+          <Understood {...date} />
+        </span>
+      </>
+    );
+  }
   if (multiline) {
     return (
       <textarea
         {...typed}
+        onBlur={onBlur}
         rows={2}
         onChange={({ target }) => edit.type(target.value)}
         onKeyDown={onKeyDown}
@@ -161,19 +185,13 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
       />
     );
   }
-  const noteHalf = ({ currentTarget }: { currentTarget: HTMLInputElement }) => {
-    edit.isHalfTyped.current = currentTarget.validity.badInput;
-  };
   return (
     <input
       {...typed}
-      type={kind === "date" ? "date" : "text"}
+      type="text"
       inputMode={kind === "email" ? "email" : undefined}
-      onChange={(event) => {
-        noteHalf(event);
-        edit.type(event.target.value);
-      }}
-      onKeyUp={noteHalf}
+      onBlur={onBlur}
+      onChange={(event) => edit.type(event.target.value)}
       onKeyDown={onKeyDown}
       className={`field-sizing-content min-w-10 ${look}`}
     />
@@ -188,15 +206,12 @@ function useEdit(props: EditableFieldProps, value: string) {
   const [saves, setSaves] = useState(0);
   const opener = useRef<HTMLButtonElement>(null);
   const takesFocusBack = useRef(false);
-  /** A date that is only half there reads as none, and looks like one that was taken away. */
-  const isHalfTyped = useRef(false);
   const latest = useLatest({ ...props, value, draft, isBusy });
   useUnsaved(draft !== undefined && draft.text !== draft.from);
 
   const begin = () => {
     if (!canEdit || draft) return;
     setError(undefined);
-    isHalfTyped.current = false;
     setDraft({ text: value, from: value });
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: opened once each time that it turns true
@@ -246,7 +261,7 @@ function useEdit(props: EditableFieldProps, value: string) {
   useEffect(
     () => () => {
       const { draft: left, isBusy: isSaving, value: stored, onSave } = latest.current;
-      if (!left || isSaving || isHalfTyped.current) return;
+      if (!left || isSaving) return;
       const result = checkEdit(left, { value: stored, required, kind });
       if (result.step !== "save") return;
       const save = () => onSave(result.text);
@@ -256,5 +271,5 @@ function useEdit(props: EditableFieldProps, value: string) {
     },
     [latest, required, kind, label],
   );
-  return { draft, isBusy, error, saves, opener, isHalfTyped, begin, end, commit, type };
+  return { draft, isBusy, error, saves, opener, begin, end, commit, type };
 }

@@ -4,6 +4,7 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import {
   BaseModal,
+  DateField,
   extractError,
   ModalCancelButton,
   ModalError,
@@ -79,11 +80,10 @@ export function TaskQuickAdd({ matterId, initialTitle = "", sourceRef, sourceKey
         value={title}
         onChange={setTitle}
       />
-      <TextField
+      <DateField
         label="Due date"
         optional
-        type="date"
-        className="max-w-44"
+        lies="ahead"
         hint="Dated tasks show on the calendar; undated ones live in the lists."
         value={day}
         onChange={setDay}

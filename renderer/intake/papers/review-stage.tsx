@@ -1,8 +1,20 @@
 /** Everything that was read, to be put right before the matter is opened. */
 import type { ReactNode } from "react";
 import { counted } from "../../../shared/counted";
-import { CheckBox, INPUT, Notice, PlainButton, Select, SelectField, Stamp, TextAreaField, TextField } from "../../kit";
+import {
+  CheckBox,
+  DateField,
+  INPUT,
+  Notice,
+  PlainButton,
+  Select,
+  SelectField,
+  Stamp,
+  TextAreaField,
+  TextField,
+} from "../../kit";
 import { MATTER_TYPES } from "../../platform/editions";
+import { LimitationNote } from "../../platform/limitation-note";
 import { leadOptions } from "../new-client/client-form";
 import { type FileNames, SectionHead, SourceChip } from "./intake-parts";
 import { type NamedPerson, PARTS, partOf, type ReadSource } from "./read-roles";
@@ -79,7 +91,22 @@ export function ReviewStage({ flow, form }: FormProps) {
   );
   const day = (key: "dateOfBirth" | "incidentDate", label: string, readKey: string) => (
     <Read source={sourceOf(readKey)} value={form[key]} documents={documents} blank={WILL_ASK}>
-      <TextField label={label} type="date" value={form[key]} onChange={(value) => flow.change({ [key]: value })} />
+      <DateField
+        label={label}
+        lies="past"
+        tells={
+          key === "incidentDate"
+            ? (date) => (
+                <LimitationNote
+                  matter={{ matterType: form.matterType, jurisdiction: form.state }}
+                  incidentDate={date}
+                />
+              )
+            : undefined
+        }
+        value={form[key]}
+        onChange={(value) => flow.change({ [key]: value })}
+      />
     </Read>
   );
   const forum = (key: "court" | "caseNumber", label: string) => (

@@ -3,11 +3,13 @@ import { type FormEvent, useState, useTransition } from "react";
 import {
   BaseModal,
   Choices,
+  DateField,
   Field,
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
   notify,
+  parseDay,
   runAction,
   TextAreaField,
   TextField,
@@ -15,7 +17,6 @@ import {
   useShown,
 } from "../../kit";
 import { EVENT_TYPES, type EventType } from "../../platform/calendar-events";
-import { parseDay } from "./month";
 import type { NewEvent } from "./use-matter-events";
 
 const TYPES = EVENT_TYPES.map(({ type, label }) => ({ value: type, label }));
@@ -75,7 +76,7 @@ export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModal
       <Field label="Type">
         {(aria) => <Choices {...aria} columns={3} value={eventType} onChange={setEventType} options={TYPES} />}
       </Field>
-      <TextField label="Date" type="date" className="max-w-44" value={day} onChange={setDay} />
+      <DateField label="Date" lies="ahead" value={day} onChange={setDay} />
       <TextAreaField
         label="Notes"
         optional

@@ -1,12 +1,22 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useState } from "react";
-import { CAPS, formatCalendarDay, PlainButton, startOfCalendarDay, startOfTodayUtc } from "../../kit";
+import {
+  CAPS,
+  dayKey,
+  formatCalendarDay,
+  monthDays,
+  monthFrom,
+  monthName,
+  monthOf,
+  PlainButton,
+  startOfCalendarDay,
+  startOfTodayUtc,
+  TurnButton,
+  WEEKDAYS,
+} from "../../kit";
 import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
-import { dayKey, monthDays, monthFrom, monthOf } from "./month";
 
-const WEEKDAYS = ["Sun", "Mon", "Tue", "Wed", "Thu", "Fri", "Sat"];
 const CHIPS_A_DAY = 3;
-const MONTH_NAME = new Intl.DateTimeFormat("en-US", { month: "long", year: "numeric", timeZone: "UTC" });
 
 const CHIP: Partial<Record<string, string>> = {
   gold: "border-accent bg-accent-soft text-accent-ink",
@@ -23,13 +33,13 @@ export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[];
     <>
       <div className="flex h-11 items-center gap-1 pr-2 pl-4">
         <h2 aria-live="polite" className="flex-1 text-head font-semibold">
-          {MONTH_NAME.format(Date.UTC(shown.year, shown.month))}
+          {monthName(shown)}
         </h2>
         <PlainButton size="sm" onClick={() => setShown(monthOf(today))}>
           Today
         </PlainButton>
-        <Turn label="Previous month" onClick={turn(-1)} Glyph={ChevronLeft} />
-        <Turn label="Next month" onClick={turn(1)} Glyph={ChevronRight} />
+        <TurnButton label="Previous month" onClick={turn(-1)} Glyph={ChevronLeft} />
+        <TurnButton label="Next month" onClick={turn(1)} Glyph={ChevronRight} />
       </div>
       <div className="grid grid-cols-7">
         {WEEKDAYS.map((name) => (
@@ -51,18 +61,6 @@ export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[];
     </>
   );
 }
-
-const Turn = (props: { label: string; onClick: () => void; Glyph: typeof ChevronLeft }) => (
-  <button
-    type="button"
-    aria-label={props.label}
-    data-tip={props.label}
-    onClick={props.onClick}
-    className="grid size-8 place-items-center rounded-control text-soft hover:bg-sunken hover:text-ink"
-  >
-    <props.Glyph aria-hidden="true" className="icon icon-sm" />
-  </button>
-);
 
 function Day(props: {
   day: number;

@@ -1,47 +1,52 @@
-/** A text that is saved when its field is left. While somebody types, nobody else's change replaces it. */
+/** A text or date that is saved when its field is left. While somebody types, nobody else's change replaces it. */
 import { type ComponentProps, useEffect, useRef, useState } from "react";
-import { TextField, useLatest, useUnsaved, withCentury } from "../../kit";
+import { isDay } from "../../../shared/is-day";
+import { DateField, TextField, useLatest, useUnsaved } from "../../kit";
 
-type LeftFieldProps = Omit<ComponentProps<typeof TextField>, "value" | "onChange"> & {
+type SavedOnLeave = {
   stored: string | undefined;
   /** Answers false when the record did not take the text. */
   onLeave: (text: string) => Promise<boolean>;
 };
 
-export function LeftField({ stored = "", onLeave, ...field }: LeftFieldProps) {
+export function LeftField(props: Omit<ComponentProps<typeof TextField>, "value" | "onChange"> & SavedOnLeave) {
+  const { stored, onLeave, ...field } = props;
+  const { leave, ...text } = useSavedOnLeave({ stored, onLeave });
+  return <TextField {...field} {...text} onBlur={leave} />;
+}
+
+export function LeftDateField(
+  props: Omit<ComponentProps<typeof DateField>, "value" | "onChange" | "onLeave"> & SavedOnLeave,
+) {
+  const { stored, onLeave, ...field } = props;
+  const { leave, ...text } = useSavedOnLeave({ stored, onLeave, canSave: (day) => day === "" || isDay(day) });
+  return <DateField {...field} {...text} onLeave={leave} />;
+}
+
+function useSavedOnLeave(props: SavedOnLeave & { canSave?: (text: string) => boolean }) {
+  const { stored = "", onLeave, canSave = () => true } = props;
   const [typed, setTyped] = useState<string>();
   useUnsaved(typed !== undefined && typed !== stored);
   /** Until the field is left. "Back" takes the whole page away without leaving it. */
   const unsaved = useRef<string>(undefined);
   const saveRest = useLatest(() => {
     const text = unsaved.current;
-    if (text === undefined) return;
-    const isDate = field.type === "date";
-    const whole = isDate ? withCentury(text) : text;
-    if (!isDate || whole > "1000") void onLeave(whole); // A year that is only half typed is none.
+    if (text !== undefined && canSave(text)) void onLeave(text);
   });
   useEffect(() => () => saveRest.current(), [saveRest]);
-  const leave = async (text: string) => {
-    const isTaken = await onLeave(text);
-    // What the record did not take stays, to be mended, and so does what somebody has typed on meanwhile.
-    if (isTaken) setTyped((now) => (now === text ? undefined : now));
+  return {
+    value: typed ?? stored,
+    onChange: (text: string) => {
+      unsaved.current = text;
+      setTyped(text);
+    },
+    leave: async () => {
+      const text = unsaved.current ?? typed;
+      unsaved.current = undefined;
+      if (text === undefined || !canSave(text)) return;
+      const isTaken = await onLeave(text);
+      // What the record did not take stays, to be mended, and so does what somebody has typed on meanwhile.
+      if (isTaken) setTyped((now) => (now === text ? undefined : now));
+    },
   };
-  return (
-    <TextField
-      {...field}
-      value={typed ?? stored}
-      onChange={(text) => {
-        unsaved.current = text;
-        setTyped(text);
-      }}
-      onBlur={({ target }) => {
-        const text = unsaved.current ?? typed;
-        unsaved.current = undefined;
-        // A date that is only half typed is no empty date. The field itself may still show the year without its century.
-        const isHalfYear = field.type === "date" && text !== undefined && text !== "" && text < "1000";
-        if (target.validity.badInput || isHalfYear) setTyped(undefined);
-        else if (text !== undefined) void leave(text);
-      }}
-    />
-  );
 }

@@ -1,12 +1,14 @@
 import type { ReactNode } from "react";
-import { Choices, Field, GroupHead, Paper, Select, Stamp, startOfTodayUtc } from "../../kit";
+import { Choices, dayKey, Field, GroupHead, LinkButton, Paper, Select, Stamp, startOfTodayUtc } from "../../kit";
 import { matterTypesFor } from "../../platform/editions";
 import { useEdition } from "../../platform/firm";
-import { firmRoleOf, type MatterRecord } from "../../platform/matter-record";
-import { dayKey } from "../calendar/month";
+import { LimitationNote } from "../../platform/limitation-note";
+import { computesLimitation, firmRoleOf, type MatterRecord } from "../../platform/matter-record";
+import { goSection } from "../../platform/matter-view";
+import { usePlatform } from "../../platform/platform";
 import { ClientField } from "./client-field";
 import { ClientLibraryField, WebSearchField } from "./client-files-and-web-search";
-import { LeftField } from "./field-saved-on-leave";
+import { LeftDateField, LeftField } from "./field-saved-on-leave";
 import { ForumFields } from "./forum-fields";
 import { PeopleOnMatter } from "./people-on-matter";
 import { type RecordPatch, type SaveRecord, useSaveRecord } from "./use-save-record";
@@ -43,17 +45,7 @@ export function DetailsSection({ matter }: { matter: MatterRecord }) {
           <ForumFields matter={matter} save={save} />
         </FieldGroup>
         <FieldGroup label="Dates">
-          <LeftField
-            label={
-              <span className="flex items-center justify-between">
-                Incident date <Stamp>Seeds SOL</Stamp>
-              </span>
-            }
-            type="date"
-            hint="Changing it re-seeds the statute-of-limitations clock for review."
-            stored={matter.incidentDate}
-            onLeave={async (day) => day === (matter.incidentDate ?? "") || save({ incidentDate: day })}
-          />
+          <IncidentDate matter={matter} save={save} />
           <Field label="Opened" hint="Set when the matter was created.">
             {(aria) => <ReadOnly {...aria}>{dayKey(startOfTodayUtc(matter.createdAt))}</ReadOnly>}
           </Field>
@@ -61,6 +53,34 @@ export function DetailsSection({ matter }: { matter: MatterRecord }) {
         <PeopleOnMatter matterId={matter._id} />
       </Paper>
     </section>
+  );
+}
+
+function IncidentDate({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
+  const platform = usePlatform();
+  const isComputed = computesLimitation(matter);
+  return (
+    <LeftDateField
+      label={
+        <span className="flex items-center justify-between">
+          Incident date {isComputed && <Stamp>Seeds SOL</Stamp>}
+        </span>
+      }
+      lies="past"
+      tells={(day) => <LimitationNote matter={matter} incidentDate={day} />}
+      hint={
+        isComputed ? (
+          "Changing it re-seeds the statute-of-limitations clock for review."
+        ) : (
+          <>
+            No limitation date is computed for this matter, only for Florida injury and criminal matters. Add it to the{" "}
+            <LinkButton onClick={() => goSection(platform, "calendar")}>calendar</LinkButton> yourself.
+          </>
+        )
+      }
+      stored={matter.incidentDate}
+      onLeave={async (day) => day === (matter.incidentDate ?? "") || save({ incidentDate: day })}
+    />
   );
 }
 

@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { isComputedState, isComputedType } from "../../../shared/legal/limitation";
 import {
   BaseModal,
+  DateField,
   errKind,
   extractError,
   ModalCancelButton,
@@ -11,9 +12,9 @@ import {
   ModalSubmitButton,
   Notice,
   reportCaught,
-  TextField,
   useModalExit,
 } from "../../kit";
+import { LimitationNote } from "../../platform/limitation-note";
 import type { MatterRecord } from "../../platform/matter-record";
 
 const OTHER_TYPE =
@@ -64,11 +65,11 @@ export function SeedSolModal({ matter, onClose }: { matter: MatterRecord; onClos
       }
     >
       {obstacle && <Notice>{obstacle}</Notice>}
-      <TextField
+      <DateField
         label={matterType === "criminal" ? "Offense date" : "Incident date"}
-        type="date"
+        lies="past"
+        tells={(day) => <LimitationNote matter={matter} incidentDate={day} />}
         autoFocus
-        className="max-w-44"
         disabled={obstacle !== undefined}
         value={incidentDate}
         onChange={setIncidentDate}

@@ -2,9 +2,8 @@ import { useMutation } from "convex/react";
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { errKind, extractError, QuietButton, reportCaught } from "../../kit";
+import { dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
 import { type CalendarEvent, isUnconfirmed } from "../../platform/calendar-events";
-import { dayKey } from "../calendar/month";
 import { deadlineTone } from "./setup-rules";
 
 /** The limitation date on the calendar, and whether a lawyer has checked it. */

@@ -6,6 +6,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   BaseModal,
+  DateField,
   guardAction,
   ModalCancelButton,
   ModalError,
@@ -181,9 +182,9 @@ const Details = ({ form, change }: PartProps) => (
         value={form.employer}
         onChange={(employer) => change({ employer })}
       />
-      <TextField
+      <DateField
         label="Date of birth"
-        type="date"
+        lies="past"
         value={form.dateOfBirth}
         onChange={(dateOfBirth) => change({ dateOfBirth })}
       />

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dayKey, monthDays, monthFrom, parseDay } from "./month";
+import { dayInMonth, dayKey, monthDays, monthFrom, parseDay } from "./month";
 
 test.each([
   [{ year: 2026, month: 1 }, "2026-02-01", "2026-03-14"], // the first is a Sunday
@@ -14,5 +14,14 @@ test.each([
 test.each([
   ["2026-03-05", Date.UTC(2026, 2, 5)],
   ["2026-3-5", undefined],
+  ["2026-02-30", undefined],
   ["", undefined],
 ])("the field's text %j is a day or none", (text, day) => expect(parseDay(text)).toBe(day));
+
+test.each([
+  ["2027-01-31", 1, "2027-02-28"],
+  ["2027-01-31", -1, "2026-12-31"],
+  ["2028-02-29", -12, "2027-02-28"],
+])("from %s by %i months it is %s", (day, steps, there) =>
+  expect(dayKey(dayInMonth(parseDay(day) ?? 0, steps))).toBe(there),
+);
