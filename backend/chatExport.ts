@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
+import { newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { invalid, notFound } from "./lib/errors";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
@@ -15,6 +16,8 @@ type Transcript = {
   matterId: Id<"projects">;
   title: string;
   messages: { by: string; at: number; text: string; isReply: boolean }[];
+  /** Where to go on, when the chat was too long for one call. */
+  before?: number;
 };
 
 const args = { chatId: v.id("chats"), messageId: v.optional(v.id("chatMessages")) };
@@ -23,10 +26,17 @@ const args = { chatId: v.id("chats"), messageId: v.optional(v.id("chatMessages")
 export const saveTranscript = action({
   args,
   handler: async (ctx, request): Promise<{ title: string }> => {
-    const transcript = await ctx.runQuery(internal.chatExport.read, request);
-    if (!transcript) return notFound("This chat is no longer there.");
-    if (transcript.messages.length === 0) return invalid("There is nothing to save in this chat yet.");
-    const { matterId, title, messages } = transcript;
+    let part = await ctx.runQuery(internal.chatExport.read, request);
+    if (!part) return notFound("This chat is no longer there.");
+    const { matterId, title } = part;
+    const parts = [part.messages];
+    while (part?.before !== undefined) {
+      part = await ctx.runQuery(internal.chatExport.read, { ...request, before: part.before });
+      if (!part) return notFound("This chat was deleted while it was being saved.");
+      parts.unshift(part.messages);
+    }
+    const messages = parts.flat();
+    if (messages.length === 0) return invalid("There is nothing to save in this chat yet.");
     const paragraphs: Paragraph[] = [
       { text: title, style: "title" },
       ...messages.flatMap(({ by, at, text, isReply }): Paragraph[] => [
@@ -40,17 +50,15 @@ export const saveTranscript = action({
 });
 
 export const read = internalQuery({
-  args,
-  handler: async (ctx, { chatId, messageId }): Promise<Transcript | null> => {
+  args: { ...args, before: v.optional(v.number()) },
+  handler: async (ctx, { chatId, messageId, before }): Promise<Transcript | null> => {
     const chat = await findRecord(ctx, "write", "chats", chatId);
     if (!chat) return null;
     if (!chat.matterId) return invalid("This chat belongs to no matter, so there is no place to save it.");
-    const chosen = messageId
-      ? await answerWithQuestion(ctx, chat._id, messageId)
-      : await ctx.db
-          .query("chatMessages")
-          .withIndex("by_chat", (q) => q.eq("chatId", chat._id))
-          .collect();
+    const part = messageId
+      ? { messages: await answerWithQuestion(ctx, chat._id, messageId), isDone: true }
+      : await newestMessages(ctx, chat._id, { before });
+    const chosen = part.messages.toReversed();
     const question = chosen.find((message) => message.role === "user");
     const title = (messageId && question && firstWords(textOf(question))) || chat.title || "Chat";
     const messages = chosen
@@ -61,7 +69,7 @@ export const read = internalQuery({
         isReply: message.role === "assistant",
       }))
       .filter(({ text }) => text.trim() !== "");
-    return { matterId: chat.matterId, title, messages };
+    return { matterId: chat.matterId, title, messages, ...(!part.isDone && { before: oldestOrder(part) }) };
   },
 });
 
@@ -74,7 +82,7 @@ async function answerWithQuestion(ctx: QueryCtx, chatId: Id<"chats">, messageId:
     .order("desc")
     .filter((q) => q.eq(q.field("role"), "user"))
     .first();
-  return question ? [question, answer] : [answer];
+  return question ? [answer, question] : [answer];
 }
 
 const firstWords = (text: string): string => cutText(text.replace(/\s+/g, " ").trim(), TITLE_CHARS).trimEnd();

@@ -1,6 +1,8 @@
 // @vitest-environment edge-runtime
+import type { PaginationOptions } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { api } from "./_generated/api";
+import { untilDone } from "../shared/until-done";
+import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person, place } from "./firm.fixture";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
@@ -233,4 +235,50 @@ test("who may read, ask and start over", async () => {
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   await as("lead").mutation(api.chats.discardIfBlank, { chatId });
   expect(await as("lead").query(api.chats.getChat, { chatId })).toBeNull();
+});
+
+test("a chat of many long replies can be read, saved, moved, started over and deleted", async () => {
+  const { as, backend, matterId, organizationId } = await openFirm();
+  const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const chatId = await as("lead").mutation(api.chats.createDeskChat, { organizationId, title: "Long" });
+  const path = "Generated Documents/First.docx";
+  const draft = { type: "document" as const, path, filename: "First.docx" };
+  const row = { chatId, status: "complete" as const, updatedAt: 1 };
+  for (let i = 0; i < 18; i++) {
+    await backend.run(async (ctx) => {
+      await ctx.db.insert("chatMessages", { ...row, role: "user", content: `Question ${i}`, orderAt: 2 * i });
+      const content = [...text("a".repeat(900_000)), ...(i === 0 ? [draft] : [])];
+      await ctx.db.insert("chatMessages", { ...row, role: "assistant", content, orderAt: 2 * i + 1 });
+    });
+  }
+  const readAll = async () => {
+    const found = [];
+    for (let cursor: string | null = null, isDone = false; !isDone; ) {
+      const paginationOpts: PaginationOptions = { numItems: 50, cursor };
+      const part = await as("lead").query(api.chats.listMessagesPage, { chatId, paginationOpts });
+      found.push(...part.page);
+      ({ continueCursor: cursor, isDone } = part);
+    }
+    return found;
+  };
+  expect(await readAll()).toHaveLength(36);
+  expect((await as("lead").query(api.chats.listMessages, { chatId })).at(-2)?.content).toBe("Question 17");
+
+  await as("lead").action(api.deskNode.fileToMatter, { chatId, matterId });
+  await settle();
+  expect(new Set((await readAll()).map((message) => message.matterId))).toEqual(new Set([matterId]));
+  const transcript = await as("lead").query(internal.chatExport.read, { chatId });
+  expect(transcript?.before).toBeGreaterThan(0);
+
+  await as("lead").mutation(api.chats.startLocalTurn, { chatId, content: "Go on", place });
+  await settle();
+  // The draft of the very first reply belongs to the chat, though no transaction sees both ends of it.
+  expect((await as("lead").query(api.chats.chatContext, { chatId })).drafts).toMatchObject([{ path }]);
+
+  const second = (await readAll()).find(({ content }) => content === "Question 1");
+  if (second) await untilDone(() => as("lead").mutation(api.chats.restartFromMessage, { messageId: second._id }));
+  expect((await readAll()).map(({ role }) => role)).toEqual(["assistant", "user"]);
+  await as("lead").mutation(api.chats.deleteChat, { chatId });
+  await settle();
+  expect(await backend.run((ctx) => ctx.db.query("chatMessages").first())).toBeNull();
 });

@@ -12,11 +12,13 @@ import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, re
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
 import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
-import { noteSummary, removeSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
+import { addEarlier, noteSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
 import { takePlace } from "./lib/chats/oneWorkPlace";
 import { storeQuestion } from "./lib/chats/questions";
+import { newestMessages } from "./lib/chats/readMessages";
+import { eraseChat, removeNewest } from "./lib/chats/removeMessages";
 import {
   closeIfSilent,
   closeReply,
@@ -38,6 +40,8 @@ type Message = Doc<"chatMessages">;
 
 const MAX_TITLE_LENGTH = 200;
 const MAX_TAIL = 40;
+/** Of long messages a page holds fewer, and comes sooner. */
+const MOST_IN_PAGE = 2 ** 22;
 const SHOWN_FILES_READ = 10;
 
 // Lists
@@ -118,11 +122,12 @@ export const getChat = query({
 /** The older name of `getChat`. */
 export const get = getChat;
 
+/** The oldest first. Of a chat that is too long for one answer the newest messages; `listMessagesPage` has them all. */
 export const listMessages = query({
   args: { chatId: v.string() },
   handler: async (ctx, { chatId }) => {
     const chat = await findRecord(ctx, "read", "chats", chatId);
-    return chat ? (await messagesOf(ctx, chat._id).collect()).map(toChatMessage) : [];
+    return chat ? (await newestMessages(ctx, chat._id)).messages.reverse().map(toChatMessage) : [];
   },
 });
 
@@ -131,7 +136,10 @@ export const listMessagesPage = query({
   handler: async (ctx, { chatId, paginationOpts }) => {
     const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return { page: [], isDone: true, continueCursor: "" };
-    const found = await messagesOf(ctx, chat._id).order("desc").paginate(paginationOpts);
+    const maximumBytesRead = Math.min(paginationOpts.maximumBytesRead ?? MOST_IN_PAGE, MOST_IN_PAGE);
+    const found = await messagesOf(ctx, chat._id)
+      .order("desc")
+      .paginate({ ...paginationOpts, maximumBytesRead });
     return { ...found, page: found.page.map(toChatMessage) };
   },
 });
@@ -142,7 +150,7 @@ export const tail = query({
     const chat = await findRecord(ctx, "read", "chats", chatId);
     if (!chat) return [];
     const count = Math.min(Math.max(Math.floor(limit) || 1, 1), MAX_TAIL);
-    return (await messagesOf(ctx, chat._id).order("desc").take(count)).reverse().map(toChatMessage);
+    return (await newestMessages(ctx, chat._id, { count })).messages.reverse().map(toChatMessage);
   },
 });
 
@@ -243,7 +251,7 @@ export const deleteChat = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }) => {
     if (!(await ctx.db.get(chatId))) return;
-    await removeChat(ctx, await requireOwnChat(ctx, chatId));
+    await eraseChat(ctx, await requireOwnChat(ctx, chatId));
   },
 });
 
@@ -253,7 +261,7 @@ export const discardIfBlank = mutation({
   handler: async (ctx, { chatId }) => {
     if (!(await ctx.db.get(chatId))) return;
     const chat = await requireRecord(ctx, "read", chatId);
-    if (!(await newestMessage(ctx, chat._id)) && !(await isOpenElsewhere(ctx, chat))) await removeChat(ctx, chat);
+    if (!(await newestMessage(ctx, chat._id)) && !(await isOpenElsewhere(ctx, chat))) await eraseChat(ctx, chat);
   },
 });
 
@@ -268,14 +276,13 @@ async function isOpenElsewhere(ctx: QueryCtx, { _id, matterId }: Doc<"chats">): 
   return present.some((mark) => mark.chatId === _id && mark.userId !== user._id);
 }
 
+/** To be repeated until `isDone`, as `restartFromMessage`. */
 export const clearMessages = mutation({
   args: { chatId: v.id("chats") },
-  handler: async (ctx, { chatId }) => {
+  handler: async (ctx, { chatId }): Promise<{ isDone: boolean }> => {
     if ((await requireUser(ctx)).role !== "admin") return refuse("FORBIDDEN", "Only Tolvo's admins can clear a chat.");
     const chat = await requireRecord(ctx, "read", chatId);
-    for await (const message of messagesOf(ctx, chat._id)) await ctx.db.delete(message._id);
-    await ctx.db.patch(chat._id, { driver: undefined, preview: undefined, updatedAt: Date.now() });
-    await renewSummary(ctx, chat);
+    return { isDone: await dropFrom(ctx, chat, 0) };
   },
 });
 
@@ -284,12 +291,6 @@ async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"c
   const user = await requireUser(ctx);
   if (chat.ownerId === user._id || (await findOrg(ctx, "orgAdmin", chat.organizationId))) return chat;
   return refuse("FORBIDDEN", "Only the person who began this chat, or an admin of the firm, can do this.");
-}
-
-async function removeChat(ctx: MutationCtx, chat: Doc<"chats">): Promise<void> {
-  for await (const message of messagesOf(ctx, chat._id)) await ctx.db.delete(message._id);
-  await removeSummary(ctx, chat._id);
-  await ctx.db.delete(chat._id);
 }
 
 // Turns
@@ -495,29 +496,41 @@ export const queueUserMessage = mutation({
   },
 });
 
-/** Drops a question and everything after it, so that it can be asked anew. */
+/** For a chat whose summary one transaction could not make. */
+export const summariseEarlier = internalMutation({
+  args: { chatId: v.id("chats"), before: v.number() },
+  handler: (ctx, { chatId, before }) => addEarlier(ctx, chatId, before),
+});
+
+/**
+ * Drops a question and everything after it, so that it can be asked anew. Where that is too much for one call, the
+ * question is still there, and the caller repeats the call until `isDone`.
+ */
 export const restartFromMessage = mutation({
   args: { messageId: v.id("chatMessages") },
-  handler: async (ctx, { messageId }) => {
+  handler: async (ctx, { messageId }): Promise<{ isDone: boolean }> => {
     const message = await ctx.db.get(messageId);
     if (!message) return notFound("This message is no longer there.");
     const chat = await requireRecord(ctx, "ask", message.chatId);
     if (message.role !== "user") return invalid("A chat is started over from a question.");
     await refuseWhileDriven(ctx, await streamingReplies(ctx, chat._id), await requireUser(ctx));
-    const dropped = ctx.db
-      .query("chatMessages")
-      .withIndex("by_chat", (q) => q.eq("chatId", chat._id).gte("orderAt", message.orderAt));
-    for await (const row of dropped) await ctx.db.delete(row._id);
-    const last = await newestMessage(ctx, chat._id);
-    const isDriven = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
-    await ctx.db.patch(chat._id, {
-      updatedAt: Date.now(),
-      preview: last ? previewOf(last.content) : undefined,
-      ...(!isDriven && { driver: undefined }),
-    });
-    await renewSummary(ctx, chat);
+    return { isDone: await dropFrom(ctx, chat, message.orderAt) };
   },
 });
+
+/** Removes the chat's newest messages back to that place, as many as fit one transaction; false when some are left. */
+async function dropFrom(ctx: MutationCtx, chat: Doc<"chats">, orderAt: number): Promise<boolean> {
+  const isDone = await removeNewest(ctx, chat._id, orderAt);
+  const last = await newestMessage(ctx, chat._id);
+  const isDriven = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
+  await ctx.db.patch(chat._id, {
+    updatedAt: Date.now(),
+    preview: last ? previewOf(last.content) : undefined,
+    ...(!isDriven && { driver: undefined }),
+  });
+  await renewSummary(ctx, chat);
+  return isDone;
+}
 
 // For windows without an agent of their own. There is no such host yet.
 

@@ -2,9 +2,10 @@ import { v } from "convex/values";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
-import { action, internalMutation, query } from "./_generated/server";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalMutation, type MutationCtx, query } from "./_generated/server";
 import { currentUser, requireRecord, requireUser } from "./access";
+import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { registerDocument } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
 import { invalid } from "./lib/errors";
@@ -76,19 +77,6 @@ export const move = internalMutation({
       moved.push({ from: fileName, to: sourcePath, documentId, contentHash, contentUpdatedAt });
     }
 
-    const newPath = new Map(moved.map(({ from, to }) => [from, to]));
-    const messages = ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", chatId));
-    for (const message of await messages.collect()) {
-      const { content } = message;
-      const followed =
-        typeof content === "string"
-          ? content
-          : content.map((block) => {
-              const path = block.type === "document" ? newPath.get(block.path) : undefined;
-              return path && block.type === "document" ? { ...block, path, filename: baseName(path) } : block;
-            });
-      await ctx.db.patch(message._id, { matterId, content: followed });
-    }
     const { organizationId } = matter;
     await ctx.db.patch(chatId, {
       matterId,
@@ -103,11 +91,42 @@ export const move = internalMutation({
       .query("chatSummaries")
       .withIndex("by_chat", (q) => q.eq("chatId", chatId))
       .first();
-    // It is made anew from the messages, whose paths have changed.
-    if (summary) await ctx.db.delete(summary._id);
+    if (summary) await ctx.db.patch(summary._id, { matterId, drafts: summary.drafts.map(atNewPath(moved)) });
+    await takeMessagesAlong(ctx, chatId, Infinity);
     return answerFor(moved);
   },
 });
+
+/** Lets the messages follow their chat: the newest at once, those of a long chat in steps. */
+export const followChat = internalMutation({
+  args: { chatId: v.id("chats"), before: v.number() },
+  handler: (ctx, { chatId, before }) => takeMessagesAlong(ctx, chatId, before),
+});
+
+async function takeMessagesAlong(ctx: MutationCtx, chatId: Id<"chats">, before: number): Promise<void> {
+  const chat = await ctx.db.get(chatId);
+  if (!chat) return;
+  const { matterId, filedDrafts = [] } = chat;
+  const moveDraft = atNewPath(filedDrafts);
+  const part = await newestMessages(ctx, chatId, { before, bytes: MOST_TO_CHANGE });
+  for (const { _id, content } of part.messages) {
+    const followed =
+      typeof content === "string"
+        ? content
+        : content.map((block) => (block.type === "document" ? moveDraft(block) : block));
+    await ctx.db.patch(_id, { matterId, content: followed });
+  }
+  if (part.isDone) return;
+  await ctx.scheduler.runAfter(0, internal.deskNode.followChat, { chatId, before: oldestOrder(part) });
+}
+
+function atNewPath(drafts: FiledDraft[]) {
+  const newPath = new Map(drafts.map(({ from, to }) => [from, to]));
+  return <Paper extends { path: string; filename: string }>(paper: Paper): Paper => {
+    const path = newPath.get(paper.path);
+    return path ? { ...paper, path, filename: baseName(path) } : paper;
+  };
+}
 
 function answerFor(drafts: FiledDraft[]): Filed {
   const renamed = drafts.flatMap(({ from, to }) => (from === to ? [] : { from, to }));

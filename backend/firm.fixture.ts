@@ -10,7 +10,7 @@ export type Person = "owner" | "lead" | "paralegal" | "outsider" | "guest" | "su
 
 /** A small firm with one matter. Everybody is signed in through `as(person)`. */
 export async function openFirm() {
-  const backend = convexTest(schema, modules);
+  const backend = convexTest({ schema, modules, transactionLimits: true });
   const people = {} as Record<Person, Id<"users">>;
   const ids = await backend.run(async (ctx) => {
     const now = Date.now();

@@ -4,6 +4,7 @@ import { DAY_MS } from "../shared/day-ms";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
+import { removeNewest } from "./lib/chats/removeMessages";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
 
@@ -16,6 +17,15 @@ export const eraseMatterRows = internalMutation({
   handler: async (ctx, args) => {
     if (await eraseSomeMatterRows(ctx, args.matterId)) {
       await ctx.scheduler.runAfter(0, internal.retention.eraseMatterRows, args);
+    }
+  },
+});
+
+export const eraseChatMessages = internalMutation({
+  args: { chatId: v.id("chats") },
+  handler: async (ctx, args) => {
+    if (!(await removeNewest(ctx, args.chatId))) {
+      await ctx.scheduler.runAfter(0, internal.retention.eraseChatMessages, args);
     }
   },
 });

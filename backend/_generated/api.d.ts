@@ -89,6 +89,8 @@ import type * as lib_chats_oneWorkPlace from "../lib/chats/oneWorkPlace.js";
 import type * as lib_chats_placesToReview from "../lib/chats/placesToReview.js";
 import type * as lib_chats_questionLength from "../lib/chats/questionLength.js";
 import type * as lib_chats_questions from "../lib/chats/questions.js";
+import type * as lib_chats_readMessages from "../lib/chats/readMessages.js";
+import type * as lib_chats_removeMessages from "../lib/chats/removeMessages.js";
 import type * as lib_chats_replies from "../lib/chats/replies.js";
 import type * as lib_chats_signsOfLife from "../lib/chats/signsOfLife.js";
 import type * as lib_chats_turnStart from "../lib/chats/turnStart.js";
@@ -362,6 +364,8 @@ declare const fullApi: ApiFromModules<{
   "lib/chats/placesToReview": typeof lib_chats_placesToReview;
   "lib/chats/questionLength": typeof lib_chats_questionLength;
   "lib/chats/questions": typeof lib_chats_questions;
+  "lib/chats/readMessages": typeof lib_chats_readMessages;
+  "lib/chats/removeMessages": typeof lib_chats_removeMessages;
   "lib/chats/replies": typeof lib_chats_replies;
   "lib/chats/signsOfLife": typeof lib_chats_signsOfLife;
   "lib/chats/turnStart": typeof lib_chats_turnStart;

@@ -2,6 +2,7 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { eraseChat } from "./chats/removeMessages";
 import { markClientsOf } from "./clientMark";
 import { isDraft, recordDocument, recordMatterState } from "./today/counts";
 import { audit } from "./writeAudit";
@@ -105,7 +106,7 @@ export async function eraseSomeMatterRows(ctx: MutationCtx, matterId: Id<"projec
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .first();
   if (chat) {
-    await eraseChatStep(ctx, chat._id);
+    await eraseChat(ctx, chat);
     return true;
   }
   for (const [table, index] of Object.entries(OF_MATTER)) {
@@ -118,21 +119,6 @@ export async function eraseSomeMatterRows(ctx: MutationCtx, matterId: Id<"projec
     if (rows.length > 0) return true;
   }
   return eraseLooseEnds(ctx, matterId);
-}
-
-async function eraseChatStep(ctx: MutationCtx, chatId: Id<"chats">): Promise<void> {
-  const messages = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-    .take(STEP / 4);
-  for (const message of messages) await ctx.db.delete(message._id);
-  if (messages.length > 0) return;
-  const summary = await ctx.db
-    .query("chatSummaries")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-    .first();
-  if (summary) await ctx.db.delete(summary._id);
-  await ctx.db.delete(chatId);
 }
 
 async function eraseLooseEnds(ctx: MutationCtx, matterId: Id<"projects">): Promise<boolean> {

@@ -3,8 +3,40 @@ import type { ConvexHttpClient } from "convex/browser";
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../backend/_generated/api";
 import type { EngineMessage } from "../agent/conversation";
+import { estimateContextTokens } from "../agent/history/estimate";
 
 type StoredMessage = FunctionReturnType<typeof api.chats.listMessages>[number];
+
+/** So many at a time; of long messages the server gives fewer. */
+const PAGE = 100;
+
+/** Stands in for a history that could not be read: an assistant that takes it for empty would deny what was said. */
+export const UNREAD_HISTORY: EngineMessage = {
+  role: "user",
+  content:
+    "[System: The earlier messages of this conversation could not be read, so you don't know them. Say so to the user before you answer anything that may rest on them.]",
+};
+
+/** What was said in the chat before this message, as far back as the model's window reaches. */
+export async function readHistory(
+  client: Pick<ConvexHttpClient, "query">,
+  { chatId, message, contextTokens }: { chatId: string; message: string; contextTokens: number },
+): Promise<EngineMessage[]> {
+  const rows: StoredMessage[] = [];
+  let cursor: string | null = null;
+  let tokens = 0;
+  while (tokens <= contextTokens) {
+    const found: FunctionReturnType<typeof api.chats.listMessagesPage> = await client.query(
+      api.chats.listMessagesPage,
+      { chatId, paginationOpts: { numItems: PAGE, cursor } },
+    );
+    rows.unshift(...found.page.toReversed());
+    if (found.isDone) break;
+    tokens += estimateContextTokens(toHistory(found.page, ""));
+    cursor = found.continueCursor;
+  }
+  return toHistory(rows, message);
+}
 
 export function toHistory(rows: readonly StoredMessage[], message: string): EngineMessage[] {
   const history = rows

@@ -35,6 +35,7 @@ const ANSWERS: Record<string, unknown> = {
   "users:signerContext": { office: null, serviceEmail: null, barAdmissions: [] },
   "memories:listForLoop": { user: [], organization: [], matter: [], isFirmMember: true },
   "manifests:listForMatter": null,
+  "chats:listMessagesPage": { page: [], isDone: true },
 };
 
 class FakeWindow extends EventEmitter {

@@ -15,7 +15,7 @@ import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
-import { toHistory } from "./earlier-messages";
+import { readHistory, UNREAD_HISTORY } from "./earlier-messages";
 import type { AgentSession, TurnTable } from "./one-turn-at-a-time";
 import { placeLetterhead } from "./place-letterhead";
 import type { SessionFacts } from "./session-facts";
@@ -64,7 +64,8 @@ export async function createSession(
 ): Promise<AgentSession> {
   const { conversationId: chatId, matterId, message, effort = "normal", model: modelId = LOCAL_SIZING_MODEL } = params;
   const { context, firmFiles, models, turns, reportError } = services;
-  const history = loadHistory(chatId, message, services);
+  const contextTokens = models.windowOf(modelId, DEFAULT_CONTEXT_BUDGET_TOKENS);
+  const history = loadHistory({ chatId, message, contextTokens }, services);
   const matter = matterId ? await context.loadSessionMatter(matterId) : undefined;
   const organizationId = matterId ? matter?.organizationId : params.organizationId;
   const { root, routingKey } = await openWorkspace(params, services);
@@ -143,7 +144,7 @@ export async function createSession(
             citations: toolDeps.citations,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
-    maxContextTokens: models.windowOf(modelId, DEFAULT_CONTEXT_BUDGET_TOKENS),
+    maxContextTokens: contextTokens,
     onSmallerWindow: (tokens) => models.noteWindow(modelId, tokens),
     initialMessages: await history,
   });
@@ -193,13 +194,12 @@ async function requireDeskSeat(organizationId: string, { asUser, reportError }: 
   throw new Error("The Desk is for members of this firm.");
 }
 
-async function loadHistory(chatId: string, message: string, { asUser, reportError }: SessionServices) {
+async function loadHistory(asked: Parameters<typeof readHistory>[1], { asUser, reportError }: SessionServices) {
   try {
-    const rows = await asUser((client) => client.query(api.chats.listMessages, { chatId }));
-    return toHistory(rows ?? [], message);
+    return (await asUser((client) => readHistory(client, asked))) ?? [];
   } catch (error) {
-    console.warn("[agent-host] history hydration failed (starting fresh):", error);
+    console.warn("[agent-host] history hydration failed:", error);
     reportError("agent-history-hydrate", error);
-    return [];
+    return [UNREAD_HISTORY];
   }
 }

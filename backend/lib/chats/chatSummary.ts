@@ -1,17 +1,20 @@
 /** What a chat has brought so far, for lists: its state, its drafts, and the files that were read. */
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./readMessages";
 
 type Message = Doc<"chatMessages">;
 export type Summary = Pick<Doc<"chatSummaries">, "state" | "part" | "drafts" | "filesRead">;
 
 const EMPTY: Summary = { state: "idle", drafts: [], filesRead: [] };
-/** A chat that came without its summary may be longer than one step can read. */
-const MAX_MESSAGES = 1000;
+/** Lists show many chats at once. Of one that came without a summary they read no more than this. */
+const GLANCE_BYTES = 2 ** 21;
 const CUT_SHORT = /^(budget_|loop_detected|contract_incomplete|stream_died)/;
 
 export async function summaryOf(ctx: QueryCtx, chatId: Id<"chats">): Promise<Summary> {
-  return (await findRow(ctx, chatId)) ?? (await summarise(ctx, chatId));
+  const row = await findRow(ctx, chatId);
+  return row ?? summarise((await newestMessages(ctx, chatId, { bytes: GLANCE_BYTES })).messages);
 }
 
 /** Takes in what a reply has brought. Called at every streamed change, so it writes only when something is new. */
@@ -20,15 +23,37 @@ export async function noteSummary(
   chat: Doc<"chats">,
   { reply, state }: { reply?: Message; state?: "working" },
 ): Promise<void> {
-  const row = await findRow(ctx, chat._id);
-  const before = row ?? (await summarise(ctx, chat._id));
+  const row = (await findRow(ctx, chat._id)) ?? (await renewSummary(ctx, chat));
+  const before = row ?? EMPTY;
   const after = reply ? withReply(before, reply) : { ...before, state: state ?? before.state, part: undefined };
   await store(ctx, chat, row, after);
 }
 
-/** Starts over from the messages that are left. */
-export async function renewSummary(ctx: MutationCtx, chat: Doc<"chats">): Promise<void> {
-  await store(ctx, chat, await findRow(ctx, chat._id), await summarise(ctx, chat._id));
+/** Starts over from the messages that are left: from the newest at once, from those of a long chat in steps. */
+export async function renewSummary(ctx: MutationCtx, chat: Doc<"chats">): Promise<Doc<"chatSummaries"> | null> {
+  const newest = await newestMessages(ctx, chat._id, { bytes: MOST_TO_CHANGE });
+  await store(ctx, chat, await findRow(ctx, chat._id), summarise(newest.messages));
+  if (!newest.isDone) await goOn(ctx, chat._id, oldestOrder(newest));
+  return findRow(ctx, chat._id);
+}
+
+const goOn = (ctx: MutationCtx, chatId: Id<"chats">, before: number) =>
+  ctx.scheduler.runAfter(0, internal.chats.summariseEarlier, { chatId, before });
+
+/** Adds what the messages before that place have brought. */
+export async function addEarlier(ctx: MutationCtx, chatId: Id<"chats">, before: number): Promise<void> {
+  const chat = await ctx.db.get(chatId);
+  const row = await findRow(ctx, chatId);
+  if (!chat || !row) return;
+  const earlier = await newestMessages(ctx, chatId, { before });
+  const { drafts, filesRead } = summarise(earlier.messages);
+  await store(ctx, chat, row, {
+    state: row.state,
+    part: row.part,
+    drafts: merged(drafts, row.drafts, ({ path }) => path),
+    filesRead: merged(filesRead, row.filesRead, ({ documentId }) => documentId),
+  });
+  if (!earlier.isDone) await goOn(ctx, chatId, oldestOrder(earlier));
 }
 
 export async function removeSummary(ctx: MutationCtx, chatId: Id<"chats">): Promise<void> {
@@ -57,30 +82,24 @@ async function store(ctx: MutationCtx, chat: Doc<"chats">, row: Doc<"chatSummari
   if (!isSame) await ctx.db.patch(row._id, { state, part, drafts, filesRead });
 }
 
-async function summarise(ctx: QueryCtx, chatId: Id<"chats">): Promise<Summary> {
-  const messages = await ctx.db
-    .query("chatMessages")
-    .withIndex("by_chat", (q) => q.eq("chatId", chatId))
-    .order("desc")
-    .take(MAX_MESSAGES);
-  return messages
-    .reverse()
-    .filter((message) => message.role === "assistant")
-    .reduce(withReply, EMPTY);
-}
+/** Of messages with the newest first. */
+const summarise = (messages: readonly Message[]): Summary =>
+  messages.filter((message) => message.role === "assistant").reduceRight(withReply, EMPTY);
+
+/** Each once, in the order in which it first came, as it was last. */
+const merged = <Item>(earlier: readonly Item[], later: readonly Item[], keyOf: (item: Item) => string): Item[] => [
+  ...new Map([...earlier, ...later].map((item) => [keyOf(item), item])).values(),
+];
 
 function withReply(summary: Summary, reply: Message): Summary {
-  const drafts = new Map(summary.drafts.map((draft) => [draft.path, draft]));
   const blocks = typeof reply.content === "string" ? [] : reply.content;
   const written = blocks.flatMap((block) =>
     block.type === "document" ? [{ path: block.path, filename: block.filename }] : [],
   );
-  for (const draft of written) drafts.set(draft.path, draft);
-  const read = new Map([...summary.filesRead, ...(reply.filesRead ?? [])].map((file) => [file.documentId, file]));
   return {
     ...stateOf(reply, written.length > 0),
-    drafts: [...drafts.values()],
-    filesRead: [...read.values()],
+    drafts: merged(summary.drafts, written, ({ path }) => path),
+    filesRead: merged(summary.filesRead, reply.filesRead ?? [], ({ documentId }) => documentId),
   };
 }
 

@@ -1,6 +1,7 @@
 import { useMutation, usePaginatedQuery, useQuery } from "convex/react";
 import { useCallback, useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import type { ChatId } from "../turn/turn-writers";
@@ -25,7 +26,7 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
       const text = edited.trim();
       if (!text) return true;
       await agent.cancel(chatId).catch(reportOnly("agent-cancel", { chatId }));
-      const isRestarted = await restart({ messageId: message._id }).then(
+      const isRestarted = await untilDone(() => restart({ messageId: message._id })).then(
         () => true,
         (error) => {
           tellFailure("chat-restart", { chatId })(error); // Another person's turn may run here.

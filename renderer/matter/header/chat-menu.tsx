@@ -3,6 +3,7 @@ import { useAction, useMutation } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { untilDone } from "../../../shared/until-done";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import {
   ConfirmModal,
@@ -111,7 +112,7 @@ export function MatterMoreMenu({ chatId, isFixed }: { chatId: ChatId; isFixed: b
         body="Admin testing tool: removes every message in this chat for everyone. This cannot be undone."
         confirmLabel="Clear chat"
         busyLabel="Clearing…"
-        onConfirm={() => clear({ chatId })}
+        onConfirm={() => untilDone(() => clear({ chatId }))}
         onClose={() => setAsking(undefined)}
       />
     </span>
