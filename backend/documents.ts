@@ -3,7 +3,7 @@ import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { isPassing } from "../shared/review-items";
-import type { DataModel, Id } from "./_generated/dataModel";
+import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
@@ -11,6 +11,7 @@ import {
   findOrg,
   findRecord,
   forbid,
+  guestsOwn,
   isGuest,
   libraryAccess,
   requireLibrary,
@@ -59,11 +60,20 @@ const SOUNDLESS = "Visual-only — no sound could be taken out of this recording
 
 // Reading
 
+/** Outside guests are told which documents are theirs to change. */
+async function markOwn(ctx: QueryCtx, matter: Doc<"projects"> | null) {
+  const isOwn = matter && (await guestsOwn(ctx, matter));
+  return <Row extends object>(document: DocumentRow, row: Row): Row & { isOwn?: true } =>
+    isOwn?.(document) ? { ...row, isOwn: true } : row;
+}
+
 export const get = query({
   args: { documentId: v.string() },
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
-    return document && toDocumentRecord(document);
+    const matter = document?.matterId ? await ctx.db.get(document.matterId) : null;
+    const mark = await markOwn(ctx, matter);
+    return document && mark(document, toDocumentRecord(document));
   },
 });
 
@@ -73,7 +83,8 @@ export const listPage = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).order("desc").paginate(paginationOpts);
-    return { ...found, page: found.page.map(toDocumentRecord) };
+    const mark = await markOwn(ctx, matter);
+    return { ...found, page: found.page.map((document) => mark(document, toDocumentRecord(document))) };
   },
 });
 
@@ -83,7 +94,8 @@ export const listLite = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).paginate(paginationOpts);
-    return { ...found, page: found.page.map(toLiteRow) };
+    const mark = await markOwn(ctx, matter);
+    return { ...found, page: found.page.map((document) => mark(document, toLiteRow(document))) };
   },
 });
 
@@ -488,7 +500,7 @@ export const markViewed = mutation({
 export const retryExtraction = mutation({
   args: { documentId: v.id("documents"), forceOcr: v.optional(v.literal(true)) },
   handler: async (ctx, { documentId, forceOcr }) => {
-    const document = await requireRecord(ctx, "contribute", documentId);
+    const document = await requireRecord(ctx, "write", documentId);
     const cleared = { statusDetail: undefined, errorMessage: undefined };
     await ctx.db.patch(document._id, { status: "pending", ...cleared, ...touched() });
     await startIngest(ctx, document._id, forceOcr);
@@ -502,7 +514,7 @@ export const retryExtraction = mutation({
 export const describeImageOnDemand = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    await requireRecord(ctx, "contribute", documentId);
+    await requireRecord(ctx, "write", documentId);
     await ctx.db.patch(documentId, { status: "pending", statusDetail: undefined, ...touched() });
     await startIngest(ctx, documentId, true);
   },

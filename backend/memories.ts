@@ -116,15 +116,23 @@ export const listNotes = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    const notes = matter ? await notesOf(ctx, "matter", matter._id) : [];
+    const user = matter && (await currentUser(ctx));
+    if (!user) return [];
+    const isFromOutside = await isGuest(ctx, matter);
+    const notes = await notesOf(ctx, "matter", matter._id);
     return Promise.all(
-      notes.reverse().map(async ({ _id, content, writtenBy, authorUserId, _creationTime }) => {
+      notes.reverse().map(async (memory) => {
+        const { _id, content, writtenBy, authorUserId, _creationTime } = memory;
         const author = writtenBy === "agent" ? "Tolvo" : ((await nameOfUser(ctx, authorUserId)) ?? "");
-        return { _id, content, author, createdAt: _creationTime };
+        const isOwn = isFromOutside && isGuestsOwn(memory, user._id);
+        return { _id, content, author, createdAt: _creationTime, ...(isOwn && { isOwn }) };
       }),
     );
   },
 });
+
+/** What a guest may change and take back. */
+const isGuestsOwn = ({ byGuest, authorUserId }: Memory, userId: Id<"users">) => byGuest && authorUserId === userId;
 
 const note = { matterId: v.id("projects"), memoryId: v.id("memories") };
 
@@ -185,8 +193,8 @@ async function requireNote(
   const matter = await requireRecord(ctx, "contribute", matterId);
   const found = await ctx.db.get(memoryId);
   if (found?.scope !== "matter" || found.ownerId !== matterId || found.state !== "active") return null;
-  const isOwn = found.byGuest && found.authorUserId === (await requireUser(ctx))._id;
-  if (!isOwn && (await isGuest(ctx, matter))) return forbid("write");
+  const user = await requireUser(ctx);
+  if (!isGuestsOwn(found, user._id) && (await isGuest(ctx, matter))) return forbid("write");
   return found;
 }
 

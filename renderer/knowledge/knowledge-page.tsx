@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { PageHead } from "../kit";
-import { isGuest, mayWork } from "../platform/matter-rights";
+import { mayWork } from "../platform/matter-rights";
 import type { SectionPageProps } from "../platform/matter-view";
 import { MatterKnowledgeAuthorities } from "./authorities";
 import { ConnectionsSection } from "./connections/connections-section";
@@ -17,7 +17,7 @@ export function RelatedMattersPage({ matterId }: SectionPageProps) {
         <PageHead eyebrow="What Tolvo draws on" title="Matter Knowledge" />
       </div>
       <MatterKnowledgeNotes key={matterId} matterId={matterId} />
-      <MatterKnowledgeWebsites matterId={matterId} canEdit={mayWork(access) && !isGuest(access)} />
+      <MatterKnowledgeWebsites matterId={matterId} canEdit={mayWork(access)} />
       <ConnectionsSection matterId={matterId} />
       <MatterKnowledgeAuthorities matterId={matterId} />
     </div>

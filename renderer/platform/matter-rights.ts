@@ -4,8 +4,10 @@ import type { MatterAccess } from "./matter-record";
 type Access = MatterAccess | null | undefined;
 
 export const isMatterAdmin = (access: Access): boolean => (access?.level ?? 0) >= 3;
-/** Add documents, file drafts, confirm what waits for review. */
-export const mayWork = (access: Access): boolean => (access?.level ?? 0) >= 2;
+/** File drafts, keep dates and tasks, confirm what waits for review: the firm's own people. */
+export const mayWork = (access: Access): boolean => mayAdd(access) && !isGuest(access);
+/** Add documents and notes. Outside guests may change what they added, which the backend marks as `isOwn`. */
+export const mayAdd = (access: Access): boolean => (access?.level ?? 0) >= 2;
 export const isGuest = (access: Access): boolean => access?.source === "guest";
 /** While the answer is out, nobody is turned away. */
 export const mayAsk = (access: Access): boolean => access?.canAsk !== false;

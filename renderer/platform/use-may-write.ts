@@ -1,11 +1,10 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { isGuest, mayWork } from "./matter-rights";
+import { mayAdd, mayWork } from "./matter-rights";
 
 /** What to offer on a matter's pages and papers; the backend checks each change itself. While it is out, everything is offered. */
-export function useMayWrite(matterId: Id<"projects"> | undefined): { mayWrite: boolean; isOfFirm: boolean } {
+export function useMayWrite(matterId: Id<"projects"> | undefined): { mayWrite: boolean; mayAdd: boolean } {
   const access = useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip");
-  const mayWrite = !access || mayWork(access);
-  return { mayWrite, isOfFirm: mayWrite && !isGuest(access) };
+  return { mayWrite: !access || mayWork(access), mayAdd: !access || mayAdd(access) };
 }

@@ -19,7 +19,7 @@ type ViewerHeaderProps = {
 };
 
 export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderProps) {
-  const { mayWrite, isOfFirm } = useMayWrite(doc?.matterId);
+  const { mayWrite } = useMayWrite(doc?.matterId);
   if (!doc) return <ViewerTitleBar title={doc === null ? "Document" : "Loading…"} onClose={onClose} />;
   const { _id: documentId, filename, webCapture } = doc;
   const isRecording = doc.fileType === "audio" || doc.fileType === "video";
@@ -38,7 +38,7 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
     <>
       {draft.controls}
       {isDraft(doc) && <VersionHistoryButton documentId={documentId} filename={filename} />}
-      {webCapture && isOfFirm && <CaptureCertificateButton documentId={documentId} onOpenDoc={onOpenDoc} />}
+      {webCapture && mayWrite && <CaptureCertificateButton documentId={documentId} onOpenDoc={onOpenDoc} />}
       {isRecording && doc.status === "ready" && <TranscriptActionsButton doc={doc} mayWrite={mayWrite} />}
       <DocActionsButton documentId={documentId} filename={filename} size="sm" />
     </>

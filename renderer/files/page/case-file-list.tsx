@@ -96,7 +96,9 @@ const Nothing = ({ title, sub }: { title: string; sub: string }) => (
 export function SelectionActions(props: {
   file: CaseFileView;
   actions: DocumentActions;
-  mayFileWork: boolean;
+  canWrite: boolean;
+  /** An outside guest moves and archives what they added. */
+  mayMove: boolean;
   /** Nothing but archived documents is ticked: a folder that was deleted comes back whole. */
   isAllArchived: boolean;
   onMove: () => void;
@@ -113,11 +115,12 @@ export function SelectionActions(props: {
   return (
     <>
       <ActionGroup>
-        {action("Move to folder", props.onMove)}
-        {props.isAllArchived
-          ? action("Restore from archive", ticked.restore)
-          : action("Archive", ticked.archive, "Take out of Tolvo's working corpus — recoverable any time")}
-        {props.mayFileWork &&
+        {props.mayMove && action("Move to folder", props.onMove)}
+        {props.mayMove &&
+          (props.isAllArchived
+            ? action("Restore from archive", ticked.restore)
+            : action("Archive", ticked.archive, "Take out of Tolvo's working corpus — recoverable any time"))}
+        {props.canWrite &&
           action(
             "Move to Drafts",
             ticked.toDrafts,
@@ -135,18 +138,20 @@ export function SelectionActions(props: {
           />
         </PlainButton>
       </ActionGroup>
-      <ActionGroup>
-        {action("Evidence", () => ticked.designate("evidence"))}
-        {action("Not usable", () => ticked.designate("not_usable"))}
-        <SetChooser sets={file.sets} disabled={isBusy} onChoose={ticked.addToSet} onNew={props.onNewSet} />
-        {activeSet &&
-          action(
-            "Remove from set",
-            () => ticked.removeFromSet(activeSet.id),
-            `Remove the selected documents from "${activeSet.name}"`,
-          )}
-        {action("Clear designation", () => ticked.designate())}
-      </ActionGroup>
+      {props.canWrite && (
+        <ActionGroup>
+          {action("Evidence", () => ticked.designate("evidence"))}
+          {action("Not usable", () => ticked.designate("not_usable"))}
+          <SetChooser sets={file.sets} disabled={isBusy} onChoose={ticked.addToSet} onNew={props.onNewSet} />
+          {activeSet &&
+            action(
+              "Remove from set",
+              () => ticked.removeFromSet(activeSet.id),
+              `Remove the selected documents from "${activeSet.name}"`,
+            )}
+          {action("Clear designation", () => ticked.designate())}
+        </ActionGroup>
+      )}
       {progress && (
         <span role="status" className="flex h-7 items-center gap-2 text-ui text-soft">
           <Spinner size="xs" />

@@ -8,7 +8,6 @@ export function DocumentMenu(props: {
   doc: CaseFileView["listed"][number] | undefined;
   actions: DocumentActions;
   canWrite: boolean;
-  mayFileWork: boolean;
   onDetails: () => void;
   onMove: () => void;
   onDelete: () => void;
@@ -18,6 +17,7 @@ export function DocumentMenu(props: {
   if (!doc) return null;
   const { one } = props.actions;
   const { _id, filename, archivedAt } = doc;
+  const mayMove = canWrite || doc.isOwn;
   const item = (label: string, act: () => unknown, tone?: "danger") => (
     <RowMenuItem
       label={label}
@@ -32,10 +32,10 @@ export function DocumentMenu(props: {
     <ContextMenu x={place.x} y={place.y} onClose={onClose}>
       {item("Details", props.onDetails)}
       {item("Download", () => one.download(_id, filename))}
-      {canWrite && archivedAt && item("Restore from archive", () => one.archive(_id, false))}
-      {canWrite && !archivedAt && item("Move to folder", props.onMove)}
-      {canWrite && !archivedAt && props.mayFileWork && item("Move to Drafts", () => one.toDrafts(_id))}
-      {canWrite && !archivedAt && item("Archive", () => one.archive(_id, true))}
+      {mayMove && archivedAt && item("Restore from archive", () => one.archive(_id, false))}
+      {mayMove && !archivedAt && item("Move to folder", props.onMove)}
+      {canWrite && !archivedAt && item("Move to Drafts", () => one.toDrafts(_id))}
+      {mayMove && !archivedAt && item("Archive", () => one.archive(_id, true))}
       {canWrite && item("Delete", props.onDelete, "danger")}
     </ContextMenu>
   );

@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
-import { isGuest, mayWork } from "../../platform/matter-rights";
+import { mayAdd, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
 import { detailFor } from "../ingest/reading-progress";
@@ -39,8 +39,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
   const { matterId, onOpenDocument, rows, isWhole, progress } = props;
   const file = useCaseFile(matterId, { rows, isWhole });
   const access = useQuery(backend.projects.myAccess, { matterId });
+  const canAdd = !access || mayAdd(access);
   const canWrite = !access || mayWork(access);
-  const mayFileWork = Boolean(access) && !isGuest(access) && mayWork(access);
   const { whole, archived } = file;
   const known = useMemo(() => [...(whole ?? []), ...archived], [whole, archived]);
   const selection = useSelection({ known, listed: file.found ?? file.listed, shown: file.shown });
@@ -75,17 +75,22 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
         data-page-scroll
         className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3"
       >
-        <CaseFilePage matterId={matterId} file={file} onRequest={mayFileWork ? () => setIsRequesting(true) : undefined}>
+        <CaseFilePage
+          matterId={matterId}
+          file={file}
+          onRequest={mayWork(access) ? () => setIsRequesting(true) : undefined}
+        >
           {actions.error && <PageError text={actions.error} />}
           <FilterRow
             file={file}
+            canWrite={canWrite}
             onRename={() => setOpen({ kind: "rename-set" })}
             onDelete={() => setOpen({ kind: "delete-set" })}
             onOrganize={() => setOpen({ kind: "map-folders" })}
           />
           {/* What was found would lie below the window's edge. Uploads go on. */}
           <div className={file.found ? "hidden" : "contents"}>
-            {canWrite ? (
+            {canAdd ? (
               <UploadDropzone matterId={matterId} isFirst={isEmpty}>
                 {strips}
               </UploadDropzone>
@@ -99,7 +104,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
               <Bones widths={[52, 38, 60, 44]} className="gap-8! px-4 py-6" />
             </Paper>
           ) : isEmpty ? (
-            <NothingYet matterId={matterId} canWrite={canWrite} />
+            <NothingYet matterId={matterId} canAdd={canAdd} />
           ) : (
             <CaseFileList
               file={file}
@@ -112,7 +117,8 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
                 <SelectionActions
                   file={file}
                   actions={actions}
-                  mayFileWork={mayFileWork}
+                  canWrite={canWrite}
+                  mayMove={canWrite || selection.ticked.every((id) => known.find(({ _id }) => _id === id)?.isOwn)}
                   isAllArchived={
                     selection.ticked.length > 0 &&
                     archived.filter(({ _id }) => selection.has(_id)).length === selection.ticked.length
@@ -134,7 +140,6 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           onDownload={() => void actions.one.download(preview._id, preview.filename)}
           onClose={() => setPreviewId(undefined)}
           canWrite={canWrite}
-          mayCall={mayFileWork}
           designate={canWrite ? (status) => void actions.one.designate(preview._id, status) : undefined}
         />
       )}
@@ -145,7 +150,6 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           doc={known.find(({ _id }) => _id === menu.id)}
           actions={actions}
           canWrite={canWrite}
-          mayFileWork={mayFileWork}
           onDetails={() => setPreviewId(menu.id)}
           onMove={() => setOpen({ kind: "move", ids: [menu.id] })}
           onDelete={() => setOpen({ kind: "delete", id: menu.id })}

@@ -13,12 +13,15 @@ const DESIGNATIONS = [
  */
 export function FilterRow(props: {
   file: CaseFileView;
+  /** Whether sets can be changed, beside looking at them. */
+  canWrite: boolean;
   onRename: () => void;
   onDelete: () => void;
   onOrganize: () => void;
 }) {
-  const { file } = props;
-  const { sets, activeSet, designation, foldersToMap } = file;
+  const { file, canWrite } = props;
+  const { sets, activeSet, designation } = file;
+  const foldersToMap = canWrite ? file.foldersToMap : [];
   if (sets.length === 0 && !file.isDesignated && foldersToMap.length === 0) return null;
   const showAll = () => {
     file.setActiveSetId(undefined);
@@ -35,7 +38,7 @@ export function FilterRow(props: {
           onClick={() => file.setActiveSetId(activeSet?.id === id ? undefined : id)}
         />
       ))}
-      {activeSet && (
+      {canWrite && activeSet && (
         <>
           <PlainButton size="sm" title="Rename this set" onClick={props.onRename}>
             Rename

@@ -39,8 +39,6 @@ export function PreviewPane(props: {
   onDownload: () => void;
   onClose: () => void;
   canWrite: boolean;
-  /** Whether the reader may say anew what is privileged. */
-  mayCall: boolean;
   /** Without a status it takes the designation away. */
   designate?: (status?: EvidenceStatus) => void;
 }) {
@@ -49,6 +47,8 @@ export function PreviewPane(props: {
   const record = useQuery(backend.documents.get, { documentId });
   const setNames = useQuery(backend.documentSets.namesForDocument, { documentId }) ?? [];
   const repairs = useRepairs(documentId);
+  // A guest doesn't take back what the firm has noted on their document.
+  const mayNote = canWrite || (record?.isOwn && (!record.agentNote || record.agentNoteByGuest));
   useFocusBack();
   const stamp = typeStamp(doc, doc.documentClass);
   const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith("Stored — small image");
@@ -76,7 +76,7 @@ export function PreviewPane(props: {
             {doc.title && <p className="text-small text-muted">{filename}</p>}
           </div>
         </div>
-        {suggested && canWrite && (
+        {suggested && (canWrite || record.isOwn) && (
           <div className="grid gap-2 rounded-card bg-sunken px-4 py-3">
             <p className={CAPS}>Suggested title</p>
             <p className="wrap-anywhere">{suggested}</p>
@@ -112,7 +112,7 @@ export function PreviewPane(props: {
                   Re-run OCR
                 </SecondaryButton>
               )}
-              {canWrite && doc.passwordLocked && (
+              {(canWrite || doc.isOwn) && doc.passwordLocked && (
                 <SecondaryButton size="sm" onClick={() => askToUnlockPdfs([{ _id: documentId, filename }])}>
                   Unlock
                 </SecondaryButton>
@@ -145,7 +145,7 @@ export function PreviewPane(props: {
         </Facts>
         {record?.privilegeState === "confirmed" && record.privilegeFlag && (
           <section className="flex border-t border-line pt-4">
-            <fieldset disabled={!props.mayCall || repairs.running === "privilege"} className="contents">
+            <fieldset disabled={!canWrite || repairs.running === "privilege"} className="contents">
               <ToolSelect
                 label="Privilege"
                 value={record.privilegeFlag}
@@ -182,7 +182,17 @@ export function PreviewPane(props: {
           </section>
         )}
         <section className="border-t border-line pt-4">
-          {record ? <AgentNoteEditor documentId={documentId} note={record.agentNote} /> : <Bones widths={[40, 90]} />}
+          {!record ? (
+            <Bones widths={[40, 90]} />
+          ) : mayNote ? (
+            <AgentNoteEditor documentId={documentId} note={record.agentNote} />
+          ) : (
+            <Facts look="beside">
+              <Fact label="Notes for Tolvo" empty="—">
+                {record.agentNote}
+              </Fact>
+            </Facts>
+          )}
         </section>
       </div>
       <footer className="flex flex-none gap-2 border-t border-line px-4 py-3">

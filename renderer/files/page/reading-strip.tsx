@@ -52,7 +52,7 @@ export function ReadingStrip(props: {
 }
 
 /** Stands in the place of the list until the first file is on its way. */
-export function NothingYet({ matterId, canWrite }: { matterId: Id<"projects">; canWrite: boolean }) {
+export function NothingYet({ matterId, canAdd }: { matterId: Id<"projects">; canAdd: boolean }) {
   if (useUploads(matterId).some(isActive)) return null;
-  return <EmptyState sub={canWrite ? "Drop or pick files above to start building the corpus." : "No files yet."} />;
+  return <EmptyState sub={canAdd ? "Drop or pick files above to start building the corpus." : "No files yet."} />;
 }

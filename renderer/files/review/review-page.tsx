@@ -36,7 +36,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
 
   const readyMap = map?.status === "ready" ? map : undefined;
   const setupPending = Boolean(matter?.clientPartyId && !matter.setupConfirmedAt && access && !isGuest(access));
-  const canDecide = mayWork(access) && !isGuest(access);
+  const canDecide = mayWork(access);
   const onAsk = access && mayAsk(access) ? onAskTolvo : undefined;
   const memo = findReviewMemo(documents ?? [], workProduct ?? []);
   const added = memo ? (documents ?? []).filter((row) => isProvided(row) && row.createdAt > memo.time).length : 0;

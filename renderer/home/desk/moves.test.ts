@@ -187,6 +187,7 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
       isFirstReport: () => true,
       onSaved: () => {},
       onKeptBeside: () => {},
+      onSavedAs: () => {},
       pause,
     });
     await sync.reconcile(await person.query(api.documents.listGeneratedForReconcile, { matterId }));

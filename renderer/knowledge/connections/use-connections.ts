@@ -16,5 +16,5 @@ export function useConnections(matterId: Id<"projects">) {
   const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
   const rows = relatedRows({ pools, links, sameClient, firmMatters });
   const isOfFirm = Boolean(access) && !isGuest(access);
-  return { matter, isOfFirm, mayConnect: isOfFirm && mayWork(access), links, pools, sameClient, library, rows };
+  return { matter, isOfFirm, mayConnect: mayWork(access), links, pools, sameClient, library, rows };
 }

@@ -20,13 +20,15 @@ export type NoteSeed = { text: string; n: number };
 type NotesBodyProps = {
   matterId: Id<"projects">;
   pinned?: ReactNode;
-  canWrite: boolean;
+  mayAdd: boolean;
+  /** Also the notes of others. */
+  mayWrite: boolean;
   composing: boolean;
   onComposingChange: (isComposing: boolean) => void;
   seed?: NoteSeed;
 };
 
-export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBodyProps) {
+export function NotesBody({ matterId, pinned, mayAdd, mayWrite, ...composer }: NotesBodyProps) {
   const notes = useQuery(backend.memories.listNotes, { matterId });
   const [query, setQuery] = useState("");
   /** As they were when their editors opened. */
@@ -69,7 +71,7 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
                   key={note._id}
                   matterId={matterId}
                   note={note}
-                  canWrite={canWrite}
+                  canWrite={mayWrite || note.isOwn === true}
                   isGone={notes?.every(({ _id }) => _id !== note._id) === true}
                   isEditing={edited?.some(({ _id }) => _id === note._id) === true}
                   onEditingChange={(isEdited) => edit(note, isEdited)}
@@ -84,14 +86,16 @@ export function NotesBody({ matterId, pinned, canWrite, ...composer }: NotesBody
       {notes?.length === 0 && !edited?.length && !composer.composing && (
         <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
           No notes yet. Tolvo keeps what it learns about this matter here — deposition dates, who prefers email, what
-          not to raise{canWrite ? " — and you can add one with New note." : "."}
+          not to raise{mayAdd ? " — and you can add one with New note." : "."}
         </p>
       )}
     </>
   );
 }
 
-type NoteComposerProps = Omit<NotesBodyProps, "pinned" | "canWrite"> & { notes: readonly MatterNote[] | undefined };
+type NoteComposerProps = Omit<NotesBodyProps, "pinned" | "mayAdd" | "mayWrite"> & {
+  notes: readonly MatterNote[] | undefined;
+};
 
 function NoteComposer({ matterId, notes, composing, onComposingChange, seed }: NoteComposerProps) {
   const add = useMutation(backend.memories.addNote);

@@ -5,7 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { CAPS, KnowledgeSection, PrimaryButton, SecondaryButton } from "../../kit";
 import type { MatterRecord } from "../../platform/matter-record";
-import { isMatterAdmin, mayWork } from "../../platform/matter-rights";
+import { isMatterAdmin, mayAdd, mayWork } from "../../platform/matter-rights";
 import { onNewNoteRequest, takeNewNoteRequest } from "../../platform/note-request";
 import { matterTextDraftKey, noteDraftKey, readDraft } from "../../platform/unsent-text";
 import { MatterText } from "../matter-text";
@@ -52,7 +52,7 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
               Edit standing note
             </SecondaryButton>
           )}
-          {mayWork(access) && (
+          {mayAdd(access) && (
             <PrimaryButton size="sm" plus disabled={isComposing} onClick={open(setIsComposing)}>
               New note
             </PrimaryButton>
@@ -62,7 +62,8 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
     >
       <NotesBody
         matterId={matterId}
-        canWrite={mayWork(access)}
+        mayAdd={mayAdd(access)}
+        mayWrite={mayWork(access)}
         composing={isComposing}
         onComposingChange={setIsComposing}
         seed={seed}

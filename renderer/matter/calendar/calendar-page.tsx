@@ -18,7 +18,7 @@ const VIEWS = [
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
 export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const { events, add, confirm, remove } = useMatterEvents(matterId);
-  const { mayWrite, isOfFirm } = useMayWrite(matterId);
+  const { mayWrite } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
   const [adding, setAdding] = useState<{ day?: string }>();
@@ -51,7 +51,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
               <CalRow
                 key={event._id}
                 event={event}
-                onConfirm={isOfFirm ? confirm : undefined}
+                onConfirm={mayWrite ? confirm : undefined}
                 onRemove={mayWrite ? remove : undefined}
               />
             ))}

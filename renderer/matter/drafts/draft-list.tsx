@@ -24,7 +24,7 @@ type DraftListProps = {
   opened?: Readonly<Record<string, number>>;
   sendTarget?: SendTarget;
   mayWrite: boolean;
-  mayMoveToFiles: boolean;
+  mayAdd: boolean;
   onOpen: OpenDocument;
 };
 

@@ -21,7 +21,7 @@ type PaperRowProps = {
   openedAt?: number;
   sendTarget?: SendTarget;
   mayWrite: boolean;
-  mayMoveToFiles: boolean;
+  mayAdd: boolean;
 };
 
 /** A paper that the assistant or the firm has written. */
@@ -70,8 +70,8 @@ export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, ...ma
             filename={filename}
             actions={actions}
             sendTarget={sendTarget}
-            mayWrite={may.mayWrite}
-            mayMoveToFiles={may.mayMoveToFiles && doc.source !== "generated" && doc.provenance === "firm_work_product"}
+            {...may}
+            isFirmsOwn={doc.source !== "generated" && doc.provenance === "firm_work_product"}
             onDelete={() => setIsDeleting(true)}
           />
         </span>
@@ -142,7 +142,8 @@ function PaperMenu(props: {
   actions: PaperActions;
   sendTarget?: SendTarget;
   mayWrite: boolean;
-  mayMoveToFiles: boolean;
+  mayAdd: boolean;
+  isFirmsOwn: boolean;
   onDelete: () => void;
 }) {
   const { actions, sendTarget } = props;
@@ -187,8 +188,8 @@ function PaperMenu(props: {
       {place && (
         <ContextMenu {...place} align="right" minWidth={150} onClose={() => setPlace(undefined)}>
           {item("Download", actions.download, actions.isDownloading)}
-          {props.mayWrite && item("Update", () => picker.current?.click(), actions.isUpdating)}
-          {props.mayMoveToFiles && item("Move to Files", actions.moveToFiles, actions.isMoving)}
+          {props.mayAdd && item("Update", () => picker.current?.click(), actions.isUpdating)}
+          {props.mayWrite && props.isFirmsOwn && item("Move to Files", actions.moveToFiles, actions.isMoving)}
           {sendTarget &&
             item(
               `${actions.sending === "error" ? "Retry send to" : "Send to"} ${sendTarget.name}`,

@@ -57,7 +57,7 @@ export function useWorkProductReturn() {
     const put = await putSignedUrl(uploadUrl, requiredHeaders, await file.arrayBuffer());
     if (!put.ok) throw new Error(`Upload failed (${put.status})`);
     const revision = { documentId: _id, oldTextExcerpt };
-    await createGenerated({ matterId, filename, fileType, sizeBytes, storageKey, sourcePath, docType, revision });
+    return createGenerated({ matterId, filename, fileType, sizeBytes, storageKey, sourcePath, docType, revision });
   };
 
   const updateFromFile = async (doc: DocumentRecord, file: File): Promise<UpdateResult> => {
@@ -71,8 +71,12 @@ export function useWorkProductReturn() {
     isSaving.current = true;
     setBusyId(_id);
     try {
-      await unsavedDuring(() => save({ ...doc, matterId }, file));
-      setNote(`Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`);
+      const saved = await unsavedDuring(() => save({ ...doc, matterId }, file));
+      setNote(
+        saved?.savedAs
+          ? `“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`
+          : `Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`,
+      );
       return { ok: true };
     } catch (error) {
       const ids = { matterId, documentId: _id };

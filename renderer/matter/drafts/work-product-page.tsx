@@ -31,13 +31,13 @@ const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
   const { lists, made = [] } = useDraftLists(matterId) ?? {};
   const opened = useQuery(backend.documents.viewState, { matterId });
-  const { mayWrite, isOfFirm } = useMayWrite(matterId);
+  const { mayWrite, mayAdd } = useMayWrite(matterId);
   const sendTarget = useSendTarget(matterId);
   const [search, setSearch] = useState("");
   const [type, setType] = useState<TypeFilter>("all");
   const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
   const copies = useDroppedCopies(made);
-  const drop = useFileDrop(copies.take, !mayWrite);
+  const drop = useFileDrop(copies.take, !mayAdd);
 
   const found = useMemo(() => filterLists(lists ?? NO_LISTS, search, type), [lists, search, type]);
   const count = Object.values(found).reduce((sum, rows) => sum + rows.length, 0);
@@ -94,7 +94,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
               opened={opened}
               sendTarget={sendTarget}
               mayWrite={mayWrite}
-              mayMoveToFiles={isOfFirm}
+              mayAdd={mayAdd}
               onOpen={onOpenDocument}
             />
           )}

@@ -87,7 +87,7 @@ export function DraftsDoor({ matterId, onOpenDocument }: DoorProps) {
 
 export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
   const platform = usePlatform();
-  const { mayWrite } = useMayWrite(matterId);
+  const { mayAdd } = useMayWrite(matterId);
   const { rows } = useCorpusLite(matterId);
   return (
     <PapersDoor
@@ -95,7 +95,7 @@ export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
       papers={rows?.filter(isInCaseFile).map((doc) => ({ ...doc, name: doc.filename, time: doc.createdAt }))}
       actions={
         <>
-          {mayWrite && (
+          {mayAdd && (
             <PlainButton size="xs" onClick={() => goSection(platform, "documents")}>
               + Add files
             </PlainButton>

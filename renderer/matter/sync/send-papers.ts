@@ -63,6 +63,8 @@ export type Surroundings = {
   onSaved: (file: SyncedFile) => void;
   /** Hears of a colleague's version that was made from the same one, and is a paper of its own now. */
   onKeptBeside: (file: SyncedFile, kept: KeptBeside) => void;
+  /** Hears under which name an outside guest's version of the firm's paper was saved. */
+  onSavedAs: (file: SyncedFile, name: string) => void;
   pause?: (ms: number) => Promise<void>;
 };
 
@@ -75,6 +77,7 @@ export function createWorkProductSync({
   isFirstReport,
   onSaved,
   onKeptBeside,
+  onSavedAs,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
   const running = new Map<string, Promise<void>>();
@@ -211,6 +214,7 @@ export function createWorkProductSync({
         // Somebody has replaced it since, and his version is to come here.
         if (saved?.contentUpdatedAt === 0) compared?.delete(relativePath);
         if (saved?.keptBeside) onKeptBeside(file, saved.keptBeside);
+        if (saved?.savedAs) onSavedAs(file, saved.savedAs);
         return "saved";
       } catch (error) {
         if (step === "save" && refusalCode(error)) refused.add(sending);

@@ -34,6 +34,8 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
         notify(`${by} changed “${fileName}” at the same time. Both are kept: that version is now “${filename}”.`, {
           tone: "bad",
         }),
+      onSavedAs: ({ fileName }, name) =>
+        notify(`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
     });
     return { sync, watching: Promise.resolve() };
   }, [matterId, client]);
