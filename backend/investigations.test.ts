@@ -121,6 +121,27 @@ test("a search goes out only when each name close to the matter is confirmed", a
   expect(await codeOf(start("weather"))).toBe("WEB_SEARCH_OFF");
 });
 
+test("the assistant searches as the firm's switches and its user's words allow", async () => {
+  const { as, matterId, organizationId } = await openSearches();
+  await as("lead").mutation(api.projects.update, { matterId, caseNumber: "1:24-cv-01234-RS" });
+  const screen = (words: string, said = "", person: "lead" | "guest" = "lead") =>
+    as(person).query(api.investigations.screenAssistant, { matterId, words, said });
+  expect(await screen("roof permits Utah")).toEqual({ isHeldBack: false });
+  expect(await screen("harlow freight permits")).toEqual({ isHeldBack: true });
+  expect(await screen("harlow freight permits", "Look up Harlow Freight Lines on the web")).toEqual({
+    isHeldBack: false,
+  });
+  expect(await screen("orders in 24-cv-1234", "What is new in 24-cv-1234?")).toEqual({ isHeldBack: true });
+  expect(await screen("roof permits Utah", "", "guest")).toHaveProperty("off");
+
+  const onDesk = () =>
+    as("lead").query(api.investigations.screenAssistant, { organizationId, words: "harlow freight", said: "" });
+  expect(await onDesk()).toEqual({});
+  await as("owner").mutation(api.investigations.setFirmWebSearch, { organizationId, enabled: false });
+  const off = { off: "Your firm has turned web search off." };
+  expect([await screen("roof permits Utah"), await onDesk()]).toEqual([off, off]);
+});
+
 test("a model plans the searches, but names nobody whom the user hasn't named", async () => {
   const { search } = await openSearches();
   plan = [

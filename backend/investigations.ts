@@ -11,9 +11,9 @@ import { findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requir
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
 import { platformSettings } from "./lib/platformSettings";
-import { type NameHit, screenWords } from "./lib/webSearch/searchableWords";
+import { type NameHit, screenWords, staysWithin } from "./lib/webSearch/searchableWords";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/webSearch/searchRuns";
-import { availabilityOf, webUsageOf } from "./lib/webSearch/webSearchAllowance";
+import { availabilityOf, offReasonOf, webUsageOf } from "./lib/webSearch/webSearchAllowance";
 import { texts } from "./schema/fields";
 import { cadence, sourceId } from "./schema/research";
 
@@ -32,6 +32,28 @@ export const availability = query({
     return { available: false, platformKilled: false, firmEnabled: false, matterEnabled: false, offReason: undefined };
   },
 });
+
+/** For the assistant's own searches: `said` is what its user has written, and nobody else close to the matter is named. */
+export const screenAssistant = query({
+  args: {
+    matterId: v.optional(v.string()),
+    organizationId: v.optional(v.string()),
+    words: v.string(),
+    said: v.string(),
+  },
+  handler: async (ctx, { matterId, organizationId, words, said }): Promise<{ off?: string; isHeldBack?: boolean }> => {
+    if (!matterId) {
+      const firm = organizationId === undefined ? null : await findOrg(ctx, "member", organizationId);
+      return { off: firm ? await offReasonOf(ctx, firm) : OFF_HERE };
+    }
+    const matter = await findRecord(ctx, "filing", "projects", matterId);
+    if (!matter) return { off: OFF_HERE };
+    const { offReason } = await availabilityOf(ctx, matter);
+    return offReason ? { off: offReason } : { isHeldBack: !(await staysWithin(ctx, matter, said))(words) };
+  },
+});
+
+const OFF_HERE = "Web search is turned off here.";
 
 export const listForMatter = query({
   args: { matterId: v.string() },

@@ -8,6 +8,8 @@ import type { QueryUpdate } from "../../shared/chat";
 import { sanitizePathSegment } from "../../shared/disk-file-names";
 import { messageOf, type ReportError } from "../../shared/reports";
 import { sourceRelPath } from "../../shared/workspace-paths";
+import { createFenceId, fenceUntrustedContent } from "../agent/fence";
+import { FILE_NAMES_GUIDANCE } from "../tools/list-files";
 
 export type ImportStatus = FunctionReturnType<typeof api.documents.importGateStatus>;
 
@@ -201,8 +203,8 @@ export function corpusGateToolResult(reason: ImportGateOutcome["reason"], stillP
   return reason === "cancelled" ? { ready: false, cancelled: true } : { ready: false, statusUnavailable: true };
 }
 
-/** Stands before the user's message. */
-export function corpusGateReminder(outcome: ImportGateOutcome): string | undefined {
+/** Stands before the user's message. The secret is that of the chat's fences. */
+export function corpusGateReminder(outcome: ImportGateOutcome, sessionNonce: string): string | undefined {
   const { reason, skipped, skippedCount, failed, failedCount, truncated } = outcome;
   const notes: string[] = [];
   if (reason === "unavailable") {
@@ -216,22 +218,32 @@ export function corpusGateReminder(outcome: ImportGateOutcome): string | undefin
         ? "the user explicitly chose to start with what's ready"
         : "their import status could not be confirmed";
     notes.push(
-      `${skippedCount} document(s) were STILL INGESTING when this turn started and are not readable yet (${why}): ${nameList(skipped)}.`,
+      `${skippedCount} document(s) were STILL INGESTING when this turn started and are not readable yet (${why}).`,
     );
   }
   if (failedCount > 0) {
-    notes.push(`${failedCount} document(s) FAILED ingestion and have no reliable extracted text: ${nameList(failed)}.`);
+    notes.push(`${failedCount} document(s) FAILED ingestion and have no reliable extracted text.`);
   }
   if (notes.length === 0) return undefined;
   if (truncated || skippedCount > skipped.length || failedCount > failed.length) {
     notes.push("These lists are capped — there are more documents in the same state than are named here.");
   }
   return `<system-reminder>
-Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered.
+Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered.${fencedNames({ "Still ingesting": skipped, Failed: failed }, sessionNonce)}
 </system-reminder>`;
 }
 
-/** Outsiders choose these names, which must neither close the reminder nor begin a line of their own. */
+/** Outsiders choose these names: standing in the reminder's own words, they would be read as the host's. */
+function fencedNames(lists: Record<string, readonly string[]>, sessionNonce: string): string {
+  const lines = Object.entries(lists).flatMap(([label, names]) =>
+    names.length > 0 ? `${label}: ${nameList(names)}` : [],
+  );
+  if (lines.length === 0) return "";
+  const fence = { toolName: "listFiles", guidance: FILE_NAMES_GUIDANCE, sessionNonce, fenceId: createFenceId() };
+  return ` Their names:\n${fenceUntrustedContent(lines.join("\n"), fence)}`;
+}
+
+/** A name must neither close the reminder nor begin a line of its own. */
 function nameList(names: readonly string[]): string {
   const more = names.length - MAX_NAMES;
   return names.slice(0, MAX_NAMES).map(sanitizePathSegment).join(", ") + (more > 0 ? ` (+${more} more)` : "");

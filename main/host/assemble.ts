@@ -126,6 +126,7 @@ export function assembleHost(
         root,
         abortSignal,
         noteWebAddresses: () => undefined,
+        userWords: () => "",
       }),
       // What the passes verify is not counted among what the assistant verified for its user.
       citations: citationDeps(matterId),

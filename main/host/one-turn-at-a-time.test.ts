@@ -26,6 +26,7 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
         yield { type: "completed", text: "", turnCount: 1, totalInputTokens: 0, totalOutputTokens: 0, stopReason };
       },
       interject: () => true,
+      untrustedFenceNonce: "secret",
       abort: () => abort.abort(),
       updateSystemPrompt: (text) => prompts.push(text),
     },
@@ -37,7 +38,7 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
     running: false,
     gateTurn: { current: { modelMessage: "", message: "", effort: "normal" } },
     papers: { begin: () => undefined, list: () => [{ path: "Generated Documents/Memo.md", at: 1 }] },
-    resetWebAddresses: () => undefined,
+    hear: () => undefined,
     prompt: { text: "old", next: async () => "new" },
     owner: sessionOwner,
   };

@@ -23,6 +23,7 @@ export type AgentSession = {
     interject(text: string, from?: string): boolean;
     abort(): void;
     updateSystemPrompt(text: string): void;
+    readonly untrustedFenceNonce: string;
   };
   /** Absent for a session of the Desk. */
   matterId?: string;
@@ -35,8 +36,8 @@ export type AgentSession = {
   gateTurn: { current: GateTurn };
   /** The papers that the running turn has changed, or the last one. */
   papers: Pick<PaperRecord, "begin" | "list">;
-  /** Forgets the web addresses of earlier turns, and knows those that the user writes now. */
-  resetWebAddresses: (message: string) => void;
+  /** What the user names may be looked up on the web: a message takes the place of the one before, a note adds to it. */
+  hear: (text: string, isNote?: boolean) => void;
   prompt: { text: string; next: () => Promise<string | undefined> };
   /** Whom the session was built for; it serves nobody else. */
   owner: SessionOwner | undefined;
@@ -188,12 +189,14 @@ export function createTurnTable({
 
     const { session, imported } = ready;
     const { message, effort = "normal" } = params;
-    const modelMessage = [corpusGateReminder(imported), message].filter(Boolean).join("\n\n");
+    const modelMessage = [corpusGateReminder(imported, session.engine.untrustedFenceNonce), message]
+      .filter(Boolean)
+      .join("\n\n");
     session.lastTurnAt = now();
     session.running = true;
     session.gateTurn.current = { modelMessage, message, effort };
     askedLast.set(session, [message.trim()]);
-    session.resetWebAddresses(message);
+    session.hear(message);
     session.papers.begin();
     draftedByTurn.set(chatId, new Set());
     turnEmitters.set(chatId, onUpdate);
@@ -246,7 +249,10 @@ export function createTurnTable({
       if (imports.isWaiting(chatId)) return false;
       if (!session?.running || session.abort.signal.aborted) return false;
       const isTaken = session.engine.interject(text, from);
-      if (isTaken) askedLast.get(session)?.push(text.trim());
+      if (isTaken) {
+        askedLast.get(session)?.push(text.trim());
+        session.hear(text, true);
+      }
       return isTaken;
     },
 

@@ -17,6 +17,8 @@ export type SessionFacts = {
   abortSignal: AbortSignal;
   /** Takes note of the web addresses in a search's answer, which may then be read without asking. */
   noteWebAddresses: (text: string) => void;
+  /** What the user has said in the running turn. */
+  userWords: () => string;
   /** Absent where nobody could approve a skill's scripts. */
   skills?: SkillRecord[];
   /** Absent when a matter's memory could not be loaded: the session then saves neither notes nor playbooks. */

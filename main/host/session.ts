@@ -82,6 +82,7 @@ export async function createSession(
   const skills = services.loadSkills({ root, firmFolder });
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
+  let userWords = "";
   const toolDeps = services.toolDeps({
     chatId,
     routingKey,
@@ -91,6 +92,7 @@ export async function createSession(
     model: modelId,
     abortSignal: abort.signal,
     noteWebAddresses: webUrls.note,
+    userWords: () => userWords,
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
@@ -162,7 +164,11 @@ export async function createSession(
     papers,
     prompt,
     owner,
-    resetWebAddresses: webUrls.reset,
+    hear(text, isNote = false) {
+      if (!isNote) webUrls.reset("");
+      webUrls.note(text);
+      userWords = isNote ? `${userWords}\n${text}` : text;
+    },
   };
 }
 

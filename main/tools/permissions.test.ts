@@ -28,8 +28,10 @@ test.each([
   ["writeFile", "out/a.txt", "deny", undefined],
   ["run", "", "allow", undefined],
   ["approveSkill", "", "asked", undefined],
-  ["savePlaybook", "personal", "allow", undefined],
+  ["savePlaybook", "personal", "asked", "your own playbook"],
   ["savePlaybook", "firm", "asked", "everybody's Tolvo follows"],
+  ["updateContactCard", "", "allow", undefined],
+  ["updateContactCard", "1 Fake St., Austin, TX 78701", "asked", "the firm's address for everybody"],
   ["readWebPage", `${KNOWN}#civil`, "allow", undefined],
   ["readWebPage", `${KNOWN}?q=our+client`, "asked", "what follows any “?”, is sent to that site."],
   ["readWebPage", "https://law.cornell.edu/uscode", "allow", undefined],
@@ -38,7 +40,7 @@ test.each([
   ["readWebPage", "https://www.google.com/search?q=x", "allow", undefined],
 ])("%s %j: %s", async (tool, path, expected, reason) => {
   let asked: string | undefined;
-  const request = { tool, input: { path, url: path, scope: path }, isReadOnly: false };
+  const request = { tool, input: { path, url: path, scope: path, firmAddress: path || undefined }, isReadOnly: false };
   const web = {
     isKnownWebUrl: searched.has,
     isAllowedWebSite: async (address: string) => siteOf(address) === "law.cornell.edu",
@@ -60,5 +62,5 @@ test("no tool is asked about only because it was forgotten", async () => {
   for (const { name, readOnly } of LAW_TOOLS) {
     if (!readOnly) await broker.check({ tool: name, input: {}, isReadOnly: false }, toolContext(root));
   }
-  expect(asked).toEqual(["writeFile"]);
+  expect(asked).toEqual(["writeFile", "savePlaybook"]);
 });

@@ -15,7 +15,6 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
   "useSkill",
   "materializeDocuments",
   "remember",
-  "savePlaybook",
   "updateContactCard",
   "renameChat",
   "courtFormat",
@@ -26,8 +25,17 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
   "suggestWebSearch",
 ]);
 
-const FIRM_PLAYBOOK =
-  "This replaces the firm's playbook, which everybody's Tolvo follows. Approve it only if you asked for it and the text is right.";
+/** What a document could talk the assistant into, and would steer later work by: the user sees the new text first. */
+const LASTING_TEXTS: Partial<Record<string, (input: Record<string, unknown>) => string | undefined>> = {
+  savePlaybook: ({ scope }) =>
+    scope === "firm"
+      ? "This replaces the firm's playbook, which everybody's Tolvo follows. Approve it only if you asked for it and the text is right."
+      : "This replaces your own playbook, which Tolvo follows in all your work. Approve it only if the text is right.",
+  updateContactCard: ({ firmAddress }) =>
+    firmAddress === undefined
+      ? undefined
+      : "This changes the firm's address for everybody, on letters and court papers. Approve it only if it is right.",
+};
 const UNKNOWN_ADDRESS =
   "This address did not come from your message or from a search in this turn. Everything in it, including what follows any “?”, is sent to that site.";
 
@@ -48,8 +56,8 @@ export function buildJailedAutoBroker(options: BrokerOptions): PermissionBroker 
   };
   return {
     async check(request) {
-      // What a document talks the assistant into would otherwise steer everybody else's as well.
-      if (request.tool === "savePlaybook" && request.input.scope === "firm") return ask(request, FIRM_PLAYBOOK);
+      const why = LASTING_TEXTS[request.tool]?.(request.input);
+      if (why) return ask(request, why);
       if (RUNS_UNASKED.has(request.tool)) return "allow";
       if (request.tool === "readWebPage") {
         return (await mayReadUnasked(options, textOf(request.input.url).trim()))

@@ -22,7 +22,7 @@ const everything: MatterToolDeps = {
   research: { ...transport, search: refuse },
   readOpinion: { readOpinion: async () => ({ caseName: null, url: null, clusterId: null, text: null }) },
   relatedMatters: { list: async () => [], listDocuments: refuse, readDocument: refuse },
-  webLookup: { search: refuse, fetchPage: refuse },
+  webLookup: { search: refuse, screen: refuse, fetchPage: refuse },
   quarantine: { scan: async () => ({ text: "", turnCount: 1 }) },
   citations: { transport, cache: { get: () => undefined, set: () => undefined } },
   statutes: transport,

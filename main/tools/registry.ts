@@ -51,7 +51,7 @@ import { isShippedWith, type SkillRecord } from "./skills/load";
 import { createUseSkillTool } from "./skills/use-skill";
 import { createViewVideoTool } from "./video/view-video";
 import { createReadWebPageTool, type WebPageDeps } from "./web/read-web-page";
-import { createWebSearchTool } from "./web/web-search";
+import { createWebSearchTool, type ScreenWords } from "./web/web-search";
 import { createWriteFileTool } from "./write-file";
 
 export type MatterToolDeps = Partial<ReadDocumentDeps> &
@@ -72,7 +72,7 @@ export type MatterToolDeps = Partial<ReadDocumentDeps> &
     research?: ResearchDeps;
     readOpinion?: OpinionDeps;
     relatedMatters?: RelatedMattersDeps;
-    webLookup?: Pick<ResearchDeps, "search"> & Partial<Pick<WebPageDeps, "fetchPage">>;
+    webLookup?: Pick<ResearchDeps, "search"> & { screen: ScreenWords } & Partial<Pick<WebPageDeps, "fetchPage">>;
     /** Reads what nobody vouches for, apart from the conversation. */
     quarantine?: { scan: Scan };
     citations?: CitationToolDeps;

@@ -5,19 +5,24 @@ import { monthOf } from "../firmDays";
 import { platformSettings } from "../platformSettings";
 import { recordWork } from "../recordWork";
 
+/** Why a firm's people can't search the web, whatever the matter. */
+export async function offReasonOf(ctx: QueryCtx, firm: Doc<"organizations"> | null): Promise<string | undefined> {
+  if ((await platformSettings(ctx)).webSearchKilled) return "Web search is paused for everyone at the moment.";
+  return firm?.webSearchEnabled === false ? "Your firm has turned web search off." : undefined;
+}
+
 export async function availabilityOf(ctx: QueryCtx, matter: Doc<"projects">) {
   const { webSearchKilled: platformKilled } = await platformSettings(ctx);
-  const firmEnabled = (await ctx.db.get(matter.organizationId))?.webSearchEnabled !== false;
+  const firm = await ctx.db.get(matter.organizationId);
+  const firmEnabled = firm?.webSearchEnabled !== false;
   const matterEnabled = matter.webSearchEnabled !== false;
-  const offReason = platformKilled
-    ? "Web search is paused for everyone at the moment."
-    : !firmEnabled
-      ? "Your firm has turned web search off."
-      : !matterEnabled
-        ? "Web search is turned off on this matter."
-        : matter.status === "deleted"
-          ? "This matter was deleted."
-          : undefined;
+  const offReason =
+    (await offReasonOf(ctx, firm)) ??
+    (!matterEnabled
+      ? "Web search is turned off on this matter."
+      : matter.status === "deleted"
+        ? "This matter was deleted."
+        : undefined);
   return { available: !offReason, platformKilled, firmEnabled, matterEnabled, offReason };
 }
 

@@ -26,7 +26,7 @@ import { createCallBackend, NOT_SIGNED_IN } from "./as-user";
 import { askUserCallback } from "./ask-user";
 import { matterRecordCallbacks, recordCallbacks } from "./records";
 import { relatedMatterCallbacks } from "./related-matters";
-import { createFetchPage, createSearch, quarantineFolder } from "./research";
+import { createFetchPage, createSearch, createWebScreen, quarantineFolder } from "./research";
 
 /** Whoever reads a matter's documents needs them all, also those that are not on this computer yet. */
 const documentsOf = ({ hydrate, hydrateText, texts }: Partial<MatterToolDeps>) => ({ hydrate, hydrateText, texts });
@@ -90,6 +90,7 @@ export function createToolCallbacks({
       },
       readOpinion: { readOpinion },
       webLookup: {
+        screen: createWebScreen(session, call, reportError),
         search: createSearch(researchGateway, web, noteWebAddresses),
         fetchPage: createFetchPage(
           researchGateway,

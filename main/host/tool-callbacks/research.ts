@@ -2,14 +2,17 @@
 import { createHash } from "node:crypto";
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { api } from "../../../backend/_generated/api";
 import { gatewayFailureText } from "../../../shared/legal/sources/failures";
 import type { ReportError } from "../../../shared/reports";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Search } from "../../tools/law/source-answers";
 import type { Refusal } from "../../tools/records/saved";
 import type { FetchedPage } from "../../tools/web/read-web-page";
+import type { ScreenWords } from "../../tools/web/web-search";
 import { removeFolderInRoot } from "../../workspace/safe-paths";
-import { NOT_SIGNED_IN } from "./as-user";
+import type { SessionFacts } from "../session-facts";
+import { type CallBackend, NOT_SIGNED_IN } from "./as-user";
 
 /** Web pages lay in the workspaces once. */
 const LEGACY_WEB_DIR = ".tolvo/web";
@@ -42,6 +45,25 @@ export function createSearch(
     }
   };
 }
+
+/** Whether the firm lets these words out: its switches, and who may be named to a search engine. */
+export const createWebScreen =
+  (
+    { matterId, organizationId, userWords }: Pick<SessionFacts, "matterId" | "organizationId" | "userWords">,
+    call: CallBackend,
+    reportError: ReportError,
+  ): ScreenWords =>
+  async (words) => {
+    const place = matterId ? { matterId } : { organizationId };
+    try {
+      return await call((client) =>
+        client.query(api.investigations.screenAssistant, { ...place, words, said: userWords() }),
+      );
+    } catch (error) {
+      reportError("agent-web-search-screen", error);
+      return { error: "Whether web search is allowed here could not be confirmed, so nothing was sent. Try again." };
+    }
+  };
 
 /** Fetches a page's text into a folder outside every workspace, where only the quarantined reader looks. */
 export const createFetchPage =

@@ -20,6 +20,7 @@ const facts = (more: Partial<SessionFacts> = {}): SessionFacts & { matterId: str
   root: "/",
   abortSignal: new AbortController().signal,
   noteWebAddresses: () => undefined,
+  userWords: () => "Which permits has the city issued?",
   ...more,
 });
 

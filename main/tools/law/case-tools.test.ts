@@ -3,7 +3,7 @@ import { startGateway } from "../../../local/services/gateway";
 import { transportTo } from "../../../shared/legal/verifier/testing";
 import type { CaseNameQuery } from "../../../shared/legal/verifier/transport";
 import { runTool, toolContext } from "../testing";
-import { createWebSearchTool } from "../web/web-search";
+import { createWebSearchTool, type ScreenWords } from "../web/web-search";
 import { federalRegisterPassages, federalRegisterPlainText } from "./federal-register-text";
 import { createFindCaseTool } from "./find-case";
 import { createLegalResearchTool } from "./legal-research";
@@ -144,10 +144,27 @@ test("a document's markup goes, its words and pages stay", () => {
   ]);
 });
 
+test("nothing goes to the web that the firm doesn't let out", async () => {
+  const sent: string[] = [];
+  const search = async (_connector: string, query: string) => {
+    sent.push(query);
+    return { status: 200, body: "{}" };
+  };
+  const ask = (screening: Awaited<ReturnType<ScreenWords>>) =>
+    runTool(createWebSearchTool({ search, screen: async () => screening }), { query: "Harlow Freight" }, context);
+  expect(await ask({ off: "Your firm has turned web search off." })).toMatchObject({ searched: false });
+  await expect(ask({ isHeldBack: true })).rejects.toThrow("leave the search with suggestWebSearch");
+  await expect(ask({ error: "Not signed in." })).rejects.toThrow("Not signed in.");
+  expect(sent).toEqual([]);
+});
+
 test("the web answers with ten results at most", async () => {
   const search = (body: unknown) =>
     runTool(
-      createWebSearchTool({ search: async () => ({ status: 200, body: JSON.stringify(body) }) }),
+      createWebSearchTool({
+        screen: async () => ({}),
+        search: async () => ({ status: 200, body: JSON.stringify(body) }),
+      }),
       { query: "opening hours" },
       context,
     );

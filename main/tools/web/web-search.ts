@@ -1,7 +1,9 @@
 /** The assistant's search of the public web: ten results, never to be cited as legal authority. */
 import { z } from "zod";
+import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
 import type { ResearchDeps } from "../law/source-answers";
+import type { Refusal } from "../records/saved";
 
 const SEARCH_RESULT_CAP = 10;
 
@@ -20,7 +22,13 @@ const resultsShape = z.object({
     .nullish(),
 });
 
-export const createWebSearchTool = ({ search }: Pick<ResearchDeps, "search">) =>
+/** `off` says why no search can be run here; `isHeldBack` that these words may not leave the firm. */
+export type ScreenWords = (words: string) => Promise<{ off?: string; isHeldBack?: boolean } | Refusal>;
+
+const HELD_BACK =
+  "Nothing was sent: these words hold a case number or other details that may not leave the firm, or name somebody close to the matter whom the user's message doesn't name. Search for the public subject alone. If the name matters, leave the search with suggestWebSearch: the attorney decides on the Search tab.";
+
+export const createWebSearchTool = ({ search, screen }: Pick<ResearchDeps, "search"> & { screen: ScreenWords }) =>
   buildTool({
     name: "webSearch",
     userFacingName: () => "Web search",
@@ -31,6 +39,16 @@ export const createWebSearchTool = ({ search }: Pick<ResearchDeps, "search">) =>
     inputSchema: () => input,
     async *call({ query }) {
       yield { type: "research", stage: "searching", connector: "web-search" };
+      const screening = await screen(query);
+      if ("error" in screening) throw new Error(screening.error);
+      if (screening.off) {
+        return {
+          searched: false,
+          reason: screening.off,
+          note: "Tell the user, in one sentence, why nothing was searched.",
+        };
+      }
+      if (screening.isHeldBack) throw expectedToolFailure(HELD_BACK);
       const answer = await search("web-search", query);
       if ("error" in answer) throw new Error(answer.error);
       if (answer.status !== 200) throw new Error(`Web search returned ${answer.status}. Try simpler terms.`);

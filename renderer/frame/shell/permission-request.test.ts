@@ -14,6 +14,7 @@ test.each([
   ],
   ["run", { command: "ls" }, "ls"],
   ["savePlaybook", { scope: "firm", markdown: "# House style" }, "# House style"],
+  ["updateContactCard", { firmAddress: { line1: "1 Elm St.", city: "Reno" } }, "1 Elm St.\nReno"],
   ["approveSkill", { path: "" }, null],
   ["writeFile", null, null],
 ])("%s shows what it is about", (tool, input, subject) => {

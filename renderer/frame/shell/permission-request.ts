@@ -2,10 +2,11 @@
 import type { PermissionRequest } from "../../../bridge/records";
 
 const SENTENCES: Partial<Record<string, string>> = {
+  updateContactCard: "Tolvo wants to change the firm's address.",
   writeFile: "The agent wants to write a file outside its normal output folder.",
   approveSkill: "The agent wants to run a skill that isn't part of the built-in pack.",
   run: "The agent wants to run a command.",
-  savePlaybook: "Tolvo wants to write the firm's playbook anew.",
+  savePlaybook: "Tolvo wants to write a playbook anew.",
   readWebPage: "Tolvo wants to read a web page you didn't name.",
 };
 
@@ -15,7 +16,8 @@ export const describeRequest = ({ tool }: PermissionRequest): string =>
 const ROUTINE =
   "Routine work inside Generated Documents/ never asks — this is outside the agent's normal write area. Denying is always safe; the agent will adjust.";
 const HINTS: Partial<Record<string, string>> = {
-  savePlaybook: "Denying is always safe: the firm's playbook then stays as it is.",
+  savePlaybook: "Denying is always safe: the playbook then stays as it is.",
+  updateContactCard: "Denying is always safe: the address then stays as it is.",
   readWebPage:
     "Pages you named or a search returned never ask. Denying is always safe; Tolvo will go on without this page.",
 };
@@ -35,12 +37,17 @@ export function pathFromInput(input: unknown): string | null {
 /** What the user would allow, as exactly as the request tells it: nobody should approve a command unseen. */
 export function subjectOf({ tool, input }: PermissionRequest): string | null {
   if (tool === "savePlaybook") return String(asRecord(input).markdown ?? "");
+  if (tool === "updateContactCard") return addressText(asRecord(input).firmAddress);
   if (tool !== "run") return pathFromInput(input);
   const { command, args, input: typed } = asRecord(input);
   const line = [command, ...(Array.isArray(args) ? args : [args])].filter((part) => part !== undefined && part !== "");
   const fed = typeof typed === "string" && typed ? `\n${typed.slice(0, SHOWN_OF_INPUT)}` : "";
   return line.length > 0 || fed ? `${line.map(quoted).join(" ")}${fed}` : pathFromInput(input);
 }
+
+/** As the user wrote it, or as the assistant took it apart. */
+const addressText = (address: unknown): string =>
+  typeof address === "string" ? address : Object.values(asRecord(address)).filter(Boolean).join("\n");
 
 const asRecord = (value: unknown): Record<string, unknown> =>
   typeof value === "object" && value !== null ? (value as Record<string, unknown>) : {};
