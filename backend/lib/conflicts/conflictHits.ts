@@ -6,7 +6,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
 import { CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
-import { createConflictMatcher, isSurelySame } from "./matchNames";
+import { createConflictMatcher, isHardlyAnother } from "./matchNames";
 import { opponentInCaption } from "./opponentInCaption";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
@@ -103,7 +103,7 @@ export async function captionConflicts(
   const opponent = opponentInCaption(matterName, client);
   if (!opponent) return { names: [], hits: [] };
   const found = await conflictHits(ctx, organizationId, [opponent]);
-  const ours = found.filter((hit) => CLASHING.opposing_party.includes(hit.matchedRole) && isSurelySame(hit));
+  const ours = found.filter((hit) => CLASHING.opposing_party.includes(hit.matchedRole) && isHardlyAnother(hit));
   return { names: [opponent], hits: ours.map((hit) => ({ ...hit, isOpponent: true })) };
 }
 

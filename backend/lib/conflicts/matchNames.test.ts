@@ -102,6 +102,44 @@ describe("a careful clerk finds", () => {
     ["Anna Miller", "Anna Miller Jones"],
     ["Anna Miller", "Anna Jones (née Miller)"],
     ["Gabriel García", "Gabriel García Márquez"],
+    // Degrees, titles and nicknames
+    ["Gerald T. Adams, M.D.", "Gerald Adams"],
+    ["Adams, Gerald T., M.D., Ph. D.", "Jerry Adams"],
+    ["Marisol Vega, R.N., BSN", "Marisol Vega"],
+    ["Smith, J.D.", "John Smith"],
+    ["Rev. Thomas O'Malley", "Tom OMalley"],
+    ["Ray Castellano", "Raymond Castellano"],
+    ["Barb Quill", "Barbara Quill"],
+    ["Elizabeth (Betsy) Crane", "Betsy Crane"],
+    ['John Edward "Skip" Bayliss III', "Skip Bayliss"],
+    ["William Bradley Pitt", "Brad Pitt"],
+    ["TJ Blackwell", "Theodora Jane Blackwell"],
+    ["Vish Iyer", "Vishwanath Iyer"],
+    // Spellings, slips and other alphabets
+    ["Hoffmann, Karl", "Carl Hofman"],
+    ["Yevgeny Sorokin", "Evgeny Sorokin"],
+    ["Jonh Castellano", "John Castelano"],
+    ["Mary Ann Foley", "Maryann Foley"],
+    ["Ian Mac Gregor", "Ian McGregor"],
+    ["Patrick St. John", "Pat Saint John"],
+    ["Иван Петров", "Ivan Petrov"],
+    ["Дмитрий Щербаков", "Dmitri Scherbakov"],
+    ["يوسف الخطيب", "Yousef Al-Khatib"],
+    ["משה רוזנברג", "Moshe Rosenberg"],
+    ["Γιώργος Παπαδόπουλος", "George Papadopoulos"],
+    ["王小明", "Xiaoming Wang"],
+    ["Hsu Chih-ming", "Zhiming Xu"],
+    ["Nguyễn Thị Hoa", "Hoa Nguyen"],
+    ["박지훈", "Park Ji-hoon"],
+    // Abbreviations of companies
+    ["Thornbury Int'l Freight", "Thornbury International Freight LLC"],
+    ["Thornbury Carriers Limited Liability Company", "Thornbury Carriers, Inc."],
+    ["Northeast Reg'l Transp. Auth.", "Northeast Regional Transportation Authority"],
+    ["Lakeside Apts.", "Lakeside Apartments, LLC"],
+    ["FedEx", "Federal Express Corporation"],
+    ["Kwik Fix Auto Repair", "Quick Fix Auto Repair"],
+    ["21st Century Movers", "Twenty-First Century Movers"],
+    ["City of Philadelphia", "Philadelphia"],
     // Father and son
     ["John Smith", "John Smith, Jr."],
     ["John Smith Sr.", "John Smith Jr."],
@@ -122,6 +160,10 @@ describe("and passes over", () => {
     ["Francis Miller", "Frances Miller"],
     ["Marian Cole", "Marion Cole"],
     ["Jean Paul", "Paul Jean"],
+    ["John A. Smith", "John B. Smith"],
+    ["Robert James Smith", "James Smith"],
+    ["Nguyen Thi Hoa", "Nguyen Thi Lan"],
+    ["Robert Martin", "Robert Morton"],
     ["JS", "John Smith"],
     ["St. Mary's Hospital", "St. Joseph's Hospital"],
     ["Blue Cross of California", "Blue Shield of California"],
@@ -149,6 +191,23 @@ describe("and passes over", () => {
     expect(find(a, b)).toBeUndefined();
     expect(find(b, a)).toBeUndefined();
   });
+});
+
+test("of one family, only those are taken for each other whose first names mean one person", () => {
+  const given =
+    "James John Robert Michael William David Richard Joseph Thomas Charles Christopher Daniel Matthew Anthony Mark " +
+    "Donald Steven Paul Andrew Joshua Kenneth Kevin Brian George Edward Ronald Timothy Jason Jeffrey Ryan Jacob Gary " +
+    "Mary Patricia Jennifer Linda Elizabeth Barbara Susan Jessica Sarah Karen Nancy Lisa Betty Margaret Sandra Ashley " +
+    "Kimberly Emily Donna Michelle Carol Amanda Melissa Deborah Stephanie Rebecca Laura Sharon Cynthia Kathleen Amy " +
+    "Angela Shirley Anna Ruth Brenda Pamela Nicole Katherine Samantha Christine Emma Debra Rachel Carolyn Janet Maria " +
+    "Heather Diane Julie Joyce Victoria Kelly Christina Joan Evelyn Lauren Judith Olivia Frances Martha Cheryl Megan";
+  const names = given.split(" ").map((first) => `${first} Hartwig`);
+  const pairs = names.flatMap((a, place) => names.slice(place + 1).flatMap((b) => (find(a, b) ? [`${a}, ${b}`] : [])));
+  expect(pairs.map((pair) => pair.replaceAll(" Hartwig", ""))).toEqual([
+    "Elizabeth, Betty",
+    "Deborah, Debra",
+    "Christine, Christina",
+  ]);
 });
 
 test("says how somebody was found", () => {

@@ -1,15 +1,19 @@
 /** Takes a name apart: who is meant, by which words, as a company and as a person. */
+import { ASIAN_FAMILIES } from "./familyNames";
+import { FIRST_NAMES } from "./firstNames";
 import {
   DEGREES,
   FORMS,
   GENERATIONS,
   INSTITUTIONS,
+  LETTERS_AFTER,
   PARTICLES,
   SHORT_FORMS,
   SMALL_WORDS,
   SPELLED,
   TITLES,
 } from "./nameWords";
+import { toLatin } from "./spelling";
 
 export type Name = {
   isMain: boolean;
@@ -18,10 +22,22 @@ export type Name = {
   /** All words in small letters, for names that are simply the same. */
   plain: string;
   company: Company | undefined;
-  person: { given: string[]; family: string; pieces: string[]; generation: string } | undefined;
+  /** How a person's name may be read; none if nobody is called so. The first way is the usual one. */
+  persons: Person[];
 };
 
-type Company = {
+export type Person = {
+  given: string[];
+  family: string;
+  pieces: string[];
+  generation: string;
+  /** Read with the family name first, though no comma says so. */
+  isTurned: boolean;
+  /** Turned, with the last word as the name that somebody is called by. */
+  isCalled: boolean;
+};
+
+export type Company = {
   words: string[];
   joined: string;
   /** As an abbreviation takes them, without and with the small words between: "USC", "DOJ". */
@@ -49,7 +65,7 @@ export function readNames(text: string): Name[] {
     const names = readOne(now, place === 0);
     if (!born) return names;
     // "Anna Jones, née Miller" was Anna Miller.
-    const before = readName(`${names[0]?.person?.given.join(" ") ?? ""} ${born}`, false);
+    const before = readName(`${names[0]?.persons[0]?.given.join(" ") ?? ""} ${born}`, false);
     return before ? [...names, before] : names;
   });
 }
@@ -70,7 +86,7 @@ function readOne(text: string, isMain: boolean): Name[] {
   if (people.length === 0) return [whole];
   return [
     // Two estates are no more kin for being estates.
-    { ...whole, person: undefined, company: isActing ? undefined : whole.company },
+    { ...whole, persons: [], company: isActing ? undefined : whole.company },
     ...people.flatMap((name) => readName(name, isMain) ?? []).map((name) => ({ ...name, isPart: true })),
   ];
 }
@@ -80,6 +96,7 @@ const OFFICE =
 /** What makes a name an estate's, a child's or a trustee's, though a person stands behind it. */
 const CAPACITY = new RegExp(
   [
+    String.raw`\b(?:the )?law (?:offices?|firm) of\b`,
     String.raw`\b(?:the )?(?:estate|heirs|succession|marriage|guardianship|conservatorship|matter|interest) of\b`,
     String.raw`\b(?:in re|ex rel|et al|et ux|et vir|individually|deceased|decedent|by and through|on behalf of|for the benefit of|f\/?b\/?o)\b\.?:?`,
     String.raw`\ban? (?:minor|infant|incapacitated person)\b`,
@@ -108,7 +125,7 @@ function coupleIn(text: string): string[] {
   const last = named.at(-1) ?? "";
   if (named.length < 2) return named;
   if (isGivenOnly(last)) return [];
-  const family = readPerson(last)?.family ?? "";
+  const family = readPersons(last)[0]?.family ?? "";
   return named.map((part) => (isGivenOnly(part) ? `${part} ${family}` : part));
 }
 
@@ -121,19 +138,24 @@ const isGivenOnly = (text: string) => {
 
 /** Small letters without marks; what stands for one letter in another alphabet becomes what clerks type for it. */
 const fold = (text: string): string =>
-  text
-    .toLowerCase()
-    .replace(/[äöüßæœøåłđð]/g, (letter) => LETTERS[letter] ?? letter)
+  toLatin(
+    text
+      .toLowerCase()
+      .replace(ASIAN_FORM, " ")
+      .replace(ARTICLE, "")
+      .replace(/[äöüßæœøåłđð]/g, (letter) => LETTERS[letter] ?? letter),
+  )
     .normalize("NFKD")
     .replace(/\p{M}/gu, "")
     .replace(/[’‘ʼ`´]/g, "'")
     // "AT&T" is one word, and so is "P & G".
     .replace(/(?<!\p{L})(?:(\p{L}{1,3})&(\p{L}{1,3})|(\p{L}) & (\p{L}))(?!\p{L})/gu, "$1$2$3$4")
-    .replace(ASIAN_FORM, " ")
-    .replace(ARTICLE, "")
     .replace(/\s+/g, " ")
     .trim()
     .replace(/\bnational association$/, "na")
+    .replace(/^(?:the )?(?:people of (?:the )?)?(?:state|commonwealth) of /, "state of ")
+    .replace("united states of america", "united states")
+    .replace(/\btriple a\b/, "aaa")
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
 /** "Limited company" and the like, which are written without a space. */
 const ASIAN_FORM = /(?:股份)?有限(?:责任|責任)?公司|株式会社|有限会社|合同会社/g;
@@ -155,7 +177,7 @@ function readName(text: string, isMain: boolean): Name | undefined {
     isPart: false,
     plain: words.join(" "),
     company,
-    person: isPerson ? readPerson(practice) : undefined,
+    persons: isPerson ? readPersons(practice) : [],
   };
 }
 
@@ -168,7 +190,9 @@ const wordsOf = (text: string): string[] =>
     .filter(Boolean);
 
 function readCompany(all: readonly string[]): Company {
-  const spelled = joinLetters(all).map((word) => SHORT_FORMS[word] ?? (word < ":" ? spellNumber(word) : word));
+  const spelled = joinLetters(all).flatMap((word) =>
+    (SHORT_FORMS[word] ?? (word < ":" ? spellNumber(word) : word)).split(" "),
+  );
   const words = spelled.filter((word) => !SMALL_WORDS.has(word));
   const core = [...words];
   while (core.length > 1 && FORMS.has(core.at(-1) ?? "")) core.pop();
@@ -209,27 +233,80 @@ function joinLetters(words: readonly string[]): string[] {
   return joined;
 }
 
-function readPerson(text: string): Name["person"] {
-  const [before = "", after = "", ...more] = text.split(",").map((part) => part.trim());
-  const isExtra = (word: string) => DEGREES.has(word) || word in GENERATIONS;
+function readPersons(text: string): Person[] {
+  const [before = "", after = "", ...more] = withoutLettersAfter(text);
   // "Smith, John" is John Smith, but "John Smith, Jr." is not Jr. John Smith.
-  const isTurned = after !== "" && !wordsOf(after).every(isExtra);
-  const ordered = isTurned ? [after, before, ...more].join(" ") : text;
+  const isTurned = after !== "" && !wordsOf(after).every((word) => word in GENERATIONS);
+  const ordered = isTurned ? [after, before, ...more].join(" ") : [before, after, ...more].join(" ");
   const all = ordered
     .replace(/'/g, "")
     .split(/[^\p{L}\p{N}-]+/u)
-    .filter((word) => word && !TITLES.has(word) && !DEGREES.has(word));
-  const generation = all.findLast((word, place) => place > 0 && word in GENERATIONS && word !== "i");
-  const words = all.filter((word, place) => place === 0 || !(word in GENERATIONS) || word === "i");
-  const family = words.at(-1);
-  if (!family || INSTITUTIONS.has(family) || words.some((word) => word === "of" || /\d/.test(word))) return undefined;
+    .filter((word) => word && !TITLES.has(word));
+  const generation = all.findLast((word, place) => place > 0 && isGeneration(word));
+  const words = all.filter((word, place) => place === 0 || !isGeneration(word));
+  const last = words.at(-1);
+  if (!last || INSTITUTIONS.has(last) || words.some((word) => word === "of" || /\d/.test(word))) return [];
   const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
   const start = particles > 0 ? particles : words.length - 1;
-  const whole = words.slice(start).join(" ");
-  return {
-    given: words.slice(0, Math.min(start, words.length - 1)).flatMap((word) => word.split("-")),
-    family: whole.replace(/[ -]/g, ""),
-    pieces: whole.split(/[ -]/).filter((word) => word.length > 1 && !SMALL_WORDS.has(word)),
+  const build = (
+    given: readonly string[],
+    family: readonly string[],
+    order: "usual" | "turned" | "called",
+  ): Person => ({
+    given: given.flatMap((word) => word.split("-")).flatMap((word, place) => (place === 0 ? initialsIn(word) : word)),
+    ...familyOf(family),
     generation: generation ? (GENERATIONS[generation] ?? "") : "",
+    isTurned: order !== "usual",
+    isCalled: order === "called",
+  });
+  const usual = build(words.slice(0, start), words.slice(start), "usual");
+  const [first = "", ...others] = words;
+  const isFamilyFirst = !FIRST_NAMES.has(first) || (ALSO_FAMILIES.has(first) && !FIRST_NAMES.has(last));
+  const rest = others.flatMap((word) => word.split("-")).filter(Boolean);
+  if (isTurned || rest.length === 0 || first.length < 2 || !isFamilyFirst) return [usual];
+  // "Nguyen Thi Hoa" is called Hoa, "Wang Xiao Ming" Xiaoming.
+  const called = rest.length > 1 ? [build([rest.at(-1) ?? "", ...rest.slice(0, -1)], [first], "called")] : [];
+  return [usual, build(rest, [first], "turned"), ...called];
+}
+
+/** "Kim" may be either. */
+const ALSO_FAMILIES = new Set(ASIAN_FAMILIES.flat());
+
+/** "i" and "v" are initials more often than the first and the fifth. */
+const isGeneration = (word: string) => word in GENERATIONS && word !== "i" && word !== "v";
+
+function familyOf(words: readonly string[]): Pick<Person, "family" | "pieces"> {
+  const whole = words.join(" ").replace(/\bsaint(e?)\b/g, "st$1");
+  const family = whole.replace(/[ -]/g, "");
+  return {
+    family: family.length > 5 ? family.replace(/^mac/, "mc") : family,
+    pieces: whole.split(/[ -]/).filter((word) => word.length > 1 && !SMALL_WORDS.has(word) && !PARTICLES.has(word)),
   };
+}
+
+/** "JP Morgan" is J. P. Morgan. */
+const initialsIn = (word: string): string[] => (/^[^aeiouyA-Z]{2,3}$/.test(word) && word !== "ng" ? [...word] : [word]);
+
+/** The parts of a name between its commas, without what somebody has learned: "M.D.", "Ph. D.", "RN". */
+function withoutLettersAfter(text: string): string[] {
+  const [name = "", ...behind] = text.split(",").map((part) => part.trim());
+  const isSingle = !/\S\s+\S/.test(name);
+  const parts = behind.filter((part) => {
+    const words = part
+      .replace(/\b(\p{L}{1,4})\.\s?(?=\p{L}{1,4}\b)/gu, "$1")
+      .split(/[\s./()]+/)
+      .filter(Boolean);
+    const isLearned = words.every((word) => DEGREES.has(word) || (!isSingle && LETTERS_AFTER.has(word)));
+    // "Smith, J.D." has a first name.
+    return !isLearned || (isSingle && words[0] === "jd");
+  });
+  return [withoutEnd(name), ...parts.map(withoutEnd)];
+}
+
+/** Degrees without a comma before them: "Gerald Adams M.D.", "Gerald Adams, Jr. MD". */
+function withoutEnd(text: string): string {
+  const [, before, letters = ""] = /^(.*\S)\s+((?:\p{L}{1,4}\.\s?)+\p{L}{0,4}|\p{L}+)$/u.exec(text) ?? [];
+  const word = letters.replace(/[.\s]/g, "");
+  const isLearned = DEGREES.has(word) || (LETTERS_AFTER.has(word) && letters.includes("."));
+  return before && isLearned && word.length > 1 ? withoutEnd(before) : text;
 }

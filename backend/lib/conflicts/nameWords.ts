@@ -3,20 +3,25 @@
 export const FORMS = new Set(
   (
     "inc incorporated corp corporation co company llc llp lllp lp pllc plc pc pa ltd limited gmbh ag kg sa sas srl spa " +
-    "bv nv ab oy as pty pte holding holdings group trust foundation na fsb"
+    "bv nv ab oy as pty pte holding holdings group trust foundation na fsb lc liability partnership professional sarl " +
+    "ltda sl oyj kk ooo zao pao oao pjsc coop cooperative"
   ).split(" "),
 );
 export const SMALL_WORDS = new Set(
   "the a an and of for in at de del della der den von van la le les el et und y".split(" "),
 );
 /** They begin a family name; "a" and "y" in the middle of a name are initials. */
-export const PARTICLES = new Set("de del della der den du da di dos das von van ter ten la le les el".split(" "));
+export const PARTICLES = new Set(
+  "de del della der den du da di dos das von van ter ten la le les el al bin ibn ben bint abu mc mac fitz st ste".split(
+    " ",
+  ),
+);
 /** Words that stand in many companies' names: alone they make no two of them kin. */
 export const COMMON = new Set(
   (
     "first second third united american national general international global state federal city county town new old " +
     "north south east west northern southern eastern western central pacific atlantic bank insurance medical health " +
-    "hospital center services service university school department office law us usa capital"
+    "hospital center services service university school department office law states capital"
   ).split(" "),
 );
 /** What a company does or sells, often left out when people speak of it. */
@@ -24,41 +29,141 @@ export const TRADES = new Set(
   (
     "store stores shop shops market markets foods coffee bakery restaurant restaurants hotel hotels airlines motors " +
     "industries enterprises associates partners services solutions systems technologies logistics insurance bank " +
-    "realty properties construction plumbing pharmacy supermarket supermarkets"
+    "realty properties construction plumbing pharmacy supermarket supermarkets railway railroad trucking transportation plan"
   ).split(" "),
 );
-export const SHORT_FORMS: Record<string, string> = {
-  intl: "international",
-  natl: "national",
-  mfg: "manufacturing",
-  bros: "brothers",
-  assn: "association",
-  assoc: "associates",
-  dept: "department",
-  univ: "university",
-  ctr: "center",
-  centre: "center",
-  svcs: "services",
-  svc: "service",
-  hosp: "hospital",
-  mgmt: "management",
-  mgt: "management",
-  tech: "technologies",
-  technology: "technologies",
-  ins: "insurance",
-  exch: "exchange",
-  constr: "construction",
-  dev: "development",
-  auth: "authority",
-  dist: "district",
-  saint: "st",
-  props: "properties",
-  ent: "enterprises",
-};
-export const TITLES = new Set(
-  "mr mrs ms miss mx dr prof professor hon judge justice rev fr sir dame atty attorney".split(" "),
+/** What companies' words are shortened to; the apostrophe of "Int'l" is gone by then. */
+export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
+  [
+    "academy acad",
+    "administration admin",
+    "agriculture agric",
+    "apartments apts apt apartment",
+    "avenue ave",
+    "boulevard blvd",
+    "business bus",
+    "doctor dr",
+    "fort ft",
+    "heights hts",
+    "mount mt",
+    "road rd",
+    "square sq",
+    "american am amer",
+    "associates assoc assocs",
+    "association assn assoc'n",
+    "authority auth",
+    "automotive auto autom",
+    "board bd",
+    "brothers bros",
+    "building bldg",
+    "casualty cas",
+    "center ctr centre cntr",
+    "chemical chem chems",
+    "commission commn comm",
+    "community cmty",
+    "construction constr const",
+    "consulting consult",
+    "department dept",
+    "development dev devel dvlpmt",
+    "distribution distrib distr",
+    "district dist",
+    "division div",
+    "education educ",
+    "electric elec electrical",
+    "engineering engg eng engrg",
+    "enterprises ent enter enters enterprise",
+    "environmental envtl env",
+    "equipment equip eqpt",
+    "exchange exch",
+    "federal fed",
+    "finance fin financial",
+    "foundation found fdn fndn",
+    "general gen",
+    "government govt",
+    "group grp",
+    "holdings hldgs hldg holding",
+    "homeowners homeowner",
+    "hospital hosp",
+    "indemnity indem",
+    "industries indus ind industry",
+    "institute inst",
+    "insurance ins",
+    "international intl internat",
+    "investments inv invs invest investment",
+    "laboratories labs lab laboratory",
+    "logistics log",
+    "machinery mach",
+    "maintenance maint",
+    "management mgmt mgt mngmt",
+    "manufacturing mfg manuf mfrs",
+    "marketing mktg mkt",
+    "mechanical mech",
+    "medical med",
+    "memorial meml",
+    "mortgage mortg mtg",
+    "mountain mtn",
+    "municipal mun",
+    "mutual mut",
+    "national natl nat",
+    "northeast ne",
+    "northwest nw",
+    "organization org organisation",
+    "partners ptnrs ptrs",
+    "partnership pship",
+    "pharmaceuticals pharm pharma pharms pharmaceutical",
+    "products prods prod",
+    "professional prof",
+    "properties props prop property",
+    "railroad rr",
+    "railway ry",
+    "realty rlty",
+    "rehabilitation rehab",
+    "restaurant rest",
+    "savings sav",
+    "school sch",
+    "service svc serv",
+    "services svcs servs",
+    "society socy soc",
+    "solutions soln solns",
+    "southeast se",
+    "southwest sw",
+    "st saint street",
+    "supply sup",
+    "systems sys syss system",
+    "technologies tech techs technology",
+    "telephone tel",
+    "township twp",
+    "transportation transp trans transport",
+    "university univ",
+    "utilities util utils utility",
+  ]
+    .flatMap((line) => {
+      const [word = "", ...short] = line.split(" ");
+      return short.map((form) => [form, word]);
+    })
+    .concat([
+      ["hoa", "homeowners association"],
+      ["us", "united states"],
+      ["usa", "united states"],
+    ]),
 );
-export const DEGREES = new Set("esq esquire md phd jd cpa dds dvm do rn".split(" "));
+export const TITLES = new Set(
+  (
+    "mr mrs ms miss mx dr prof professor hon honorable judge justice rev reverend fr sir dame atty attorney mme mlle " +
+    "herr frau capt captain lt col sgt cpl maj ofc officer det detective sheriff sister brother father rabbi imam pastor sen gov"
+  ).split(" "),
+);
+/** They are no part of a name wherever they end it. */
+export const DEGREES = new Set(
+  "esq esquire md phd jd cpa dds dvm dmd rn lpn llm llb mba edd psyd pharmd dnp".split(" "),
+);
+/** Some people are called so: behind a comma or with full stops they are letters after a name. */
+export const LETTERS_AFTER = new Set(
+  (
+    "do dc pa pac np ma ms msc ba bs bsc bsn msn mph mpa msw lcsw lmft lpc lmhc pe ra aia cfa cfp clu od dpm pt dpt ot " +
+    "otr slp aprn crna cnm fnp facs facp faan fache ret usn usaf usmc usa sj op osb mp qc kc"
+  ).split(" "),
+);
 export const GENERATIONS: Record<string, string> = {
   sr: "1",
   senior: "1",
@@ -66,8 +171,12 @@ export const GENERATIONS: Record<string, string> = {
   jr: "2",
   junior: "2",
   ii: "2",
+  "2nd": "2",
   iii: "3",
+  "3rd": "3",
   iv: "4",
+  "4th": "4",
+  v: "5",
 };
 
 /** People and companies are called so, but written small these are ordinary words. */
@@ -85,109 +194,41 @@ export const EVERYDAY = new Set(
   ).split(" "),
 );
 
-const UNITS = "zero one two three four five six seven eight nine ten eleven twelve".split(" ");
-const ORDINALS = "first second third fourth fifth sixth seventh eighth ninth tenth eleventh twelfth".split(" ");
-const ENDINGS: Record<number, string> = { 1: "st", 2: "nd", 3: "rd" };
-/** Numbers that some write as figures and others as words: "7-Eleven", "1st National Bank". */
-export const SPELLED: Partial<Record<string, string>> = Object.fromEntries([
-  ...UNITS.map((word, value) => [String(value), word]),
-  ...ORDINALS.map((word, place) => [`${place + 1}${ENDINGS[place + 1] ?? "th"}`, word]),
-]);
+const UNITS =
+  "zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen".split(
+    " ",
+  );
+const TENS = "twenty thirty forty fifty sixty seventy eighty ninety".split(" ");
+const ORDINALS: Partial<Record<string, string>> = {
+  one: "first",
+  two: "second",
+  three: "third",
+  five: "fifth",
+  eight: "eighth",
+  nine: "ninth",
+  twelve: "twelfth",
+};
+const toOrdinal = (word: string) => ORDINALS[word] ?? `${word.replace(/y$/, "ie")}th`;
+/** Numbers that some write as figures and others as words: "7-Eleven", "1st National Bank", "21st Century". */
+export const SPELLED: Partial<Record<string, string>> = Object.fromEntries(
+  Array.from({ length: 100 }, (_, value) => {
+    const [ten, unit] =
+      value < 20 ? ["", UNITS[value] ?? ""] : [TENS[Math.floor(value / 10) - 2] ?? "", UNITS[value % 10] ?? ""];
+    const isRound = value >= 20 && value % 10 === 0;
+    const ending = value > 10 && value < 14 ? "th" : (["th", "st", "nd", "rd"][value % 10] ?? "th");
+    return [
+      [String(value), isRound ? ten : ten + unit],
+      [`${value}${ending}`, isRound ? toOrdinal(ten) : ten + toOrdinal(unit)],
+    ];
+  }).flat(),
+);
 
 /** Words that hold a sentence together: alone they are no company's initials unless written in capitals. */
 export const FILLERS = new Set("am as be by do go he if is it me my no on or so to up us we".split(" "));
 
-/** Each line holds names that one person may go by. */
-export const NICKNAMES = [
-  "alexander aleksandr alexandr alejandro alex sandy sasha",
-  "alexandra alex sandra",
-  "andrew andy drew",
-  "anthony tony",
-  "benjamin ben",
-  "catherine katherine kathryn cathy kathy kate katie",
-  "charles charlie chuck chas",
-  "christopher chris",
-  "christine christina chris tina",
-  "daniel dan danny",
-  "david dave",
-  "deborah debra debbie deb",
-  "donald don",
-  "edward ed eddie ted",
-  "elizabeth liz beth betty eliza lizzie",
-  "francis francisco frank",
-  "frederick fred",
-  "gregory greg",
-  "henry hank harry",
-  "jacob jake",
-  "george geo",
-  "james jim jimmy jamie jas",
-  "jennifer jen jenny",
-  "john jack johnny jon",
-  "jonathan jon",
-  "jeffrey geoffrey jeff geoff",
-  "joseph joe jose jos",
-  "kenneth ken",
-  "lawrence larry",
-  "louis luis",
-  "marc mark",
-  "margaret maggie peggy meg marge",
-  "martin marty",
-  "martha marta marty",
-  "matthew matt",
-  "michael mike mick",
-  "nicholas nick",
-  "patricia pat patty trish",
-  "patrick pat",
-  "peter pete",
-  "philip phil",
-  "rebecca becky",
-  "richard rick dick rich",
-  "muhammad mohammed mohamed mohammad muhammed mehmet",
-  "robert bob rob bobby bert robt",
-  "ronald ron",
-  "samuel sam",
-  "samantha sam",
-  "sean shawn shaun",
-  "stephen steven steve",
-  "susan sue susie",
-  "teresa theresa",
-  "theodore ted theo",
-  "thomas tom tommy thos",
-  "timothy tim",
-  "victoria vicky",
-  "vincent vince",
-  "william bill will billy liam wm",
-].map((names) => names.split(" "));
-
-/**
- * First names in their usual spelling: two of them are two people, however alike they look. A spelling that isn't here
- * ("Bryan") counts as a slip of the nearest one that is.
- */
-export const FIRST_NAMES = new Set(
-  (
-    "aaron adam adrian adriana alan alana albert alberta alexander alexandra alfred alice alicia amanda amber amelia amy " +
-    "andrea andreas andrew angel angela angelo anna anthony anton antonia antonio arthur austin barbara beatrice benjamin " +
-    "bernard bernadette beverly brandon brenda brian briana bruce carl carla carlo carmen carol caroline catherine " +
-    "charles charlotte cheryl christian christina christine christopher claude claudia craig cynthia daniel daniela " +
-    "danielle david dean deborah denis denise diana donald donna doris dorothy douglas edith edward edwin eileen elaine " +
-    "eleanor elena elizabeth ellen emily emma eric erica ernest esther eugene eva evelyn felix florence frances francis " +
-    "frank frederick gabriel gabriela gabrielle george georgia georgina gerald geraldine gloria gordon grace gregory " +
-    "harold harriet harry heather heidi helen henry herbert howard hugo ingrid irene isaac ivan jack jacob jacqueline " +
-    "james jane janet janice jason jean jennifer jessica jill joan john jonathan jorge joseph josepha josephine joshua " +
-    "joyce juan juana judith julia julian juliana julie julio julius justin karen karl keith kenneth kevin larry laura " +
-    "lawrence leonard leslie linda louis louise lucia luis luisa marc marcus margaret maria marian marie marilyn mario " +
-    "marion marjorie mark marlene marta martha martin martina marty mary matthew melanie melissa michael michaela " +
-    "michelle monica nancy natalie nathan nicholas nicole norma norman oliver olivia oscar pamela patricia patrick paul " +
-    "paula peter philip phyllis rachel ralph raymond rebecca richard robert roberta roberto roger roland ronald rose ruth " +
-    "samantha samuel sandra sarah scott sharon simon simone sophia stanley stephanie stephen steven susan sylvia " +
-    "teresa terry theodore theresa thomas timothy tina valerie vera vernon veronica victor victoria vincent virginia " +
-    "vivian walter wanda wayne wendy william yvonne"
-  ).split(" "),
-);
-
 /** No family is called so: a name that ends in one of them is an institution's. */
 export const INSTITUTIONS = new Set(
-  "hospital insurance university college school department agency authority association company church clinic".split(
+  "bank hospital insurance university college school department agency authority association company church clinic".split(
     " ",
   ),
 );

@@ -1,0 +1,102 @@
+/** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
+import { areDifferentPeople } from "./comparePersons";
+import { FIRST_NAMES } from "./firstNames";
+import type { Company } from "./nameParts";
+import { COMMON, TRADES } from "./nameWords";
+import { SCORE } from "./scores";
+import { isSlipOf, soundAlike } from "./spelling";
+
+export function compareCompanies(a: Company, b: Company): number {
+  if (a.joined === b.joined) return SCORE.spelling;
+  const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
+  const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
+  if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
+  const isSameLength = few.words.length === many.words.length;
+  const isAlike = (word: string, place: number) => {
+    const other = many.words[place] ?? "";
+    return isSlip(word, other) || (place > 0 && isCut(word, other));
+  };
+  if (isSameLength && few.words.every(isAlike)) return SCORE.part;
+  // Lists that put the family name first often leave out the comma.
+  const isTurned = isSameLength && few.joined.length === many.joined.length && inOrder(few) === inOrder(many);
+  if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
+  if (isShortFor(few, many)) return SCORE.maybe;
+  // "Philadelphia" and "City of Philadelphia"
+  if (AUTHORITIES.has(many.words[0] ?? "") && many.words.slice(1).join("") === few.joined) return SCORE.maybe;
+
+  const hasForm = a.hasForm || b.hasForm;
+  const covered = wordsCovered(few.joined, many.words);
+  if (covered > 0) {
+    const rest = many.words.slice(covered);
+    // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
+    const isCompany = few.words.length > 1 || covered > 1 || hasForm || rest.every((word) => TRADES.has(word));
+    return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
+  }
+  const differs = few.words.findIndex((word, place) => word !== many.words[place]);
+  const shared = few.words.slice(0, differs);
+  // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
+  return hasForm && shared.length > 1 && isTelling(shared) ? SCORE.maybe : 0;
+}
+
+const AUTHORITIES = new Set("city state town village borough township".split(" "));
+
+const inOrder = ({ words }: Company) => words.toSorted().join(" ");
+
+/** "P&G" for "Procter & Gamble", "GE Capital" for "General Electric Capital"; "JS" says too little about John Smith. */
+function isShortFor(short: Company, long: Company): boolean {
+  const [letters = "", ...rest] = short.words;
+  if (letters.length < 2 || long.words.length <= short.words.length) return false;
+  if (rest.length > 0 && letters.length > 2 && rest.every((word) => TRADES.has(word) || COMMON.has(word))) {
+    if (long.initials.includes(letters)) return true;
+  }
+  if (rest.length > 0) {
+    const spelled = long.words.length - rest.length;
+    return (
+      letters.length === spelled &&
+      !COMMON.has(letters) &&
+      long.words.every((word, place) => (place < spelled ? word[0] === letters[place] : word === rest[place - spelled]))
+    );
+  }
+  if (isBlend(letters, long.words)) return true;
+  const isBusiness = long.hasForm || long.isJoint || long.words.some((word) => COMMON.has(word) || TRADES.has(word));
+  return letters.length > (isBusiness ? 1 : 2) && long.initials.includes(letters);
+}
+
+/** "FedEx" for Federal Express. */
+function isBlend(word: string, [first = "", second = "", ...more]: readonly string[]): boolean {
+  if (word.length < 5 || more.length > 0) return false;
+  return Array.from({ length: word.length - 3 }, (_, at) => at + 2).some(
+    (end) => first.startsWith(word.slice(0, end)) && second.startsWith(word.slice(end)),
+  );
+}
+
+const isTelling = (words: readonly string[]) => words.some((word) => word.length > 2 && !COMMON.has(word));
+
+/** How many of the words make up the beginning, written as one or as several: "Walmart" and "Wal-Mart Stores". */
+function wordsCovered(beginning: string, words: readonly string[]): number {
+  let joined = "";
+  for (const [place, word] of words.entries()) {
+    joined += word;
+    if (joined === beginning) return place + 1;
+    if (joined.length > beginning.length) break;
+  }
+  return 0;
+}
+
+/** Another spelling, or a slip, unless that makes it somebody else's name. */
+const isSlip = (a: string, b: string): boolean =>
+  a === b || ((soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+
+/** "Condo" for Condominium, "Apts" for Apartments, "Reg'l" for Regional. */
+function isCut(a: string, b: string): boolean {
+  const [short, long] = a.length < b.length ? [a.replace(/s$/, ""), b] : [b.replace(/s$/, ""), a];
+  if (short.length < 3 || long.length - short.length < 2 || short[0] !== long[0]) return false;
+  const isContracted = long.startsWith(short.slice(0, -1)) && long.endsWith(short.slice(-1));
+  return long.startsWith(short) || isContracted || (/^.[^aeiou]+$/.test(short) && isWithin(short, long));
+}
+
+function isWithin(letters: string, word: string): boolean {
+  let place = 0;
+  for (const letter of word) if (letter === letters[place]) place++;
+  return place === letters.length;
+}

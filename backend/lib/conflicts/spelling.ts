@@ -1,0 +1,138 @@
+/** How a word of a name sounds and which consonants it has, so that spellings of one name are told from two names. */
+import anyAscii from "any-ascii";
+import { levenshtein } from "../../../shared/similar-names";
+
+const VOWELLESS = /[\p{Script=Arabic}\p{Script=Hebrew}]+/gu;
+const SYLLABLES = /[\p{Script=Han}\p{Script=Hangul}]+/gu;
+const OTHER_SCRIPT = /[^\p{Script=Latin}\p{Script=Common}\p{Script=Inherited}]+/gu;
+const HAS_OTHER_SCRIPT = new RegExp(OTHER_SCRIPT.source, "u");
+
+/**
+ * Writes small letters of any alphabet in Latin ones. What comes from a script without vowels is given in capitals: of
+ * such a word only the consonants can be compared.
+ */
+export function toLatin(text: string): string {
+  if (!HAS_OTHER_SCRIPT.test(text)) return text;
+  return text
+    .replace(VOWELLESS, (word) =>
+      anyAscii(word)
+        .replace(/[^a-z]/gi, "")
+        .toUpperCase(),
+    )
+    .replace(SYLLABLES, (word) => ` ${[...word].map((sign) => anyAscii(sign).trim().toLowerCase()).join(" ")} `)
+    .replace(OTHER_SCRIPT, (word) => anyAscii(word).toLowerCase());
+}
+
+/** What clerks of different countries write for one sound; the first rule that fits a place counts. */
+const SOUNDS: [RegExp, string][] = [
+  [/(?<=..)[eyi]*(?:off?|ow|ov|eff?|ew|ev)$/, "of"],
+  [/^(?:kn|gn|pn)/, "n"],
+  [/^wr/, "r"],
+  [/^h(?=[rln])/, "g"],
+  [/^gi(?=[ao])/, "i"],
+  [/(?<=.[ie])(?:c|ch|cz|tch|tsch)$/, "ʃ"],
+  [/ksh/g, "ks"],
+  [/kw(?=[ei])/g, "k"],
+  [/^(?:ye|je(?=v|ft|fr|l))/, "e"],
+  [/^(?:[yi](?=[ao])|j(?=a))/, "i"],
+  [/^x/, "ʃ"],
+  [/^[yij]+u/, "iu"],
+  [/schtsch|shch|stch/g, "ʃ"],
+  [/tsch|tch|dsch|dzh|sch|sh|ch|cz|sz|zh|hs/g, "ʃ"],
+  [/dj|j/g, "ʒ"],
+  [/tz|ts|cc(?=[ei])/g, "s"],
+  [/ght/g, "t"],
+  [/ph|v|w(?=[aeiouy])/g, "f"],
+  [/ck|kh|gh|q(?:u(?=[ei]))?|c(?![eiy])/g, "k"],
+  [/x/g, "ks"],
+  [/c|z/g, "s"],
+  [/th|dt/g, "t"],
+  [/mps/g, "ms"],
+  [/d$/, "t"],
+  [/(?<=.)h/g, ""],
+  [/(?<=[^aeiou])yo/g, "o"],
+  [/ee|ea/g, "i"],
+  [/(?:ae|ai|ay|ei|ey|aj|ej)e?(?=.)/g, "e"],
+  [/eo/g, "o"],
+  [/ou|oo|w/g, "u"],
+  [/(?:i[yije]|yi|ie|ey|[yij])/g, "i"],
+  [/ue/g, "u"],
+  [/oe/g, "o"],
+  [/(.)\1+/g, "$1"],
+];
+
+const sounds = new Map<string, string>();
+const MOST_REMEMBERED = 50_000;
+
+/** One writing for all usual spellings of a name: "hofman" for Hoffmann, "dmitri" for Dmitriy. */
+export function soundOf(word: string): string {
+  const known = sounds.get(word);
+  if (known !== undefined) return known;
+  const sound = SOUNDS.reduce((text, [pattern, written]) => text.replace(pattern, written), word);
+  if (sounds.size > MOST_REMEMBERED) sounds.clear();
+  sounds.set(word, sound);
+  return sound;
+}
+
+const CONSONANTS: Record<string, string> = {
+  b: "b",
+  p: "b",
+  f: "f",
+  k: "k",
+  g: "k",
+  s: "s",
+  ʃ: "s",
+  ʒ: "s",
+  t: "t",
+  d: "t",
+  l: "l",
+  m: "m",
+  n: "n",
+  r: "r",
+};
+
+/** The consonants of a word, those that are taken for each other as one: "kn" for Cohen. */
+export function bonesOf(word: string): string {
+  let bones = "";
+  for (const letter of soundOf(word.toLowerCase())) {
+    const bone = CONSONANTS[letter] ?? "";
+    if (bone !== bones.at(-1)) bones += bone;
+  }
+  return bones;
+}
+
+const isVowelless = (word: string) => /[A-Z]/.test(word);
+
+/** Whether two words are spellings of one name, not counting slips. */
+export function soundAlike(a: string, b: string): boolean {
+  if (a === b) return true;
+  if (!isVowelless(a) && !isVowelless(b)) return soundOf(a) === soundOf(b);
+  const [ways, others] = [waysOf(a), waysOf(b)];
+  return ways.some((bones) => bones !== "" && others.includes(bones)) || isSameBut(ways, others);
+}
+
+/** Hebrew and Arabic write some vowels as v, w or y; their "ch" is a k to others. */
+const waysOf = (word: string): string[] =>
+  isVowelless(word)
+    ? [bonesOf(word), bonesOf(word.replace(/(?<=.)[VWY]/g, ""))]
+    : [bonesOf(word), bonesOf(word.replace(/ch/g, "kh"))];
+
+/** One Hebrew letter stands for v and b, another for p and f. */
+function isSameBut([a = ""]: readonly string[], [b = ""]: readonly string[]): boolean {
+  const [firm, also] = [a.replace(/[bf]/g, ""), b.replace(/[bf]/g, "")];
+  return firm.length > 1 && firm === also;
+}
+
+/** A letter too many, missing, wrong or in the wrong place; in long names two. */
+export function isSlipOf(a: string, b: string): boolean {
+  if (isVowelless(a) || isVowelless(b)) return false;
+  return areClose(a, b) || areClose(soundOf(a), soundOf(b));
+}
+
+function areClose(a: string, b: string): boolean {
+  const length = Math.min(a.length, b.length);
+  if (length < 4 || a[0] !== b[0] || Math.abs(a.length - b.length) > 2) return false;
+  const distance = levenshtein(a, b);
+  const isSwapped = distance === 2 && a.length === b.length && [...a].sort().join() === [...b].sort().join();
+  return distance <= (length >= 7 ? 2 : 1) || isSwapped;
+}
