@@ -14,6 +14,9 @@ process.env.NODE_ENV = "test";
 export default defineConfig({
   resolve: { alias: { electron: here("./local/shell/index.ts") } },
   test: {
+    // What a test waits for comes when the machine has time for it: only what never comes fails.
+    expect: { poll: { timeout: 60_000 } },
+    setupFiles: "./scripts/patient-tests.ts",
     projects: [
       {
         extends: true,
@@ -23,8 +26,6 @@ export default defineConfig({
           globalSetup: "./scripts/before-unit-tests.mjs",
           // A test that hangs ends; one that a busy machine holds up does not fail.
           testTimeout: 180_000,
-          // Some watch real clocks and programs, which other work on the machine may hold up once.
-          retry: 1,
           hookTimeout: 180_000,
           execArgv: ["--require", here("./local/shell/hook.cjs")],
         },
@@ -42,8 +43,8 @@ export default defineConfig({
           setupFiles: "./roads/set-up.ts",
           testTimeout: 120_000,
           hookTimeout: 180_000,
-          fileParallelism: false,
-          retry: 1,
+          // Each lane has an application of its own.
+          maxWorkers: 3,
         },
       },
     ],

@@ -11,7 +11,7 @@ import { place } from "./firm.fixture";
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-functions-")) });
-}, 60_000);
+});
 afterAll(() => services.stop());
 
 async function signIn(email: string) {
@@ -72,13 +72,13 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
   await vi.waitFor(async () => {
     const [draft] = await attorney.query(api.documents.listGenerated, { matterId });
     expect(draft).toMatchObject({ filename: "Deadline.docx", status: "ready" });
-  }, 10_000);
+  });
 
   const [draft] = await attorney.query(api.documents.listGenerated, { matterId });
   await vi.waitFor(async () => {
     const verdict = await attorney.query(api.docQuality.getForDocument, { documentId: draft?._id ?? "" });
     expect(verdict?.lintVerdict).toMatchObject({ pass: true, rules: expect.arrayContaining([]) });
-  }, 10_000);
+  });
 
   const opinion = await attorney.action(api.citationsResearch.readOpinion, { citation: "259 U.S. 20", reader: true });
   expect(opinion.text?.length).toBeGreaterThan(1000);
@@ -95,7 +95,7 @@ test("a member signs in, adds a paper to a matter, asks about it and reads an op
 
   const outsider = await signIn("guest@firm.example");
   expect(await outsider.query(api.documents.get, { documentId: document._id })).toBeNull();
-}, 60_000);
+});
 
 test("a locked PDF is opened with its password, and read", async () => {
   const attorney = await signIn("attorney@firm.example");
@@ -125,5 +125,5 @@ d.save("${folder}/locked.pdf", encryption=fitz.PDF_ENCRYPT_AES_256, user_pw="ope
   await vi.waitFor(async () => {
     const pages = await attorney.query(api.documents.getExtractedPages, { documentId: locked._id });
     expect(pages).toMatchObject([{ text: "Sealed terms" }]);
-  }, 10_000);
-}, 60_000);
+  });
+});

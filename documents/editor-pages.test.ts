@@ -17,7 +17,7 @@ mkdirSync(OUT, { recursive: true });
 let editor: Awaited<ReturnType<typeof openEditorPage>>;
 beforeAll(async () => {
   editor = await openEditorPage();
-}, 60_000);
+});
 afterAll(() => editor.close());
 
 /** Without a case number: LibreOffice ends a line between its hyphen and the digit behind it, where Word doesn't. */

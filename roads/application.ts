@@ -106,13 +106,16 @@ export async function installWakeWord(): Promise<void> {
 export async function restart(how: HowToEnd = "restart"): Promise<void> {
   await connection?.then(({ browser }) => browser.close()).catch(() => {});
   connection = undefined;
-  const response = await fetch(`${inject("control")}?${how}`);
+  const response = await fetch(`${lane()}?${how}`);
   if (!response.ok) throw new Error(await response.text());
 }
 
+/** Roads that run side by side each have an application of their own. */
+const lane = () => `${inject("control")}${process.env.VITEST_POOL_ID}`;
+
 function connect() {
   connection ??= (async () => {
-    const found = (await (await fetch(inject("control"))).json()) as Addresses;
+    const found = (await (await fetch(lane())).json()) as Addresses;
     return { browser: await chromium.connectOverCDP(found.debugging), addresses: found };
   })();
   return connection;

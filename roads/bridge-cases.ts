@@ -178,7 +178,7 @@ export const bridgeCases = ({
           await globalThis.api.workspace.watch(id);
           await globalThis.api.workspace.writeFile(id, "Generated Documents/Seen.md", "# Seen");
         }, matterId);
-        await expect.poll(heard, { timeout: 15_000 }).toMatchObject([{ event: "add", fileName: "Seen.md" }]);
+        await expect.poll(heard).toMatchObject([{ event: "add", fileName: "Seen.md" }]);
       },
       writeFile: async (ask) => {
         expect(await ask(matterId, `${GENERATED}/Note.md`, "# Note")).toBe(`${GENERATED}/Note.md`);

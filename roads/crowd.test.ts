@@ -70,7 +70,7 @@ async function askAtTheEnd([page, , second]: Page[], client: ConvexHttpClient, m
         : [],
     );
   };
-  await expect.poll(answers, { timeout: 20_000 }).toEqual([1, 2]);
+  await expect.poll(answers).toEqual([1, 2]);
   await setDelay(page, 0);
 }
 

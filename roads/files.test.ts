@@ -37,7 +37,7 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
   expect(await page.evaluate(() => api.updater.mainBusy())).toMatchObject({ uploads: 1 });
   await dialog.getByRole("button", { name: "Process" }).click();
   await page.getByRole("button", { name: "From the client" }).waitFor();
-  await page.getByText(/^\d+ of \d+ documents ready · 1 failed$/).waitFor({ timeout: 60_000 });
+  await page.getByText(/^\d+ of \d+ documents ready · 1 failed$/).waitFor();
   await page.getByRole("button", { name: "Dismiss all" }).click();
   await page.getByRole("button", { name: "Clear", exact: true }).click();
 

@@ -12,7 +12,7 @@ test("an owner makes a colleague admin, who runs the firm at once, and reads wha
   await goTo(owner, "#/team");
   const role = owner.getByRole("combobox", { name: "Role of Daniel Okafor" });
   await role.selectOption("Admin");
-  await colleague.getByRole("button", { name: "Playbook" }).click({ timeout: 1000 });
+  await colleague.getByRole("button", { name: "Playbook" }).click();
   await owner.getByRole("button", { name: "Daniel Okafor" }).press("Enter");
   await owner.getByText("Danger zone").waitFor();
   await expectAccessible(owner, "team");
@@ -24,7 +24,7 @@ test("an owner makes a colleague admin, who runs the firm at once, and reads wha
   await colleague.getByRole("button", { name: "General" }).click();
   await colleague.getByRole("button", { name: "Keep editing" }).click();
   await colleague.getByRole("button", { name: "Save", exact: true }).click();
-  await expect.poll(() => ownText?.inputValue(), { timeout: 1000 }).toBe(rule);
+  await expect.poll(() => ownText?.inputValue()).toBe(rule);
   for (const section of ["General", "Playbook", "Letterhead", "Offices", "Conflicts"]) {
     await owner.getByRole("button", { name: section, exact: true }).press("Enter");
     await expectAccessible(owner, section);

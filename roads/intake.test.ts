@@ -53,13 +53,13 @@ test("a client's papers tell who it is, and become their matter", async () => {
   );
   await dialog.getByRole("button", { name: "Choose files" }).click();
   await page.getByRole("button", { name: "Process" }).click();
-  await page.getByText("Is Ines Carvalho your client?").waitFor({ timeout: 60_000 });
+  await page.getByText("Is Ines Carvalho your client?").waitFor();
   await page.getByRole("button", { name: "Continue" }).click();
   // The other side is on an old matter of the firm.
   await page.getByLabel("How this is resolved, kept on the record").fill("Against them there as well.");
   await expectAccessible(page, "intake conflicts");
   await page.getByRole("button", { name: "Continue" }).click();
-  await page.getByText("Here is what Tolvo read.").waitFor({ timeout: 60_000 });
+  await page.getByText("Here is what Tolvo read.").waitFor();
   await page.getByLabel("Phone").and(page.locator('[value="(202) 555-0117"]')).waitFor();
   await expectAccessible(page, "intake review");
   await page.getByRole("button", { name: "Confirm and open the matter" }).click();
@@ -79,7 +79,7 @@ test("case folders become matters, and a second import adds nothing twice", asyn
   await expectAccessible(page, "import");
   await screenshot(page, "import cases");
   await page.getByRole("button", { name: /^Import \d+ cases?$/ }).click();
-  await page.getByText(/^Done — [1-9]/).waitFor({ timeout: 60_000 });
+  await page.getByText(/^Done — [1-9]/).waitFor();
   await expectAccessible(page, "imported");
   await screenshot(page, "imported cases");
 

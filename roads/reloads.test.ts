@@ -110,7 +110,7 @@ async function askEverywhere(application: Application, model: Model, chance: Cha
     const chatId = await client.mutation(backend.chats.createChat, { matterId: application.matterId });
     await openChat(application, chatId);
     await ask(application.page, `#${mark}# Go.`);
-    await expect.poll(() => model.isAsked(mark), { timeout: 20_000, interval: 20 }).toBe(true);
+    await expect.poll(() => model.isAsked(mark), { interval: 20 }).toBe(true);
     asked.push({ chatId, mark });
   }
   return asked;
@@ -179,7 +179,7 @@ async function addNote(application: Application, model: Model, chance: Chance, c
     (await client.query(backend.chats.tail, { chatId, limit: 5 })).some(
       ({ content }) => typeof content === "string" && content.startsWith(`#${chat.note}#`),
     );
-  await expect.poll(isThere, { timeout: 20_000, interval: 10 }).toBe(true);
+  await expect.poll(isThere, { interval: 10 }).toBe(true);
 }
 
 async function reload({ page }: Application): Promise<void> {
@@ -218,7 +218,7 @@ async function findFaults(application: Application, model: Model, asked: Asked[]
       await answerQuestion(application); // On a slow machine the round has ended before everything was asked.
       return false;
     };
-    await expect.poll(isOver, { timeout: 60_000, interval: 100 }).toBe(true);
+    await expect.poll(isOver, { interval: 100 }).toBe(true);
     // The host may hand a finished answer back for a second look.
     const answer = (await read()).answer.replace(/\[waitForImportsdone\]|Fine\./g, "");
     const noteAt = note ? answer.indexOf(`${note}:1`) : -1;

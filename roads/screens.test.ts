@@ -8,10 +8,12 @@ import { goTo } from "./matter";
 test("every page of the sidebar has a title and a name for each of its controls, in any size", async () => {
   const page = await openWindow();
   const entries = page.getByRole("navigation", { name: "Main" }).getByRole("button");
+  await entries.filter({ hasText: "Matters" }).waitFor();
   for (const entry of await entries.all()) {
     const title = await entry.innerText();
     await entry.press("Enter");
-    await page.getByRole("heading", { level: 1, name: title }).waitFor();
+    const name = title === "Today" ? /^Good (morning|afternoon|evening)/ : title;
+    await page.getByRole("heading", { level: 1, name }).waitFor();
     await expectAccessible(page, title);
   }
   // Twice the size leaves the page half the room.

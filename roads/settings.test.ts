@@ -85,7 +85,7 @@ d.save("${folder}/Bank statement.pdf", encryption=fitz.PDF_ENCRYPT_AES_256, user
 
   const dialog = page.getByRole("dialog", { name: "This file needs a password" });
   const field = dialog.getByRole("textbox", { name: "Password" });
-  await field.fill("wrong", { timeout: 30_000 });
+  await field.fill("wrong");
   await field.press("Enter");
   await dialog.getByText("That password did not open the file. Try another.").waitFor();
   await expectAccessible(page);

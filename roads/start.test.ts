@@ -32,7 +32,7 @@ test("an ordinary start gets ready without a debugging port, and keeps its data 
   });
   let output = "";
   child.stdout.on("data", (text) => (output += text));
-  await expect.poll(() => output, { timeout: 60_000 }).toMatch(/^ready$/m);
+  await expect.poll(() => output).toMatch(/^ready$/m);
   expect(output).not.toContain("debugging:");
   const commandLines = programsOf(data).map((pid) => readFileSync(`/proc/${pid}/cmdline`, "utf8"));
   expect(commandLines.join()).not.toContain("--remote-debugging-port");

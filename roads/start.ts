@@ -1,4 +1,4 @@
-/** Starts the application once for all roads, and again when a road asks for it. */
+/** Starts an application for each lane of roads that run side by side, and again when a road asks for it. */
 import { type ChildProcess, spawn } from "node:child_process";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
@@ -14,36 +14,47 @@ export const WAKE_MODEL = "wake-word";
 /** Orderly, like a power failure, or with the launcher killed and everybody else left to notice. */
 export type HowToEnd = "restart" | "kill" | "orphan";
 
+type Running = { child: ChildProcess; addresses: Addresses };
+
 export type Addresses = Record<"debugging" | "backend" | "gateway" | "web" | "storage" | "data", string>;
 
 declare module "vitest" {
   export interface ProvidedContext {
-    /** Answers the running application's addresses; an order such as `?restart` starts it anew on the same folder first. */
+    /** Followed by a lane's number it answers that application's addresses; `?restart` and its like start it anew first. */
     control: string;
   }
 }
 
 export default async function start(project: TestProject): Promise<() => Promise<void>> {
-  const data = mkdtempSync(join(tmpdir(), "tolvo-roads-"));
   const web = await startSmallWeb();
   project.provide("smallWeb", web.url);
-  const settings = {
-    TOLVO_SCRIPTED: "1",
-    TOLVO_SEARCH_URL: web.url,
-    TOLVO_TRY_WEB: web.url,
-    TOLVO_WAKE_MODEL_DIR: join(data, WAKE_MODEL),
-    NODE_OPTIONS: `--import=${new URL("wake-engine.mjs", import.meta.url)}`,
+  const lanes = new Map<string, Promise<Running>>();
+  const startLane = (data = mkdtempSync(join(tmpdir(), "tolvo-roads-"))) =>
+    startApplication(data, {
+      TOLVO_SCRIPTED: "1",
+      TOLVO_SEARCH_URL: web.url,
+      TOLVO_TRY_WEB: web.url,
+      TOLVO_WAKE_MODEL_DIR: join(data, WAKE_MODEL),
+      NODE_OPTIONS: `--import=${new URL("wake-engine.mjs", import.meta.url)}`,
+    });
+  const restartLane = async ({ child, addresses }: Running, how: HowToEnd) => {
+    await stop(child, how);
+    return startLane(addresses.data);
   };
-  let running = await startApplication(data, settings);
+  // The first start builds what changed; the others then find it built.
+  lanes.set("1", Promise.resolve(await startLane()));
 
   const control = createServer(async (request, response) => {
-    const order = request.url?.split("?")[1];
+    const [lane = "", order] = (request.url ?? "").slice(1).split("?");
     try {
-      if (order) {
-        await stop(running.child, order as HowToEnd);
-        running = await startApplication(data, settings);
-      }
-      response.end(JSON.stringify(running.addresses));
+      const running = lanes.get(lane);
+      if (!running) lanes.set(lane, startLane());
+      else if (order)
+        lanes.set(
+          lane,
+          running.then((old) => restartLane(old, order as HowToEnd)),
+        );
+      response.end(JSON.stringify((await lanes.get(lane))?.addresses));
     } catch (error) {
       response.writeHead(500).end(String(error));
     }
@@ -54,15 +65,18 @@ export default async function start(project: TestProject): Promise<() => Promise
   return async () => {
     control.close();
     web.stop();
-    await stop(running.child, "restart");
-    rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+    for (const lane of lanes.values()) {
+      const { child, addresses } = await lane;
+      await stop(child, "restart");
+      rmSync(addresses.data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+    }
   };
 }
 
 export async function startApplication(
   data: string,
   settings: NodeJS.ProcessEnv = { TOLVO_SCRIPTED: "1" },
-): Promise<{ child: ChildProcess; addresses: Addresses }> {
+): Promise<Running> {
   const child = spawn(process.execPath, ["scripts/start.mjs", "--data", data, "--headless", "--sign-in"], {
     env: { ...withoutDeveloperSettings(process.env), TOLVO_SHELL: "browser", ...settings },
     stdio: ["ignore", "pipe", "pipe"],

@@ -9,7 +9,6 @@ afterEach(unscriptModel);
 /** What is heard is scripted; there only has to be somebody speaking. */
 const ENDLESS = "I go on and on about one thing and another, so that there is always something to hear. ".repeat(8);
 /** The machine may be busy with something else. */
-const PATIENT = { timeout: 10_000 };
 const SHORTCUT = ["Control", "Shift", "V"];
 
 async function openTalking(path: string) {
@@ -130,18 +129,18 @@ test("a spoken question is answered, a matter opens, and a change waits for the 
   // The form's field has the focus, and is not what the answer is meant for.
   await say("Report a bug");
   const form = page.getByRole("textbox", { name: "Please provide details" });
-  await expect.poll(() => form.inputValue(), PATIENT).toBe("The calendar is empty.");
+  await expect.poll(() => form.inputValue()).toBe("The calendar is empty.");
   await say("Yes, send it");
   await form.waitFor({ state: "detached" });
 
   await say("Thanks");
   await panel.getByText("Tolvo is speaking").waitFor();
-  await expect.poll(() => isSounding(page), PATIENT).toBe(true);
+  await expect.poll(() => isSounding(page)).toBe(true);
   await hold();
-  await expect.poll(() => isSounding(page), PATIENT).toBe(false);
+  await expect.poll(() => isSounding(page)).toBe(false);
   await panel.getByText("You: Stop it").waitFor();
   await release();
-  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await expect.poll(() => isListening(page)).toBe(false);
   await page.keyboard.press("Escape");
   await panel.waitFor({ state: "detached" });
 });
@@ -161,7 +160,7 @@ test("what is dictated stands in the field; in another window nothing listens", 
   await filter.fill("v.");
   await filter.press("Home");
   await hold();
-  await expect.poll(() => filter.inputValue(), { timeout: 20_000 }).toMatch(/^calloway farms/);
+  await expect.poll(() => filter.inputValue()).toMatch(/^calloway farms/);
   await release();
   await page.getByText("Calloway Farms v. Meridian Foods").waitFor();
   expect(await panel.count()).toBe(0);
@@ -173,7 +172,7 @@ test("what is dictated stands in the field; in another window nothing listens", 
   // Switched off there, it is off here.
   await other.page.evaluate(() => localStorage.removeItem("tolvo.voice.enabled"));
   await panel.waitFor({ state: "detached" });
-  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await expect.poll(() => isListening(page)).toBe(false);
 });
 
 test("a lost connection comes back by itself; where nobody can hear, the window says why and is calm again", async () => {
@@ -195,10 +194,10 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await release();
   await say("Who pays");
   await panel.getByText("Tolvo: That the roof leaks.").waitFor();
-  await expect.poll(() => isSounding(page), PATIENT).toBe(false);
+  await expect.poll(() => isSounding(page)).toBe(false);
   // The connection rests, and the next one knows what was said.
   await page.clock.fastForward(41_000);
-  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await expect.poll(() => isListening(page)).toBe(false);
   await say("And where");
   await panel.getByText("Tolvo: In the kitchen.").waitFor();
   expect(await received()).toContainEqual({ history: "That the roof leaks.", role: "ASSISTANT" });
@@ -209,8 +208,8 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   const talk = page.getByRole("button", { name: "Hey Tolvo is" });
   await talk.click();
   await panel.getByText('"Hey Tolvo" stopped working. Hold the shortcut to talk.').waitFor();
-  await expect.poll(() => talk.getAttribute("aria-pressed"), PATIENT).toBe("false");
-  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await expect.poll(() => talk.getAttribute("aria-pressed")).toBe("false");
+  await expect.poll(() => isListening(page)).toBe(false);
   await page.keyboard.press("Escape");
   await hold();
   await panel.getByText("Talking needs a speech service.").waitFor();
@@ -232,13 +231,11 @@ test("what is said after “Hey Tolvo” is asked without a key, and the microph
   const { page } = await openTalking("/today");
   const talk = page.getByRole("button", { name: "Hey Tolvo is" });
   await talk.click();
-  await expect
-    .poll(() => page.getByRole("textbox", { name: "Ask Tolvo" }).inputValue(), { timeout: 20_000 })
-    .toBe("What is due this week");
+  await expect.poll(() => page.getByRole("textbox", { name: "Ask Tolvo" }).inputValue()).toBe("What is due this week");
   await page.getByText("The answer to the notice.").waitFor();
   expect([await talk.getAttribute("aria-pressed"), await isListening(page)]).toEqual(["true", true]);
   await talk.click();
-  await expect.poll(() => isListening(page), PATIENT).toBe(false);
+  await expect.poll(() => isListening(page)).toBe(false);
 });
 
 test("words said into a chat are not lost with the connection, and stay there when the user turns to another matter", async () => {
@@ -262,14 +259,14 @@ test("words said into a chat are not lost with the connection, and stay there wh
   const chat = page.url();
 
   await hold();
-  await expect.poll(() => composer(page).inputValue(), { timeout: 20_000 }).toMatch(/^ask the.* why did he/);
+  await expect.poll(() => composer(page).inputValue()).toMatch(/^ask the.* why did he/);
   await page.getByText("The connection was lost for a moment.").waitFor();
   await page.goto(other);
   await release();
   await page.waitForTimeout(1500);
   expect(await composer(page).inputValue()).toBe("");
   await page.goto(chat);
-  await expect.poll(() => composer(page).inputValue(), PATIENT).toMatch(/^ask the.* why did he say that$/);
+  await expect.poll(() => composer(page).inputValue()).toMatch(/^ask the.* why did he say that$/);
 });
 
 test("in a chat, spoken words join those that were typed, and the reply is read as one would tell it", async () => {
@@ -286,13 +283,13 @@ test("in a chat, spoken words join those that were typed, and the reply is read 
   await page.getByText("Then write").waitFor();
   const says = async (words: string, left: string) => {
     await hold();
-    await expect.poll(() => composer(page).inputValue(), { timeout: 20_000 }).toContain(words);
+    await expect.poll(() => composer(page).inputValue()).toContain(words);
     await release();
-    await expect.poll(() => composer(page).inputValue(), PATIENT).toBe(left);
+    await expect.poll(() => composer(page).inputValue()).toBe(left);
   };
   await composer(page).fill("Find out");
   await says("and who pays", "Find out and who pays");
   await says("Read it back", "Find out and who pays");
   const read = 'Rent is $1.5 million. Pay first. Then write. The rest is on screen; say "read it all" to hear it.';
-  await expect.poll(received, PATIENT).toContainEqual({ read });
+  await expect.poll(received).toContainEqual({ read });
 });

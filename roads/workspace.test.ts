@@ -62,7 +62,7 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
   await page.getByText("The memo is in the matter.").waitFor();
   const find = async (name: string) =>
     (await readGenerated(page, matterId)).filter(({ filename }) => filename === name);
-  await expect.poll(() => find("Renewal.md"), { timeout: 15_000 }).toHaveLength(1);
+  await expect.poll(() => find("Renewal.md")).toHaveLength(1);
   const [memo] = await find("Renewal.md");
   expect(memo).toMatchObject({
     generatedFromChatId: /chat=(\w+)/.exec(page.url())?.[1],
@@ -76,7 +76,7 @@ test("what the assistant writes is the firm's, once, with the chat and the docum
   await page.getByText(MATTER).waitFor();
   writeFileSync(join(folder, "Written meanwhile.md"), "Nobody was looking.");
   await openMatter();
-  await expect.poll(() => find("Written meanwhile.md"), { timeout: 15_000 }).toHaveLength(1);
+  await expect.poll(() => find("Written meanwhile.md")).toHaveLength(1);
   expect(await find("Renewal memo.md")).toMatchObject([{ versionMeta: { versionNumber: 1 } }]);
 });
 
@@ -89,7 +89,7 @@ test("a paper that could not be saved is shown with its reason, until it is gone
   );
   await page.getByRole("textbox", { name: "Ask Tolvo" }).fill("Write a memo.");
   await page.getByRole("textbox", { name: "Ask Tolvo" }).press("Enter");
-  await expect.poll(() => existsSync(join(folder, "Blank.md")), { timeout: 15_000 }).toBe(true);
+  await expect.poll(() => existsSync(join(folder, "Blank.md"))).toBe(true);
   await page.getByRole("button", { name: /^Drafts/ }).click();
   const reason = page.getByText("Tolvo produced an empty document, so it was not saved");
   await reason.waitFor();
@@ -104,7 +104,7 @@ test("a paper that was changed here after a colleague deleted it is shown, and c
   const find = async () =>
     (await readGenerated(page, matterId)).find(({ filename }) => filename === "Letter to the landlord.md");
   writeFileSync(join(folder, "Letter to the landlord.md"), "Dear Ms. Hale");
-  await expect.poll(find, { timeout: 15_000 }).toBeDefined();
+  await expect.poll(find).toBeDefined();
   await goTo(page, "#/matters");
   await page.getByText(MATTER).waitFor();
   const letter = await find();
@@ -118,7 +118,7 @@ test("a paper that was changed here after a colleague deleted it is shown, and c
   expect(await find()).toBeUndefined();
   await screenshot(page, "a paper deleted by a colleague");
   await retry.click();
-  await expect.poll(find, { timeout: 15_000 }).toMatchObject({ sizeBytes: 24 });
+  await expect.poll(find).toMatchObject({ sizeBytes: 24 });
   await retry.waitFor({ state: "detached" });
 });
 

@@ -12,7 +12,7 @@ const data = mkdtempSync(join(tmpdir(), "tolvo-services-"));
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data });
-}, 60_000);
+});
 afterAll(() => services.stop());
 
 type Pair = { accessToken: string; refreshToken: string; user: { id: string; email: string } };

@@ -43,7 +43,7 @@ function silence(): Uint8Array<ArrayBuffer> {
   return new Uint8Array(file.buffer).fill(128, 44);
 }
 
-test("a recording is written down, and its papers follow the speakers' names", { timeout: 60_000 }, async () => {
+test("a recording is written down, and its papers follow the speakers' names", async () => {
   process.env.TOLVO_SPEECH_URL = `http://localhost:${(speech.address() as AddressInfo).port}`;
   const { services, client, upload, settled, find, textOf } = await openMatter(newData());
   await upload("Call.wav", silence());

@@ -83,7 +83,7 @@ async function dropFolder(seed: number): Promise<void> {
     const stored = await checkStored(matterId, states);
     const missing = names.filter((name) => !stored.includes(hashOf(readFileSync(join(folder, name)))));
     expect(missing).toEqual([]);
-    await vi.waitFor(() => checkCopies(matterId, stored), { timeout: 30_000, interval: 200 });
+    await vi.waitFor(() => checkCopies(matterId, stored), { interval: 200 });
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }

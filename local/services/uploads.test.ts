@@ -52,7 +52,7 @@ paper.save(${JSON.stringify(target)})`,
   ]);
   await before.upload("Long.pdf", new Uint8Array(readFileSync(target)));
   const isUnderWay = async () => expect((await before.find("Long.pdf")).statusDetail).toMatch(/^Reading page 9 of 12$/);
-  await vi.waitFor(isUnderWay, { timeout: 50_000, interval: 50 });
+  await vi.waitFor(isUnderWay, { interval: 50 });
   await before.services.stop();
 
   const after = await openMatter(data);

@@ -29,7 +29,7 @@ beforeAll(async () => {
   writeFileSync(join(folder, "page.html"), "<!doctype html><head><title>Page</title></head><body></body>");
   window = new BrowserWindow({ width: 900, height: 600, webPreferences: { preload } });
   await window.loadFile(join(folder, "page.html"));
-}, 30_000);
+});
 
 afterAll(async () => {
   await closeBrowser();

@@ -92,7 +92,7 @@ test("two thousand questions about large documents with images all get their ans
   }
   expect(largest.tokens).toBeLessThanOrEqual(170_000);
   expect(largest.bytes).toBeLessThan(REQUEST_BYTE_BUDGET);
-}, 120_000);
+});
 
 test("one long turn of reading goes on when the provider counts far more than we do", async () => {
   const clock = createTestClock();

@@ -21,7 +21,7 @@ beforeAll(async () => {
   app.on("window-all-closed", () => {});
   await app.whenReady();
   registerUploadGuardHandlers(() => turns);
-}, 30_000);
+});
 beforeEach(() => {
   turns = 1;
   window = new BrowserWindow();
@@ -87,7 +87,7 @@ test("the page is asked, and its answer holds", () => {
 test("the system asks when the page does not show the question in time", async () => {
   shellScript.answer("showMessageBoxSync", 1);
   const id = closeAndHearQuestion();
-  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 4000);
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true));
   say(channels.closeGuard.answer, id, false);
 });
 
@@ -98,7 +98,7 @@ test("a page that has lost the question is asked it again, and the system when i
   say(channels.closeGuard.shown, id);
   shellScript.answer("showMessageBoxSync", 1);
   expect(closeAndHearQuestion()).toBe(id);
-  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true), 4000);
+  await vi.waitFor(() => expect(window.isDestroyed()).toBe(true));
 });
 
 test("a quit goes on after the answer, and is forgotten when the user stays", () => {

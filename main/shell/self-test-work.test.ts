@@ -42,7 +42,7 @@ test("a good build makes its documents in the jail and reads them back; what it 
     detail: expect.stringMatching(/^exit 1: .*no fonts/),
   });
   expect(existsSync(join(folder, "matter/smoke.pdf"))).toBe(false);
-}, 60_000);
+});
 
 test("a folder to reuse has to be one", async () => {
   const file = join(folder, "file");

@@ -13,7 +13,7 @@ const built = mkdtempSync(fileURLToPath(new URL("../../../node_modules/.backend-
 beforeAll(async () => {
   const entry = fileURLToPath(new URL("./testing/killed-process.ts", import.meta.url));
   await build({ configFile: false, logLevel: "error", build: { ssr: entry, outDir: built, emptyOutDir: true } });
-}, 30_000);
+});
 
 afterEach(stopAll);
 afterAll(() => rmSync(built, { recursive: true, force: true }));
@@ -41,7 +41,7 @@ test("every acknowledged write survives a kill, and none is there by half", asyn
   for (const text of stored) counts.set(text, (counts.get(text) ?? 0) + 1);
   expect(new Set(counts.values())).toEqual(new Set([2]));
   expect(acknowledged.filter((text) => !counts.has(text))).toEqual([]);
-}, 30_000);
+});
 
 test("a mutation sent again after a lost connection runs once, also over a restart", async () => {
   const data = newFolder();

@@ -10,7 +10,7 @@ const data = mkdtempSync(join(tmpdir(), "tolvo-seed-"));
 let services: LocalServices;
 beforeAll(async () => {
   services = await startServices({ data });
-}, 60_000);
+});
 afterAll(async () => {
   await services.stop();
   rmSync(data, { recursive: true });
@@ -84,7 +84,7 @@ test("a file that somebody adds is stored, read and given back", async () => {
       expect(found?.status).toBe("ready");
       return found;
     },
-    { timeout: 4000, interval: 50 },
+    { interval: 50 },
   );
   const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, { documentId: added?._id as never });
   expect(await (await fetch(downloadUrl)).text()).toBe(text);

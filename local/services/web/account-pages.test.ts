@@ -11,7 +11,7 @@ let services: LocalServices;
 beforeAll(async () => {
   vi.spyOn(console, "log").mockImplementation(() => {});
   services = await startServices({ data });
-}, 60_000);
+});
 afterAll(async () => {
   await services.stop();
   rmSync(data, { recursive: true });

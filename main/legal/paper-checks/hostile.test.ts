@@ -53,8 +53,8 @@ const READERS: [name: string, read: (text: string) => unknown, pieces: string[]]
 test.each(READERS)("no text keeps the check of %s busy", async (_, read, pieces) => {
   for (const piece of pieces) {
     const text = piece.repeat(CHARS / piece.length);
-    const start = performance.now();
+    const start = process.cpuUsage();
     await read(text);
-    expect(performance.now() - start, piece).toBeLessThan(LIMIT_MS);
+    expect(process.cpuUsage(start).user / 1000, piece).toBeLessThan(LIMIT_MS);
   }
 });

@@ -26,7 +26,7 @@ beforeAll(() => {
   record("scenes.mp4", "-f", "lavfi", "-i", scenes);
   record("parked.mp4", "-f", "lavfi", "-i", "color=gray:s=320x240:r=1:d=120");
   spawnSync("/usr/bin/ffmpeg", ["-f", "lavfi", "-i", "sine=d=2", join(root, "sources/sound.mp4")]);
-}, 60_000);
+});
 
 test("frames of a window come in order, stamped with their time in the whole video", async () => {
   const { images, ...result } = await view("scenes.mp4", "0:30", "00:01:30", 4);

@@ -16,7 +16,7 @@ beforeAll(async () => {
   app.setPath("userData", folder);
   app.on("window-all-closed", () => {});
   await app.whenReady();
-}, 30_000);
+});
 
 afterAll(async () => {
   await closeBrowser();
@@ -44,7 +44,7 @@ test("a document is laid out from itself alone, whatever it asks for", async () 
   expect(execFileSync("pdfinfo", [file], { encoding: "utf8" })).toContain("360 x 504 pts");
   expect(asked).toEqual([]);
   await expect(htmlToPdf("")).rejects.toThrow("Nothing to print");
-}, 30_000);
+});
 
 test.each([
   ["data:image/png;base64,AA", true],

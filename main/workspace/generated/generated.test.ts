@@ -81,7 +81,7 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
   }
 
   const told = ["add Changed at once.pdf", "add Memo.docx", "add New name.docx", "unlink Old name.docx"];
-  await vi.waitFor(() => expect(seen()).toEqual(told), 5_000);
+  await vi.waitFor(() => expect(seen()).toEqual(told));
   expect(events.find(({ fileName }) => fileName === "Memo.docx")).toEqual({
     matterId: "m1",
     event: "add",
@@ -106,11 +106,11 @@ test("each new, changed, renamed and removed paper is told of once", async () =>
 
   // What came from the firm unannounced is known as well.
   renameSync(generated("From the firm.pdf"), generated("Ours.pdf"));
-  await vi.waitFor(() => expect(seen()).toContain("add Ours.pdf"), 5_000);
+  await vi.waitFor(() => expect(seen()).toContain("add Ours.pdf"));
   expect(events.find(({ fileName }) => fileName === "Ours.pdf")).toMatchObject({
     renamedFrom: "Generated Documents/From the firm.pdf",
   });
-}, 10_000);
+});
 
 test("a paper that changed before anybody watched is a person's, unless a turn wrote it or still writes", async () => {
   writeFileSync(generated("Letter.docx"), "by hand");
@@ -128,9 +128,9 @@ test("a name of which only the letter case changes is a new name of the same pap
   await ready();
   // Where letter case doesn't count, the old name goes on finding the file: so does a second link.
   linkSync(generated("memo.docx"), generated("Memo.docx"));
-  await vi.waitFor(() => expect(seen()).toContain("add Memo.docx"), 5_000);
+  await vi.waitFor(() => expect(seen()).toContain("add Memo.docx"));
   expect(events[0]).toMatchObject({ renamedFrom: "Generated Documents/memo.docx" });
-}, 10_000);
+});
 
 test("while the assistant works, a name in passing is never told of", async () => {
   made.watcher.watch("m1");
@@ -139,11 +139,11 @@ test("while the assistant works, a name in passing is never told of", async () =
   writeFileSync(generated("passing.docx"), "draft");
   await new Promise((done) => setTimeout(done, 900)); // The watcher has told of it by now, and it is held.
   renameSync(generated("passing.docx"), generated("Final.docx"));
-  await vi.waitFor(() => expect(seen()).toContain("add Final.docx"), 5_000);
+  await vi.waitFor(() => expect(seen()).toContain("add Final.docx"));
   expect(seen()).not.toContain("add passing.docx");
   expect(reports).toEqual(["workproduct-passing-name dropped"]);
   expect(events.find(({ event }) => event === "add")).toMatchObject({ agentTurnRunning: true });
-}, 10_000);
+});
 
 test("a watcher that dies is replaced once by one that polls", async () => {
   for (const method of ["warn", "error"] as const) vi.spyOn(console, method).mockReturnValue();

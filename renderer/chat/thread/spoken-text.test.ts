@@ -14,7 +14,7 @@ test("a text is read in sentences, and what was said is not said again", () => {
 });
 
 test("a long text in capitals is searched once", () => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   speakFiles("CAPITAL ".repeat(20_000));
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(2000);
 });

@@ -67,7 +67,7 @@ const openWindow = () =>
   );
 
 test("a first sign-in makes the person's account, and the next window finds it", async () => {
-  const isThere = [new RegExp(`^${person.email} in .`), undefined, { timeout: 10_000 }] as const;
+  const isThere = [new RegExp(`^${person.email} in .`), undefined] as const;
   const first = openWindow();
   const button = await first.findByRole("button");
   act(() => button.click());
@@ -79,4 +79,4 @@ test("a first sign-in makes the person's account, and the next window finds it",
   expect(refresh.mock.calls.length).toBeLessThanOrEqual(2);
   await act(() => account.signOut());
   await second.findByRole("button");
-}, 30_000);
+});

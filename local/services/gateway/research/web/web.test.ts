@@ -162,10 +162,10 @@ test("a paper on the web is captured as it is", async () => {
 });
 
 test("a page written to keep its reader busy gains nothing", () => {
-  const begun = Date.now();
+  const begun = process.cpuUsage();
   readHtml("<script>".repeat(500_000));
   readHtml("<".repeat(2_000_000));
   readHtml("<a href='".repeat(200_000));
   readHtml("<!--".repeat(500_000));
-  expect(Date.now() - begun).toBeLessThan(3_000);
+  expect(process.cpuUsage(begun).user / 1000).toBeLessThan(3_000);
 });
