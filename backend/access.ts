@@ -1,3 +1,4 @@
+import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
@@ -94,8 +95,7 @@ export async function matterAccess(
       .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))
       .first();
     if (place) {
-      const leads = place.role === "lead_attorney" || place.role === "second_chair";
-      return { level: leads ? 3 : 2, source: "team", canAsk: true };
+      return { level: runsMatter(place.role) ? 3 : 2, source: "team", canAsk: true };
     }
   }
   const guest = await ctx.db

@@ -111,7 +111,7 @@ export const collect = internalQuery({
     if (!firm || !fee) return null;
     const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     if (!client) return invalid("Name the matter's client first.");
-    const lead = await findLead(ctx, matter._id);
+    const lead = await findLead(ctx, matter);
     const office = lead ? await findOfficeOf(ctx, firm._id, lead._id) : await findPrimaryOffice(ctx, firm._id);
     const letterhead = await findLetterhead(ctx, firm._id);
     const address = client.addresses?.find((each) => each.preferred) ?? client.addresses?.[0];

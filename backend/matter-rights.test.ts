@@ -5,6 +5,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 
 const FIRM = ["owner", "lead", "paralegal", "support"];
+const ADMINS = ["owner", "lead", "support"];
 const EVERYBODY_ON_IT = [...FIRM, "contributor"];
 
 /** What can be brought about on a matter, and by whom. */
@@ -28,9 +29,24 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId }), FIRM],
   ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.guestsNoteId }), EVERYBODY_ON_IT],
   ["matterCalendarEvents:remove", ({ eventId }) => ({ eventId }), FIRM],
+  ["matterTeam:assign", (ids) => place(ids, ids.paralegal, "lead_attorney"), ADMINS],
+  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "second_chair"), ADMINS],
+  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "paralegal"), FIRM],
+  ["matterTeam:assign", (ids) => place(ids, ids.lead, "paralegal"), ADMINS],
+  ["matterTeam:unassign", (ids) => ({ ...matter(ids), userId: ids.lead }), ADMINS],
+  ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.lead), FIRM],
+  ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.paralegal), ADMINS],
+  ["matterSetup:confirm", (ids) => setup(ids, ids.otherPartyId), ADMINS],
+  ["projects:reassignClient", (ids) => ({ ...matter(ids), clientPartyId: ids.otherPartyId }), ADMINS],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
 ];
 const matter = ({ matterId }: MatterIds) => ({ matterId });
+const place = (ids: MatterIds, userId: Id<"users">, role: string) => ({ ...matter(ids), userId, role });
+const setup = (ids: MatterIds, clientPartyId: Id<"parties">, leadUserId?: Id<"users">) => ({
+  ...matter(ids),
+  clientPartyId,
+  ...(leadUserId && { leadUserId }),
+});
 const archived = (ids: MatterIds) => ({ ...matter(ids), archived: true });
 type MatterIds = Awaited<ReturnType<typeof openMatter>>["ids"];
 
@@ -62,6 +78,7 @@ async function openMatter() {
     partyId,
     matterId,
     ...people,
+    otherPartyId: await backend.run((ctx) => ctx.db.insert("parties", { organizationId, name: "Elena Reyes" })),
     asEmployeeId,
     firmsId,
     firmsVersionId: await backend.run((ctx) => {

@@ -7,13 +7,13 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { changeClient } from "./lib/changeClient";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
-import { teamOf } from "./lib/matterRecords";
+import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { findKeptParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
 import { activeMembers } from "./lib/people";
 import { putOnTeam, putParty } from "./lib/placesOnMatters";
 import { forgetReviews } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
-import { assignToMatter } from "./matterTeam";
+import { assignToMatter, requireRoleRight } from "./matterTeam";
 
 /** What somebody should look at before the matter's setup is confirmed. */
 export const propose = query({
@@ -33,7 +33,7 @@ export const propose = query({
       [person.firstName, person.lastName].filter(Boolean).join(" ") || person.email;
     return {
       client: { cautions: await cautionsFor(ctx, matter, matter.clientPartyId) },
-      team: (await teamOf(ctx, matter._id)).map(({ userId, role }) => ({ userId, role })),
+      team: (await presentTeamOf(ctx, matter)).map(({ userId, role }) => ({ userId, role })),
       roster: roster.flat().sort((a, b) => nameOf(a).localeCompare(nameOf(b))),
     };
   },
@@ -82,9 +82,11 @@ export const confirm = mutation({
       })),
     };
     const clientChanged = client._id !== matter.clientPartyId;
-    if (clientChanged) await changeClient(ctx, matter, client);
+    // Whoever works on the matter may confirm what stands there.
+    if (clientChanged) await changeClient(ctx, await requireRecord(ctx, "matterAdmin", matterId), client);
     if (leadUserId) {
-      await assignToMatter(ctx, matter, { userId: leadUserId, role: "lead_attorney", via: "setup_confirm" });
+      const lead = { userId: leadUserId, role: "lead_attorney" as const };
+      await assignToMatter(ctx, await requireRoleRight(ctx, matterId, lead), { ...lead, via: "setup_confirm" });
     }
     // The undo finds its audit entry by this very moment.
     const at = Date.now();

@@ -1,9 +1,10 @@
 import { v } from "convex/values";
+import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
-import { teamOf } from "./lib/matterRecords";
+import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
@@ -16,7 +17,7 @@ export const list = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const team = await teamOf(ctx, matter._id);
+    const team = await presentTeamOf(ctx, matter);
     team.sort((a, b) => Number(b.role === "lead_attorney") - Number(a.role === "lead_attorney"));
     return Promise.all(
       team.map(async (row) => {
@@ -31,15 +32,35 @@ export const list = query({
 export const assign = mutation({
   args: { ...place, role: teamRole },
   handler: async (ctx, { matterId, ...assignment }) => {
-    await assignToMatter(ctx, await requireRecord(ctx, "write", matterId), assignment);
+    await assignToMatter(ctx, await requireRoleRight(ctx, matterId, assignment), assignment);
   },
 });
+
+type Assignment = { userId: Id<"users">; role: Doc<"matterTeam">["role"] };
+
+/** The team fills its own places; only matter admins make or unmake matter admins. Without a role somebody leaves. */
+export async function requireRoleRight(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  { userId, role }: Omit<Assignment, "role"> & Partial<Assignment>,
+): Promise<Doc<"projects">> {
+  const matter = await requireRecord(ctx, "write", matterId);
+  const present = (await findPlace(ctx, matterId, userId))?.role;
+  const isForAdmins = role !== present && (runsMatter(role) || runsMatter(present));
+  return isForAdmins ? requireRecord(ctx, "matterAdmin", matterId) : matter;
+}
+
+const findPlace = (ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">) =>
+  ctx.db
+    .query("matterTeam")
+    .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
+    .first();
 
 /** Puts a firm member on the matter, or changes what they do on it. There is one lead: the former one steps back. */
 export async function assignToMatter(
   ctx: MutationCtx,
   matter: Doc<"projects">,
-  { userId, role, via }: { userId: Id<"users">; role: Doc<"matterTeam">["role"]; via?: string },
+  { userId, role, via }: Assignment & { via?: string },
 ): Promise<void> {
   if (!(await isMember(ctx, matter.organizationId, userId))) {
     return invalid("Only members of the firm can work on its matters.");
@@ -60,11 +81,8 @@ export const unassign = mutation({
   args: place,
   handler: async (ctx, { matterId, userId }) => {
     const user = await requireUser(ctx);
-    const row = await ctx.db
-      .query("matterTeam")
-      .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
-      .first();
-    if (userId !== user._id) await requireRecord(ctx, "write", matterId);
+    if (userId !== user._id) await requireRoleRight(ctx, matterId, { userId });
+    const row = await findPlace(ctx, matterId, userId);
     if (!row) return;
     await ctx.db.delete(row._id);
     const metadata = { role: row.role, name: await nameOfUser(ctx, userId) };

@@ -3,7 +3,7 @@ import { RESTORE_WINDOW_MS } from "../../shared/restore-window";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, matterAccess } from "../access";
-import { initials, personName } from "./people";
+import { initials, isMember, personName } from "./people";
 
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
@@ -31,10 +31,18 @@ export async function otherMattersOfClient(ctx: QueryCtx, matter: Doc<"projects"
   return readable.sort((a, b) => b.updatedAt - a.updatedAt);
 }
 
-export async function findLead(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users"> | null> {
-  const team = await teamOf(ctx, matterId);
-  const lead = team.find((place) => place.role === "lead_attorney");
+type Matter = Pick<Doc<"projects">, "_id" | "organizationId">;
+
+export async function findLead(ctx: QueryCtx, matter: Matter): Promise<Doc<"users"> | null> {
+  const lead = (await presentTeamOf(ctx, matter)).find((place) => place.role === "lead_attorney");
   return lead ? ctx.db.get(lead.userId) : null;
+}
+
+/** Without those whom the firm has suspended: their places are kept for them, and nobody acts from them. */
+export async function presentTeamOf(ctx: QueryCtx, matter: Matter): Promise<Doc<"matterTeam">[]> {
+  const team = await teamOf(ctx, matter._id);
+  const isPresent = await Promise.all(team.map(({ userId }) => isMember(ctx, matter.organizationId, userId)));
+  return team.filter((_, index) => isPresent[index]);
 }
 
 export function teamOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterTeam">[]> {
@@ -49,7 +57,7 @@ export async function toMatterListRow(
   matter: Doc<"projects">,
   { favorites, own }: { favorites: Set<string>; own: Set<string> },
 ) {
-  const lead = await findLead(ctx, matter._id);
+  const lead = await findLead(ctx, matter);
   const leadName = lead ? personName(lead) : undefined;
   const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
   const { _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt } = matter;

@@ -24,8 +24,7 @@ export function limitationOf(upcoming: readonly CalendarEvent[], now = Date.now(
 type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];
 
 export function leadOf(team: readonly TeamMember[]): string | undefined {
-  const people = team.filter(({ user }) => user);
-  const lead = people.find(({ role }) => role === "lead_attorney") ?? people[0];
+  const lead = team.find(({ user, role }) => user && role === "lead_attorney");
   if (!lead?.user) return undefined;
   const { firstName, lastName, email } = lead.user;
   return [firstName, lastName].filter(Boolean).join(" ") || email;

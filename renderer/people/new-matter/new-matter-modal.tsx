@@ -22,11 +22,17 @@ type View = "form" | "conflicts" | "attorneys" | "notice";
 /** Opens a matter: what it is and for whom, who works on it, and a last look before the assistant reads. */
 export function NewMatterModal(props: NewMatterProps) {
   const made = useRef<Id<"projects">>(undefined);
-  const { isExiting, beginExit } = useModalExit(() => (made.current ? props.onCreated(made.current) : props.onClose()));
+  const settle = useRef<() => void>(undefined);
+  const { isExiting, beginExit } = useModalExit(() => {
+    settle.current?.();
+    if (made.current) props.onCreated(made.current);
+    else props.onClose();
+  });
   const flow = useNewMatter(props, (matterId) => {
     made.current = matterId;
   });
   const team = useNewTeam(flow, beginExit);
+  settle.current = team.settleOwnPlace;
   const { isBusy, hits, inHouse } = flow;
   const view: View = flow.step === "details" ? (hits ? "conflicts" : "form") : flow.step;
 

@@ -3,13 +3,14 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught } from "../../kit";
+import { errKind, reportCaught, tellFailure } from "../../kit";
 import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import type { OtherRole } from "../team-roles";
 import { teamChanges } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 type UserId = Id<"users">;
+const OWN_PLACE_NOT_SAVED = "Your own role on the new matter couldn’t be saved. Change it on the People page.";
 export type SetupRow = "matter" | "client" | "lead";
 
 export function useNewTeam(flow: NewMatter, close: () => void) {
@@ -30,6 +31,8 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
   // Whoever opens a matter leads it.
   const stored = useRef<{ lead: UserId | undefined; assigned: Set<UserId> }>({ lead: undefined, assigned: new Set() });
   stored.current.lead ??= userId;
+  /** The user's own place is taken as the dialog closes: as a paralegal they could not finish here what is for admins. */
+  const ownRole = useRef<OtherRole>(undefined);
 
   const name = savedName ?? flow.form.name.trim();
   const sentence = (area: string, text: string) => (failure: unknown) => {
@@ -51,9 +54,11 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     const save = async () => {
       const changes = teamChanges({ lead, others }, stored.current);
       if (changes.lead) await makeLead(matterId, changes.lead);
+      ownRole.current = changes.others.find((place) => place.userId === userId)?.role;
       for (const place of changes.others) {
+        if (place.userId === userId) continue;
         await assign({ matterId, ...place });
-        if (place.userId !== userId) stored.current.assigned.add(place.userId);
+        stored.current.assigned.add(place.userId);
       }
       for (const member of changes.off) await takeOff(matterId, member);
       flow.setStep("notice");
@@ -96,6 +101,13 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     });
   };
 
+  const settleOwnPlace = () => {
+    const role = ownRole.current;
+    if (!matterId || !userId || !role || lead === userId) return;
+    ownRole.current = undefined;
+    void assign({ matterId, userId, role }).catch(tellFailure("matter-wizard-team", { matterId }, OWN_PLACE_NOT_SAVED));
+  };
+
   const confirmAndOpen = async () => {
     if (flow.isBusy || openRow) return;
     if (matterId && flow.client) {
@@ -129,6 +141,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     },
     saveAttorneys,
     saveChange,
+    settleOwnPlace,
     confirmAndOpen,
   };
 }

@@ -105,10 +105,12 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                             key={member._id}
                             member={member}
                             onChangeRole={
-                              mayEdit ? (chosen) => setDialog({ kind: "assign", member: chosen }) : undefined
+                              people.mayChangePlace(member.role)
+                                ? (chosen) => setDialog({ kind: "assign", member: chosen })
+                                : undefined
                             }
                             onRemove={
-                              mayEdit
+                              people.mayChangePlace(member.role)
                                 ? ({ userId, name }) => setDialog({ kind: "remove-member", userId, name })
                                 : undefined
                             }

@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { runsMatter } from "../../../shared/matter-admin-roles";
 import {
   BaseModal,
   Bones,
@@ -16,6 +17,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useEdition } from "../../platform/firm";
+import { isMatterAdmin } from "../../platform/matter-rights";
 import { ROLES, type TeamRole } from "../team-roles";
 import { candidatesFor, currentLeadName } from "./team-rules";
 
@@ -33,13 +35,19 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
   const unassign = useMutation(backend.matterTeam.unassign);
 
   const [chosen, setChosen] = useState(existing?.userId);
-  const [role, setRole] = useState<TeamRole>(existing?.role ?? "lead_attorney");
+  const access = useQuery(backend.projects.myAccess, { matterId });
+  const roles = ROLES.filter(
+    ({ id }) =>
+      (id !== "billing_partner" || profile.surfaces.billingPartner) &&
+      (!access || isMatterAdmin(access) || !runsMatter(id)),
+  );
+  const [chosenRole, setRole] = useState(existing?.role);
+  const role = chosenRole ?? roles[0]?.id ?? "paralegal";
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
 
   const candidates = members && team && candidatesFor(members, team);
   const formerLead = currentLeadName(team ?? [], chosen);
-  const roles = ROLES.filter(({ id }) => id !== "billing_partner" || profile.surfaces.billingPartner);
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
     setIsBusy(true);
     const onStart = () => setError(undefined);

@@ -2,7 +2,9 @@ import { useMutation, useQuery } from "convex/react";
 import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { isGuest } from "../../platform/matter-rights";
+import { runsMatter } from "../../../shared/matter-admin-roles";
+import { isGuest, isMatterAdmin } from "../../platform/matter-rights";
+import type { TeamRole } from "../team-roles";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
 
 /**
@@ -20,6 +22,8 @@ export function useMatterPeople(matterId: Id<"projects">) {
   return {
     organizationId: matter?.organizationId,
     mayEdit: !isGuest(access),
+    /** Whose place on the team the user may change: their own, and those of matter admins only as one. */
+    mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
     team,
     groups,
     /** A second client stands beside the one whom the matter names. */
