@@ -1,7 +1,8 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { clickMenu, mainWindow, restart, screenshot, scriptModel } from "./application";
-import { openMatter } from "./matter";
+import { clickMenu, mainWindow, openWindow, restart, screenshot, scriptModel } from "./application";
+import { composer, openMatter } from "./matter";
+import { controlNetwork, setDelay } from "./slow-network";
 
 const LONG_ANSWER = Array.from({ length: 60 }, (_, place) => `Line ${place + 1}. Notice counts on receipt.`).join(
   "\n\n",
@@ -81,4 +82,32 @@ test("a build that the gateway refuses is covered, and can only be updated or cl
     { type: "done" },
   ]);
   await clickToTheEnd(page, overlay.getByRole("button", { name: "Quit Tolvo" }));
+});
+
+test("words typed without a connection outlive a power cut, in a draft as in a message", async () => {
+  const openMemo = async (page: Page) => {
+    await openMatter(page);
+    await page.getByRole("button", { name: "Drafts" }).first().click();
+    await page.getByText("Intake memo.docx").click();
+    const paper = page.locator(".tde-editor p", { hasText: "She wants to stay." });
+    const makeEditable = page.getByRole("button", { name: "Make editable" });
+    await paper.or(makeEditable).first().waitFor();
+    if (await makeEditable.isVisible()) await makeEditable.click();
+    return paper;
+  };
+  const page = await openWindow();
+  await controlNetwork(page);
+  await page.reload();
+  const paper = await openMemo(page);
+  await paper.click();
+  await setDelay(page, 1e9);
+  await page.keyboard.type("Offline ");
+  await page.getByText("They are kept on this computer").waitFor();
+  const main = await openMatter();
+  await composer(main).fill("Half a question");
+  await restart("kill");
+
+  expect(await (await openMemo(await mainWindow())).innerText()).toContain("Offline ");
+  await openMatter();
+  expect(await composer(await mainWindow()).inputValue()).toBe("Half a question");
 });

@@ -1,7 +1,9 @@
 /**
  * Unsent text, kept for each chat across changes of screen and reloads of the window. The first window also keeps a copy
- * outside of its session, for the next start.
+ * on disk, for the next start.
  */
+import { reportOnly } from "../kit/errors";
+import { textsOnDisk } from "./kept-on-disk";
 import { whenFirstWindow } from "./windows";
 
 const PREFIX = "tolvo.chatDraft.";
@@ -37,14 +39,25 @@ export function readDraft(key: string): string {
 }
 
 export function storeDraft(key: string, text: string): void {
+  const kept = text.slice(0, MAX_CHARS);
+  keepForNextStart(key, kept);
   try {
-    for (const storage of isKeeper ? [sessionStorage, localStorage] : [sessionStorage]) {
-      if (text) storage.setItem(key, text.slice(0, MAX_CHARS));
-      else storage.removeItem(key);
-    }
+    if (kept) sessionStorage.setItem(key, kept);
+    else sessionStorage.removeItem(key);
   } catch {
     // Without storage the draft lives as long as its screen.
   }
+}
+
+/** Whose words these are, and whether this window keeps them for the next start: what one window holds, no other takes up. */
+let owner: string | undefined;
+let isKeeper = false;
+
+const ON_DISK = "tolvo.chatDrafts/";
+const diskKey = (key: string) => `${ON_DISK}${owner}/${key}`;
+
+function keepForNextStart(key: string, text: string): void {
+  if (isKeeper && owner) textsOnDisk.keep(diskKey(key), text || undefined).catch(reportOnly("storage", { key }));
 }
 
 /** For words that end after their chat has left the screen, the beginning of which may stand in its draft already. */
@@ -55,34 +68,53 @@ export function finishInDraft(key: string, begun: string, text: string): void {
   else storeDraft(key, [draft.trimEnd(), text].filter(Boolean).join(" "));
 }
 
-/** Only one window keeps copies, so that no window takes up what another one holds. */
-let isKeeper = false;
-
 export const keepDraftsForNextStart = (): void =>
   whenFirstWindow(() => {
-    copyDrafts(localStorage, sessionStorage);
-    copyDrafts(sessionStorage, localStorage);
     isKeeper = true;
+    takeUpDrafts();
   });
 
 /** Whoever signs in next on this computer finds none of another person's words in the composer. */
 export function claimDrafts(userId: string): void {
+  if (owner === userId) return;
+  owner = userId;
   try {
-    if (localStorage.getItem(OWNER_KEY) === userId) return;
-    for (const storage of [sessionStorage, localStorage]) {
-      for (const key of draftKeys(storage)) storage.removeItem(key);
+    if (sessionStorage.getItem(OWNER_KEY) !== userId) {
+      for (const key of draftKeys()) sessionStorage.removeItem(key);
+      sessionStorage.setItem(OWNER_KEY, userId);
     }
-    localStorage.setItem(OWNER_KEY, userId);
   } catch {
     // Without storage there are no drafts either.
   }
+  takeUpDrafts();
 }
 
-function copyDrafts(from: Storage, to: Storage): void {
-  for (const key of draftKeys(from)) if (to.getItem(key) === null) to.setItem(key, from.getItem(key) ?? "");
+function takeUpDrafts(): void {
+  if (!isKeeper || !owner) return;
+  const [own, begunBy] = [diskKey(""), owner];
+  const takeUp = (kept: Map<string, string>) => {
+    if (owner !== begunBy) return;
+    for (const key of draftKeys()) if (!kept.has(own + key)) keepForNextStart(key, readDraft(key));
+    for (const [place, text] of kept) {
+      const key = place.slice(own.length);
+      if (!place.startsWith(own)) textsOnDisk.keep(place, undefined).catch(reportOnly("storage", { key: "drafts" }));
+      else if (sessionStorage.getItem(key) === null) sessionStorage.setItem(key, text);
+    }
+  };
+  textsOnDisk
+    .read(ON_DISK)
+    .then(takeUp)
+    .catch(reportOnly("storage", { key: "drafts" }));
 }
 
-const draftKeys = (storage: Storage): string[] => Object.keys(storage).filter((key) => key.startsWith(PREFIX));
+/** Resolves once every unsent text of this window also outlives a power cut. */
+export async function secureDrafts(): Promise<void> {
+  const kept = isKeeper ? new Map() : await textsOnDisk.read(diskKey(""));
+  const own = draftKeys().filter((key) => !kept.has(diskKey(key)));
+  await Promise.all(own.map((key) => textsOnDisk.keep(diskKey(key), readDraft(key), "strict")));
+}
+
+const draftKeys = (): string[] => Object.keys(sessionStorage).filter((key) => key.startsWith(PREFIX));
 
 /** What is left of a draft after this text was sent: words typed meanwhile stay. */
 export function withoutSent(draft: string, sent: string): string {

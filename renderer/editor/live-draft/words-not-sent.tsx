@@ -6,13 +6,17 @@ import type { SyncedDraft } from "../sync/use-draft-sync";
 const SHOWN_AFTER_MS = 3000;
 
 export function UnsentWords({ trouble }: Pick<SyncedDraft, "trouble">) {
-  const isUnsent = useLasting(trouble === "unsent", SHOWN_AFTER_MS);
-  return (
-    isUnsent && (
-      <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
-        Your last words aren't saved yet. They are kept on this computer and go out when the connection is back.
-      </p>
-    )
+  const isUnsent = useLasting(trouble === "unsent" || trouble === "unkept", SHOWN_AFTER_MS);
+  if (!isUnsent) return null;
+  return trouble === "unkept" ? (
+    <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
+      Your last words aren't saved yet, and this computer couldn't keep them either. Leave Tolvo open until the
+      connection is back, or copy them.
+    </p>
+  ) : (
+    <p role="status" className="flex-none border-b border-accent-line bg-accent-soft px-5 py-1.5 text-ui">
+      Your last words aren't saved yet. They are kept on this computer and go out when the connection is back.
+    </p>
   );
 }
 
@@ -29,6 +33,11 @@ export function RefusedWords({
         <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
           Your last words don't fit the draft any more and can't be saved. Copy them, then{" "}
           <LinkButton onClick={startAfresh}>open the draft as it is saved</LinkButton>.
+        </p>
+      )}
+      {trouble === "unopened" && (
+        <p role="alert" className="flex-none border-b border-danger-line bg-danger-soft px-5 py-1.5 text-ui">
+          This draft couldn't be opened. <LinkButton onClick={startAfresh}>Try again</LinkButton>
         </p>
       )}
       {stranded.length > 0 && (

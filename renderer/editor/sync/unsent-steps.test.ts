@@ -3,6 +3,7 @@ import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { paperSchema } from "../../../shared/editor/schema";
+import type { TextStore } from "../../platform/kept-on-disk";
 import type { DraftTransport } from "./draft-sync";
 import { sendForgottenSteps } from "./unsent-steps";
 
@@ -12,14 +13,22 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  localStorage.clear();
 });
+
+const kept = new Map<string, string>();
+const texts: TextStore = {
+  async keep(key, text) {
+    if (text === undefined) kept.delete(key);
+    else kept.set(key, text);
+  },
+  read: async (prefix) => new Map([...kept].filter(([key]) => key.startsWith(prefix))),
+};
 
 const doc = paperSchema.topNodeType.createAndFill() as Node;
 function keep(editor: string, words: string): void {
   const steps = new Transform(doc).insert(1, paperSchema.text(words)).steps.map((step) => JSON.stringify(step));
   const pending = { version: 0, clientId: `me.${editor}`, steps };
-  localStorage.setItem(`tolvo-law.draft-steps.draft.me.${editor}`, JSON.stringify(pending));
+  kept.set(`tolvo-law.draft-steps.draft.me.${editor}`, JSON.stringify(pending));
 }
 
 test("words that can't be sent stay on disk, and those that don't fit are shown", async () => {
@@ -37,12 +46,12 @@ test("words that can't be sent stay on disk, and those that don't fit are shown"
     },
   };
   // Signed out, nobody can read the draft.
-  expect(await sendForgottenSteps("draft", "me", transport)).toEqual([]);
-  expect(localStorage.length).toBe(2);
+  expect(await sendForgottenSteps("draft", "me", transport, texts)).toEqual([]);
+  expect(kept.size).toBe(2);
 
   snapshot = { version: 0, content: JSON.stringify(doc) };
-  const [stranded, ...others] = await sendForgottenSteps("draft", "me", transport);
-  expect([stranded?.text, others, sent.length, localStorage.length]).toEqual(["First", [], 1, 1]);
+  const [stranded, ...others] = await sendForgottenSteps("draft", "me", transport, texts);
+  expect([stranded?.text, others, sent.length, kept.size]).toEqual(["First", [], 1, 1]);
   stranded?.drop();
-  expect(localStorage.length).toBe(0);
+  expect(kept.size).toBe(0);
 });

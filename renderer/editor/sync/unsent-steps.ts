@@ -3,13 +3,14 @@ import { EditorState, type Transaction } from "@tiptap/pm/state";
 import { Step } from "@tiptap/pm/transform";
 import { collab } from "prosemirror-collab";
 import { paperSchema } from "../../../shared/editor/schema";
-import { errKind, errName, reportCaught } from "../../kit";
+import { errKind, errName, reportCaught, reportOnly } from "../../kit";
+import { type Durability, type TextStore, textsOnDisk } from "../../platform/kept-on-disk";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
 
 const PREFIX = "tolvo-law.draft-steps.";
 
 type UnsentSteps = {
-  keep: (pending: PendingSteps | undefined) => void;
+  keep: (pending: PendingSteps | undefined, durability?: Durability) => Promise<void>;
   /** Gives up the place, so that another editor may send what is left. */
   release: () => void;
 };
@@ -21,14 +22,7 @@ export function openUnsentSteps(syncId: string, clientId: string): UnsentSteps {
   const held = new Promise<void>((done) => (release = done));
   void navigator.locks?.request(key, () => held);
   return {
-    keep(pending) {
-      try {
-        if (pending) localStorage.setItem(key, JSON.stringify(pending));
-        else localStorage.removeItem(key);
-      } catch (error) {
-        reportCaught("live-draft-unsent", errName(error));
-      }
-    },
+    keep: (pending, durability) => textsOnDisk.keep(key, pending && JSON.stringify(pending), durability),
     release,
   };
 }
@@ -41,21 +35,24 @@ export async function sendForgottenSteps(
   syncId: string,
   userId: string,
   transport: DraftTransport,
+  texts: TextStore = textsOnDisk,
 ): Promise<StrandedWords[]> {
-  const start = `${PREFIX}${syncId}.${userId}`;
   const stranded: StrandedWords[] = [];
-  for (const key of Object.keys(localStorage).filter((each) => each.startsWith(start))) {
+  const left = await readKept(texts, `${PREFIX}${syncId}.${userId}`);
+  for (const key of left.keys()) {
     await navigator.locks.request(key, { ifAvailable: true }, async (lock) => {
-      const kept = lock ? readKept(key) : undefined;
-      if (!kept) return;
-      const drop = () => localStorage.removeItem(key);
+      // Another window may have sent them meanwhile.
+      const text = lock ? (await readKept(texts, key)).get(key) : undefined;
+      if (!text) return;
+      const kept: PendingSteps = JSON.parse(text);
+      const drop = () => void texts.keep(key, undefined).catch(reportOnly("live-draft-unsent"));
       try {
         if (await resend(kept, transport)) drop();
       } catch (error) {
         // The others may still find their place.
         reportCaught("live-draft-unsent", errKind(error));
-        const text = kept.steps.flatMap((step) => wordsIn(JSON.parse(step))).join(" ");
-        if (text.trim()) stranded.push({ text, drop });
+        const words = kept.steps.flatMap((step) => wordsIn(JSON.parse(step))).join(" ");
+        if (words.trim()) stranded.push({ text: words, drop });
         else drop();
       }
     });
@@ -70,11 +67,13 @@ function wordsIn(value: unknown, isText = false): string[] {
   return Object.entries(value).flatMap(([key, part]) => wordsIn(part, isText || key === "text" || key === "after"));
 }
 
-function readKept(key: string): PendingSteps | undefined {
+/** Without its store the computer keeps nothing, and the draft opens all the same. */
+async function readKept(texts: TextStore, prefix: string): Promise<Map<string, string>> {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? "null") ?? undefined;
-  } catch {
-    return undefined;
+    return await texts.read(prefix);
+  } catch (error) {
+    reportCaught("live-draft-unsent", errName(error));
+    return new Map();
   }
 }
 

@@ -6,7 +6,7 @@ import { useEffect, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, refusalCode, reportCaught } from "../../kit";
-import { createDraftSync, type DraftTransport, pendingSteps } from "./draft-sync";
+import { createDraftSync, type DraftTransport, type PendingSteps, pendingSteps } from "./draft-sync";
 import { type OpenDraft, openDraft } from "./open-drafts";
 import { loadDocument, openUnsentSteps, resend, type StrandedWords, sendForgottenSteps } from "./unsent-steps";
 
@@ -25,8 +25,11 @@ type DraftHandle = {
   initialContent: JSONContent | null;
 };
 
-/** "unsent": the connection is to blame. "refused": the backend can't place what was typed here, now or later. */
-type SyncTrouble = "unsent" | "refused" | undefined;
+/**
+ * "unsent": the connection is to blame, and what was typed stands on disk; "unkept": it could not be written there
+ * either. "refused": the backend can't place what was typed here, now or later.
+ */
+type SyncTrouble = "unopened" | "unsent" | "unkept" | "refused" | undefined;
 
 export type SyncedDraft = {
   sync: DraftHandle;
@@ -57,16 +60,13 @@ export function useDraftSync(request: Request): SyncedDraft {
       setStranded(left);
       const entry = openDraft(documentId, savedSyncVersion, loaded?.version ?? 0);
       setDraft(entry);
-      const report = (error?: unknown) => {
-        if (error && error !== SLOW) reportCaught("live-draft-sync", errKind(error), { documentId });
-        setTrouble(error === undefined ? undefined : isRefused(error) ? "refused" : "unsent");
-      };
-      const extension = liveSync({ client, transport, syncId, userId, version: loaded?.version ?? 0, entry, report });
+      const version = loaded?.version ?? 0;
+      const extension = liveSync({ client, transport, documentId, syncId, userId, version, entry, tell: setTrouble });
       setOpened({ extension, content: (loaded?.doc.toJSON() as JSONContent) ?? null });
     };
     void begin().catch((error) => {
       reportCaught("live-draft-sync", errKind(error), { documentId });
-      setTrouble("unsent");
+      if (!isGone) setTrouble("unopened");
     });
     return () => {
       isGone = true;
@@ -102,7 +102,6 @@ export function useDraftSync(request: Request): SyncedDraft {
   return { sync, trouble, startAfresh, stranded, dropStranded };
 }
 
-const SLOW = "slow";
 const isRefused = (error: unknown) => refusalCode(error) === "INVALID";
 
 const transportFor = (client: Client, syncId: string): DraftTransport => ({
@@ -114,15 +113,17 @@ const transportFor = (client: Client, syncId: string): DraftTransport => ({
 type SyncOptions = {
   client: Client;
   transport: DraftTransport;
+  documentId: string;
   syncId: string;
   userId: string;
   version: number;
   entry: OpenDraft;
-  /** Without an error all is well again. */
-  report: (error?: unknown) => void;
+  tell: (trouble: SyncTrouble) => void;
 };
 
-function liveSync({ client, transport, syncId, userId, version, entry, report }: SyncOptions): AnyExtension {
+function liveSync(options: SyncOptions): AnyExtension {
+  const { client, transport, documentId, syncId, userId, version, entry, tell } = options;
+  const report = (error: unknown) => reportCaught("live-draft-sync", errKind(error), { documentId });
   /** A new page style makes a new editor, whose steps must not pass for those of the one before. */
   const clientIds = new WeakMap<Editor, string>();
   const clientIdOf = (editor: Editor): string => {
@@ -152,10 +153,28 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
     const unsent = openUnsentSteps(syncId, clientId);
     let resting: ReturnType<typeof setTimeout> | undefined;
     let retry: ReturnType<typeof setTimeout> | undefined;
+    let isUnsent = false;
+    /** Nobody is told that words are kept before they are. */
+    const keepPending = (pending: PendingSteps | undefined) => {
+      const isPromised = isUnsent;
+      unsent.keep(pending, isPromised ? "strict" : "relaxed").then(
+        () => isPromised && isUnsent && tell("unsent"),
+        (error) => {
+          report(error);
+          if (isUnsent) tell("unkept");
+        },
+      );
+    };
+    const noteUnsent = () => {
+      const pending = pendingSteps(editor.state);
+      if (!pending) return;
+      isUnsent = true;
+      keepPending(pending);
+    };
     const sync = createDraftSync({
       editor: { state: () => editor.state, dispatch: (transaction) => editor.view.dispatch(transaction) },
       transport,
-      keepPending: unsent.keep,
+      keepPending,
       onReceived: ({ clientIds: senders }) => entry.noteReceived(senders, clientId, getVersion(editor.state)),
       onSent() {
         clearTimeout(resting);
@@ -167,13 +186,22 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
     });
     const go = () => {
       clearTimeout(retry);
-      const slow = setTimeout(() => pendingSteps(editor.state) && report(SLOW), SLOW_MS);
+      const slow = setTimeout(noteUnsent, SLOW_MS);
       const ended = sync.sync().finally(() => clearTimeout(slow));
       ended.then(
-        () => report(),
+        () => {
+          isUnsent = false;
+          tell(undefined);
+        },
         (error) => {
           report(error);
-          if (!isRefused(error)) retry = setTimeout(go, RETRY_AFTER_MS);
+          if (isRefused(error)) {
+            isUnsent = false;
+            tell("refused");
+            return;
+          }
+          noteUnsent();
+          retry = setTimeout(go, RETRY_AFTER_MS);
         },
       );
     };
@@ -193,14 +221,15 @@ function liveSync({ client, transport, syncId, userId, version, entry, report }:
       stop() {
         const pending = isForgotten ? undefined : pendingSteps(editor.state);
         sync.stop();
-        if (isForgotten) unsent.keep(undefined);
+        isUnsent = false;
+        if (isForgotten) keepPending(undefined);
         clearTimeout(resting);
         clearTimeout(retry);
         unwatch();
         disconnect();
         // Without its editor, the last words are sent from the disk; if that fails, by the next opening of the draft.
         const sent: Promise<unknown> = pending
-          ? resend(pending, transport).then((isSent) => isSent && unsent.keep(undefined))
+          ? resend(pending, transport).then((isSent) => (isSent ? unsent.keep(undefined) : undefined))
           : Promise.resolve();
         sent.catch(report).finally(unsent.release);
       },

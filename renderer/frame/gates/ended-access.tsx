@@ -1,8 +1,9 @@
 import { useMutation, useQuery } from "convex/react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { BaseModal, describeMutationError, ModalError, ModalSubmitButton } from "../../kit";
+import { BaseModal, describeMutationError, ModalError, ModalSubmitButton, reportOnly } from "../../kit";
 import { useUser } from "../../platform/session/user";
+import { secureDrafts } from "../../platform/unsent-text";
 
 /** Tells people whose firm has ended their access what happened, until they go on in the place they have left. */
 export function EndedAccess() {
@@ -11,6 +12,11 @@ export function EndedAccess() {
   const workIn = useMutation(backend.users.setActiveOrganization);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
+  const hasEnded = Boolean(ended);
+  const [isKept, setIsKept] = useState(false);
+  useEffect(() => {
+    if (hasEnded) secureDrafts().then(() => setIsKept(true), reportOnly("storage", { key: "drafts" }));
+  }, [hasEnded]);
   if (!ended || !activeOrg) return null;
   const goOn = async () => {
     if (isBusy) return;
@@ -35,9 +41,9 @@ export function EndedAccess() {
       }
     >
       <p>
-        Somebody who manages {ended.firmName} has ended it. What you worked on stays there, under your name. A message
-        that you typed and had not sent is kept on this computer until somebody else signs in here, and is there again
-        if you are let back in.
+        Somebody who manages {ended.firmName} has ended it. What you worked on stays there, under your name.
+        {isKept &&
+          " A message that you typed and had not sent is kept on this computer until somebody else signs in here, and is there again if you are let back in."}
       </p>
       <p>
         If this is a mistake, or you still need something from there, ask{" "}
