@@ -99,6 +99,10 @@ async function change({ as, backend, organizationId, partyId, people }: Firm, pi
     () =>
       paperId && owner.mutation(api.documents.setArchived, { matterId, documentIds: [paperId], archived: !archivedAt }),
     () => paperId && owner.mutation(api.documents.deleteDocument, { documentId: paperId }),
+    () =>
+      eventId &&
+      owner.mutation(api.tasks.setStatus, { id: eventId, status: pick(["done", "dismissed", "open"] as const) }),
+    () => owner.mutation(api.projects.update, { matterId, solWaived: pick([true, false]) }),
     () => owner.mutation(api.projects.archive, { matterId }),
     () => archivedId && owner.mutation(api.projects.unarchive, { matterId: archivedId }),
     () => owner.mutation(api.projects.softDelete, { matterId: pick([matterId, archivedId ?? matterId]) }),
@@ -130,7 +134,7 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
     .sort((a, b) => (b.lastActivityAt ?? b.updatedAt) - (a.lastActivityAt ?? a.updatedAt));
   const isMarked = ({ _id }: { _id: string }) =>
     stars.some(({ targetId, userId }) => targetId === _id && userId === people[who]);
-  const dated = events.filter((event) => open.some(({ _id }) => _id === event.matterId));
+  const dated = events.filter((event) => !event.closed && open.some(({ _id }) => _id === event.matterId));
   const deadlines = dated.filter(({ eventType }) => eventType !== "hearing").map(({ startAt }) => startAt);
   const monday = days.today - ((new Date(days.today).getUTCDay() + 6) % 7) * DAY_MS;
   const sunday = monday + 7 * DAY_MS;
@@ -141,7 +145,12 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
   const earliest = Math.min(monday, days.today - 30 * DAY_MS);
   return {
     total: open.length,
-    overdue: deadlines.filter((at) => at >= earliest && at < days.today).length,
+    // All of them were entered just now, so a limitation date counts however long ago it passed.
+    overdue: dated.filter(
+      ({ eventType, startAt }) =>
+        startAt < days.today &&
+        (eventType === "statute_of_limitations" || (eventType !== "hearing" && startAt >= earliest)),
+    ).length,
     drafts: papers.filter(
       ({ matterId, source, archivedAt }) =>
         source === "generated" && !archivedAt && open.some(({ _id }) => _id === matterId),

@@ -45,12 +45,13 @@ test("the week and what is overdue are counted in the caller's own days", async 
   await event("Monday", Date.UTC(2026, 2, 2, 9), "hearing");
   await event("Today", Date.UTC(2026, 2, 8), "filing_deadline");
   await event("Tomorrow", Date.UTC(2026, 2, 9), "filing_deadline");
+  await task("Late", Date.UTC(2026, 2, 1));
   await task("Last minute of today", Date.UTC(2026, 2, 9, 3, 59));
   await task("First minute of tomorrow", Date.UTC(2026, 2, 9, 4));
 
   const { kpis, weekEvents } = await as("lead").query(api.home.overview, { organizationId, days: newYork });
   expect(weekEvents.map(({ title }) => title)).toEqual(["Monday", "Today", "Last minute of today"]);
-  expect(kpis).toMatchObject({ deadlinesThisWeek: 2, overdue: 1, openTasks: 2 });
+  expect(kpis).toMatchObject({ deadlinesThisWeek: 1, overdue: 1, openTasks: 3 });
 
   const deadlines = await as("lead").query(api.home.deadlinesAll, { organizationId, today: newYork.today });
   expect(deadlines.filter(({ isOverdue }) => isOverdue).map(({ title }) => title)).toEqual(["Sunday before"]);

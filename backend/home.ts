@@ -6,7 +6,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
-import { eventsBetween, isOverdue, mondayOf, weekOf } from "./lib/today/calendar";
+import { eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
 import { countOpenMatters } from "./lib/today/counts";
 import { OVERDUE_MS } from "./lib/today/deadlines";
@@ -38,7 +38,7 @@ export const overview = query({
   args: { ...organization, days },
   handler: async (ctx, args) => {
     const scope = await openScope(ctx, args.organizationId);
-    const { monday, midnight, nextMonday, ...given } = args.days ?? daysInUtc();
+    const { monday, nextMonday, ...given } = args.days ?? daysInUtc();
     // Events and deadlines have a date and no time zone, tasks are due at a moment.
     const today = calendarDay(given.today);
     const week = await weekOf(ctx, scope, today);
@@ -49,8 +49,8 @@ export const overview = query({
     return {
       kpis: {
         activeMatters: matters.total,
-        deadlinesThisWeek: week.deadlines + weekTasks.filter(({ dueAt = 0 }) => dueAt >= midnight).length,
-        overdue: week.overdue + dated.filter(({ dueAt = 0 }) => dueAt < midnight).length,
+        deadlinesThisWeek: week.deadlines,
+        overdue: week.overdue,
         openTasks: open.length,
         workProduct: await draftCountOf(ctx, scope),
       },
@@ -88,7 +88,10 @@ export const deadlinesAll = query({
   args: { ...organization, today: v.optional(v.number()) },
   handler: async (ctx, { organizationId, today = daysInUtc().today }) => {
     const scope = await openScope(ctx, organizationId);
-    const events = await eventsBetween(ctx, scope, today - OVERDUE_MS, today + 91 * DAY_MS);
+    const events = [
+      ...(await lateFromTheStart(ctx, scope, today)),
+      ...(await eventsBetween(ctx, scope, today - OVERDUE_MS, today + 91 * DAY_MS)),
+    ];
     return events.map((event) => ({
       eventId: event._id,
       matterId: event.matterId,

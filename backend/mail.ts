@@ -13,7 +13,7 @@ import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfUser, personName } from "./lib/people";
-import { isDeadline, OVERDUE_MS } from "./lib/today/deadlines";
+import { isDeadline, isPending, OVERDUE_MS } from "./lib/today/deadlines";
 import { isOpen } from "./lib/today/matters";
 import { texts } from "./schema/fields";
 
@@ -190,7 +190,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
           .lt("startAt", today + 8 * DAY_MS),
       )
       .collect();
-    for (const { title, source, confirmedAt, startAt: at } of events.filter(isDeadline)) {
+    for (const { title, source, confirmedAt, startAt: at } of events.filter(isDeadline).filter(isPending)) {
       if (source === "user_entered" || confirmedAt !== undefined) continue;
       lines.push({ at, text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
     }

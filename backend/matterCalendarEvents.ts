@@ -7,7 +7,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { addEvent, removeEvent } from "./lib/calendarEvents";
+import { addEvent, newestDates, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import { eventType, maybeText } from "./schema/fields";
@@ -20,14 +20,7 @@ export const list = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    if (!matter) return [];
-    // Of too many, those that are long past are left out.
-    const latest = await ctx.db
-      .query("matterCalendarEvents")
-      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-      .order("desc")
-      .take(1000);
-    return latest.reverse();
+    return matter ? newestDates(ctx, matter._id) : [];
   },
 });
 

@@ -290,6 +290,42 @@ test("a limitation date is computed for Florida only, and goes alone when the ma
   expect(await days()).toEqual(["2027-09-01T00:00:00.000Z"]);
 });
 
+test("deadlines stand among a matter's tasks, and are overdue until they are done or not needed", async () => {
+  const { as, matterId, organizationId } = await openFirm();
+  const lead = as("lead");
+  const today = Date.now() - (Date.now() % DAY_MS);
+  const add = (title: string, eventType: "filing_deadline" | "statute_of_limitations" | "hearing", days: number) =>
+    lead.mutation(api.matterCalendarEvents.create, {
+      matterId,
+      title,
+      eventType,
+      startAt: today + days * DAY_MS,
+      source: "user_entered",
+    });
+  await add("Answer", "filing_deadline", -2);
+  await add("Limitation", "statute_of_limitations", -1);
+  await add("Hearing", "hearing", -1);
+  const open = async () => (await lead.query(api.tasks.listByMatter, { matterId })).map(({ title }) => title);
+  const overdue = async () => {
+    const { kpis } = await lead.query(api.home.overview, { organizationId });
+    const listed = await lead.query(api.home.deadlinesAll, { organizationId });
+    expect(listed.filter(({ isOverdue }) => isOverdue)).toHaveLength(kpis.overdue);
+    return kpis.overdue;
+  };
+  expect([await open(), await overdue()]).toEqual([["Answer", "Limitation"], 2]);
+
+  const answer = (await lead.query(api.tasks.listByMatter, { matterId })).find(({ title }) => title === "Answer");
+  if (!answer) throw new Error("The answer's deadline is missing.");
+  expect(await codeOf(as("guest").mutation(api.tasks.setStatus, { id: answer._id, status: "done" }))).toBe("FORBIDDEN");
+  await lead.mutation(api.tasks.setStatus, { id: answer._id, status: "done" });
+  expect([await open(), await overdue()]).toEqual([["Limitation"], 1]);
+  await lead.mutation(api.tasks.setStatus, { id: answer._id, status: "open" });
+  await lead.mutation(api.projects.update, { matterId, solWaived: true });
+  expect([await open(), await overdue()]).toEqual([["Answer"], 1]);
+  await lead.mutation(api.projects.update, { matterId, solWaived: false });
+  expect([await open(), await overdue()]).toEqual([["Answer", "Limitation"], 2]);
+});
+
 test("undoing a matter's setup brings its people back as they were, with what is noted about them", async () => {
   const { backend, as, matterId, organizationId, partyId } = await openFirm();
   const people = async () =>

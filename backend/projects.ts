@@ -27,7 +27,7 @@ import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
-import { renewLimitation } from "./lib/limitationOnCalendar";
+import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
 import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
@@ -241,6 +241,7 @@ export const update = mutation({
       ...(fields.jurisdiction !== undefined && { jurisdiction: cleanJurisdiction(fields.jurisdiction) ?? "" }),
     });
     await ctx.db.patch(matterId, { ...change, updatedAt: Date.now() });
+    if (solWaived !== undefined) await waiveLimitation(ctx, matterId, solWaived);
     const changed = { ...matter, ...change };
     const decides = ["incidentDate", "jurisdiction", "matterType"] as const;
     if (decides.some((field) => changed[field] !== matter[field])) {

@@ -47,6 +47,10 @@ test("a matter's dates and tasks are kept, brought back, and seen in another win
   const other = await openWindow(new URL(page.url()).hash.slice(1).replace("calendar", "tasks"));
   await tabs.getByRole("button", { name: "Details" }).click();
   await page.getByRole("button", { name: "Tasks →" }).click();
+  // The deadline stands among the tasks, until it is met.
+  const met = page.getByRole("button", { name: `Mark done: ${title}` });
+  await met.click();
+  await met.waitFor({ state: "detached" });
   await page.getByRole("button", { name: "New task" }).click();
   await page.getByRole("textbox", { name: "Title" }).fill("Call the appraiser");
   await page.keyboard.press("Enter");

@@ -1,13 +1,36 @@
-/** Dates come onto calendars and leave them only here, so that what Today counts of them stays right. */
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+/** Dates come onto calendars, are closed and leave them only here, so that what Today counts of them stays right. */
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { recordEvent } from "./today/counts";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
+const MOST_DATES = 1000;
+
+/** A matter's dates, the earliest first. Of too many, those that are long past are left out. */
+export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Promise<CalendarEvent[]> {
+  const latest = await ctx.db
+    .query("matterCalendarEvents")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .order("desc")
+    .take(MOST_DATES);
+  return latest.reverse();
+}
+
 export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {
   await ctx.db.insert("matterCalendarEvents", event);
   await recordEvent(ctx, event, 1);
+}
+
+/** Marks a deadline as met or not needed; without `closed` it is open again. */
+export async function closeEvent(
+  ctx: MutationCtx,
+  event: CalendarEvent,
+  closed: CalendarEvent["closed"],
+): Promise<void> {
+  await recordEvent(ctx, event, -1);
+  await ctx.db.patch(event._id, { closed });
+  await recordEvent(ctx, { ...event, closed }, 1);
 }
 
 export async function removeEvent(ctx: MutationCtx, event: CalendarEvent): Promise<void> {

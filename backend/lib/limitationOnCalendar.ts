@@ -1,8 +1,9 @@
 import { isDay } from "../../shared/is-day";
+/** The limitation date on a matter's calendar: computed from the incident, and closed when the matter needs none. */
 import { limitationDate } from "../../shared/legal/limitation";
-import type { Doc } from "../_generated/dataModel";
+import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { addEvent, removeEvent } from "./calendarEvents";
+import { addEvent, closeEvent, removeEvent } from "./calendarEvents";
 
 const CAVEAT =
   "Computed from the incident date with Florida's general period. Verify it against the statute before relying on it.";
@@ -15,11 +16,12 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
     .collect();
   // The assistant proposes such dates too, from what the papers say: they stay until somebody decides on them.
   const computed = events.filter((event) => event.eventType === "statute_of_limitations" && event.caveat === CAVEAT);
-  for (const event of computed) if (!event.confirmedAt) await removeEvent(ctx, event);
+  const isDecided = ({ confirmedAt, closed }: Doc<"matterCalendarEvents">) => Boolean(confirmedAt || closed);
+  for (const event of computed) if (!isDecided(event)) await removeEvent(ctx, event);
   const date = incidentDate && isDay(incidentDate) && limitationDate(matter, incidentDate);
   if (!date) return;
   const startAt = Date.parse(`${date}T00:00:00Z`);
-  if (computed.some((event) => event.confirmedAt && event.startAt === startAt)) return;
+  if (computed.some((event) => isDecided(event) && event.startAt === startAt)) return;
   await addEvent(ctx, {
     organizationId: matter.organizationId,
     matterId: matter._id,
@@ -29,4 +31,16 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
     source: "ai_generated",
     caveat: CAVEAT,
   });
+}
+
+/** "Not needed" closes the limitation dates that are open, and taking it back opens them again. */
+export async function waiveLimitation(ctx: MutationCtx, matterId: Id<"projects">, isWaived: boolean): Promise<void> {
+  const events = await ctx.db
+    .query("matterCalendarEvents")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+  const [from, to] = isWaived ? ([undefined, "dismissed"] as const) : (["dismissed", undefined] as const);
+  for (const event of events) {
+    if (event.eventType === "statute_of_limitations" && event.closed === from) await closeEvent(ctx, event, to);
+  }
 }

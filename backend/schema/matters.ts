@@ -96,6 +96,8 @@ const calendarEvent = {
   ruleReference: maybeText,
   caveat: maybeText,
   confirmedAt: maybeNumber,
+  /** A deadline that was met, or was never needed. It stays on the matter's calendar and is overdue nowhere. */
+  closed: v.optional(oneOf("done", "dismissed")),
   createdBy: v.optional(userId),
 };
 
@@ -268,7 +270,8 @@ export const matters = {
 
   matterCalendarEvents: defineTable(calendarEvent)
     .index("by_matter", ["matterId", "startAt"])
-    .index("by_org", ["organizationId", "startAt"]),
+    .index("by_org", ["organizationId", "startAt"])
+    .index("by_org_type", ["organizationId", "eventType"]),
   /** Kept for as long as the removal can be undone. */
   removedCalendarEvents: defineTable(calendarEvent).index("by_matter", ["matterId"]),
 };

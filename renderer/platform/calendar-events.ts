@@ -23,3 +23,10 @@ export const eventKind = (type: string): { label: string; short: string; tone: S
 /** Found by the assistant, and nobody has checked it yet. */
 export const isUnconfirmed = ({ source, confirmedAt }: Pick<CalendarEvent, "source" | "confirmedAt">): boolean =>
   source === "ai_generated" && !confirmedAt;
+
+/** What has to be done by its date, and is marked as done. */
+export const isDeadline = (type: EventType): boolean => type === "filing_deadline" || type === "statute_of_limitations";
+
+/** The limitation date that counts: the earliest that is still open, also when it has passed. `events` come by date. */
+export const openLimitation = (events: readonly CalendarEvent[]): CalendarEvent | undefined =>
+  events.find(({ eventType, closed }) => eventType === "statute_of_limitations" && !closed);

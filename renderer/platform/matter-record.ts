@@ -14,11 +14,7 @@ export const courtSystemOf = (matter: Pick<MatterRecord, "courtSystem">) => matt
 /** Health information is protected until somebody attests that there is none. */
 export const holdsPhi = (matter: Pick<MatterRecord, "phiStatus">): boolean => matter.phiStatus !== "none";
 
-type LimitationFacts = Pick<MatterRecord, "solWaived" | "incidentDate" | "matterType" | "jurisdiction">;
-
-/** A date from which the deadline follows starts the clock, whatever was waived before. */
-export const isLimitationWaived = (matter: LimitationFacts): boolean =>
-  matter.solWaived === true && !hasComputedLimitation(matter);
+type LimitationFacts = Pick<MatterRecord, "incidentDate" | "matterType" | "jurisdiction">;
 
 /** An incident date alone gives a deadline only where one is computed from it. */
 export const hasComputedLimitation = (matter: LimitationFacts): boolean =>

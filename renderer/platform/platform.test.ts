@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "./editions";
-import { holdsPhi, isLimitationWaived, statusWord } from "./matter-record";
+import { holdsPhi, statusWord } from "./matter-record";
 import { isMatterAdmin, mayAsk } from "./matter-rights";
 
 test("each edition has its own words, and borrows the other's for what it lacks", () => {
@@ -12,8 +12,6 @@ test("each edition has its own words, and borrows the other's for what it lacks"
 
 test("what is not said about a matter counts as its careful reading", () => {
   expect([holdsPhi({}), holdsPhi({ phiStatus: "phi" }), holdsPhi({ phiStatus: "none" })]).toEqual([true, true, false]);
-  const injury = { solWaived: true, incidentDate: "2026-03-09", matterType: "pi" as const };
-  expect(["FL", "TN"].map((jurisdiction) => isLimitationWaived({ ...injury, jurisdiction }))).toEqual([false, true]);
   expect([statusWord("archived"), statusWord("on_hold")]).toEqual(["closed", "on hold"]);
   expect([mayAsk(undefined), mayAsk(null), isMatterAdmin(null)]).toEqual([true, true, false]);
 });

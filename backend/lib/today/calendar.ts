@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { Scope } from "./callersMatters";
 import { countByDay, countDays } from "./counts";
-import { isDeadline, OVERDUE_MS } from "./deadlines";
+import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
@@ -14,6 +14,30 @@ const FEW_MATTERS = 50;
 const FEW_A_DAY = 3;
 
 export const isOverdue = (event: CalendarEvent, today: number) => isDeadline(event) && event.startAt < today;
+
+/**
+ * The deadlines that still count as missed on `today`, a calendar day, although they lie further back than others: a
+ * limitation date that had long passed when the incident was entered. Somebody has to hear that the claim may be lost.
+ */
+export async function lateFromTheStart(ctx: QueryCtx, scope: Scope, today: number): Promise<CalendarEvent[]> {
+  const { organization, shared } = scope;
+  const since = today - OVERDUE_MS;
+  const ofFirm = organization
+    ? await ctx.db
+        .query("matterCalendarEvents")
+        .withIndex("by_org_type", (q) =>
+          q
+            .eq("organizationId", organization._id)
+            .eq("eventType", "statute_of_limitations")
+            .gte("_creationTime", since),
+        )
+        .collect()
+    : [];
+  const isLate = ({ eventType, startAt, closed, _creationTime }: CalendarEvent) =>
+    eventType === "statute_of_limitations" && !closed && startAt < since && _creationTime >= since;
+  const late = await scope.onOpenMatters(ofFirm.filter(isLate));
+  return [...late, ...(await eventsOf(ctx, shared, 0, since)).filter(isLate)].sort((a, b) => a.startAt - b.startAt);
+}
 
 /** The dates on the caller's open matters, the earliest first. */
 export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, to: number): Promise<CalendarEvent[]> {
@@ -25,7 +49,7 @@ export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, t
       .query("matterCalendarEvents")
       .withIndex("by_org", (q) => q.eq("organizationId", organization._id).gte("startAt", from).lt("startAt", to))
       .collect();
-    events.push(...(await scope.onOpenMatters(ofFirm)));
+    events.push(...(await scope.onOpenMatters(ofFirm.filter(isPending))));
   }
   return events.sort((a, b) => a.startAt - b.startAt);
 }
@@ -54,7 +78,7 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
       .filter(({ day, dates }) => day >= monday && day !== today && dates > FEW_A_DAY)
       .map(({ day, dates }) => ({ day, count: dates - FEW_A_DAY })),
     deadlines: deadlinesOf((day) => day >= today),
-    overdue: deadlinesOf((day) => day < today),
+    overdue: deadlinesOf((day) => day < today) + (await lateFromTheStart(ctx, scope, today)).length,
   };
 }
 
@@ -68,9 +92,10 @@ async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizatio
         .gte("startAt", day)
         .lt("startAt", day + DAY_MS),
     );
-    if (day === today) return scope.onOpenMatters(await ofDay.collect());
+    if (day === today) return scope.onOpenMatters((await ofDay.collect()).filter(isPending));
     const first: CalendarEvent[] = [];
     for await (const event of ofDay) {
+      if (!isPending(event)) continue;
       first.push(...(await scope.onOpenMatters([event])));
       if (first.length === FEW_A_DAY) break;
     }
@@ -88,5 +113,5 @@ async function eventsOf(ctx: QueryCtx, matters: Doc<"projects">[], from: number,
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
       .collect(),
   );
-  return (await Promise.all(found)).flat();
+  return (await Promise.all(found)).flat().filter(isPending);
 }

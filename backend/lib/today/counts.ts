@@ -2,7 +2,7 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { isDeadline, OVERDUE_MS } from "./deadlines";
+import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
 import { isOpen, OPEN } from "./matters";
 
 type Firm = Id<"organizations">;
@@ -95,6 +95,7 @@ export async function recordEvent(
 }
 
 async function addDate(ctx: MutationCtx, event: Parameters<typeof recordEvent>[1], change: Change): Promise<void> {
+  if (event.closed) return;
   const day = dayOf(event);
   const [stored] = await storedDays(ctx, event.organizationId, day, day + DAY_MS);
   if (!stored) return;
@@ -164,7 +165,7 @@ async function readDates(ctx: QueryCtx, firm: Firm, from: number, to: number): P
     .query("matterCalendarEvents")
     .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
     .collect();
-  return onOpenMatters(ctx, events);
+  return onOpenMatters(ctx, events.filter(isPending));
 }
 
 type OfMatter = { matterId?: Id<"projects"> };

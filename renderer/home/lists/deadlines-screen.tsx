@@ -3,7 +3,19 @@ import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
-import { ListPage, ListRow, LongList, RowName, Stamp, startOfTodayUtc } from "../../kit";
+import {
+  ListPage,
+  ListRow,
+  LongList,
+  ofFirstPress,
+  PlainButton,
+  RowActions,
+  RowName,
+  Stamp,
+  startOfTodayUtc,
+} from "../../kit";
+import { isDeadline } from "../../platform/calendar-events";
+import { useCloseTask } from "../../platform/closed-task";
 import { usePlatform } from "../../platform/platform";
 import { useLocalDay } from "../today/use-local-day";
 import { deadlineDate, EVENT_TYPE_LABEL } from "./deadline-label";
@@ -40,7 +52,8 @@ export function DeadlinesScreen() {
 
 function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
   const { navigate } = usePlatform();
-  const { title, matterId, matterName, eventType } = deadline;
+  const close = useCloseTask();
+  const { eventId, title, matterId, matterName, eventType } = deadline;
   const { tag, day, count, isAllDay, look } = deadlineDate(deadline.startAt, deadline.isOverdue);
   const type = EVENT_TYPE_LABEL[eventType] ?? "Event";
   // The date of a whole day would only stand there twice.
@@ -64,7 +77,16 @@ function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
       <span className="hidden @3xl:block">
         <Stamp tone={eventType === "statute_of_limitations" ? "red" : "slate"}>{type}</Stamp>
       </span>
-      <span className={`text-right text-ui ${look?.words ?? "text-muted"}`}>{count}</span>
+      <span className="flex items-center justify-end gap-3">
+        {isDeadline(eventType) && (
+          <RowActions isTight>
+            <PlainButton size="sm" onClick={ofFirstPress(() => void close({ id: eventId, title }, "done"))}>
+              Mark done
+            </PlainButton>
+          </RowActions>
+        )}
+        <span className={`whitespace-nowrap text-ui ${look?.words ?? "text-muted"}`}>{count}</span>
+      </span>
     </ListRow>
   );
 }

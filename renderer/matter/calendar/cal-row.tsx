@@ -19,7 +19,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
   const [isBusy, startTransition] = useTransition();
   const [error, setError] = useState<string>();
   const { short, tone } = eventKind(event.eventType);
-  const isOpen = isUnconfirmed(event);
+  const isOpen = isUnconfirmed(event) && !event.closed;
   const days = calendarDaysUntil(event.startAt);
   const act = (area: string, run: Act, fallback: string) => () =>
     runAction(startTransition, () => run(event), {
@@ -40,6 +40,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
             <Stamp tone={tone}>{short}</Stamp>
             {days < 0 ? `${-days}d ago` : days === 0 ? "today" : `in ${days}d`}
+            {event.closed && <span>{event.closed === "done" ? "done" : "not needed"}</span>}
             {isOpen && (
               <span
                 data-tip={event.caveat ?? event.ruleReference}

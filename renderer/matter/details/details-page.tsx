@@ -16,6 +16,7 @@ import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-
 
 const SHOWN_EVENTS = 4;
 const SHOWN_ENTRIES = 6;
+const LIMITATION_LOOK = { near: "font-semibold text-warning", passed: "font-semibold text-danger" };
 const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric", year: "numeric" });
 
 /** The matter's standing record, to read: who, where, when, and who is on it. */
@@ -26,7 +27,7 @@ export function MatterDetailsPage(props: SectionPageProps) {
   return (
     <MatterPage eyebrow="Standing record" title="Matter Details">
       <div className="grid grid-cols-[minmax(0,1fr)] gap-6">
-        <Record matterId={matterId} limitation={upcoming && limitationOf(upcoming)} />
+        <Record matterId={matterId} limitation={events && limitationOf(events)} />
         <PeoplePage {...props} embedded />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
           <Schedule matterId={matterId} upcoming={upcoming} />
@@ -71,7 +72,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
         ))}
         <Fact label="Limitations" empty="—">
           {limitation && (
-            <span className={limitation.isNear ? "font-semibold text-warning" : ""}>{limitation.text}</span>
+            <span className={limitation.state && LIMITATION_LOOK[limitation.state]}>{limitation.text}</span>
           )}
         </Fact>
       </Facts>

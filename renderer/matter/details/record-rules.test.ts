@@ -7,11 +7,17 @@ const event = (day: number, eventType: CalendarEvent["eventType"] = "statute_of_
   ({ startAt: Date.UTC(2027, 2, day), eventType }) as CalendarEvent;
 
 test.each([
-  [8, "Mar 8, 2027 · today", true],
-  [9, "Mar 9, 2027 · 1 day", true],
-  [38, "Apr 7, 2027 · 30 days", true],
-  [39, "Apr 8, 2027 · 31 days", false],
-])("a limitation date on March %i reads %s", (day, text, isNear) => {
-  const upcoming = upcomingEvents([event(day), event(1), event(8, "hearing")], NOW);
-  expect(limitationOf(upcoming, NOW)).toEqual({ text, isNear });
+  [8, "Mar 8, 2027 · today", "near"],
+  [9, "Mar 9, 2027 · 1 day", "near"],
+  [38, "Apr 7, 2027 · 30 days", "near"],
+  [39, "Apr 8, 2027 · 31 days", undefined],
+  [6, "Mar 6, 2027 · passed 2 days ago", "passed"],
+])("a limitation date on March %i reads %s", (day, text, state) => {
+  const done = { ...event(1), closed: "done" as const };
+  expect(limitationOf([done, event(5, "hearing"), event(day), event(60)], NOW)).toEqual({ text, state });
+});
+
+test("what comes next begins today", () => {
+  const days = upcomingEvents([event(7), event(8), event(9)], NOW).map(({ startAt }) => new Date(startAt).getUTCDate());
+  expect(days).toEqual([8, 9]);
 });

@@ -3,22 +3,23 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
-import type { CalendarEvent } from "../../platform/calendar-events";
+import { type CalendarEvent, openLimitation } from "../../platform/calendar-events";
 
 const NEAR_DAYS = 30;
 
-/** From today on, the next first. */
+/** What is open from today on, the next first. */
 export const upcomingEvents = (events: readonly CalendarEvent[], now = Date.now()): CalendarEvent[] =>
-  events.filter(({ startAt }) => startAt >= startOfTodayUtc(now)).sort((a, b) => a.startAt - b.startAt);
+  events.filter(({ startAt, closed }) => !closed && startAt >= startOfTodayUtc(now));
 
-export type Limitation = { text: string; isNear: boolean };
+export type Limitation = { text: string; state?: "near" | "passed" };
 
-export function limitationOf(upcoming: readonly CalendarEvent[], now = Date.now()): Limitation | undefined {
-  const event = upcoming.find(({ eventType }) => eventType === "statute_of_limitations");
+export function limitationOf(events: readonly CalendarEvent[], now = Date.now()): Limitation | undefined {
+  const event = openLimitation(events);
   if (!event) return undefined;
   const days = calendarDaysUntil(event.startAt, now);
-  const distance = days === 0 ? "today" : counted(days, "day");
-  return { text: `${formatCalendarDay(event.startAt)} · ${distance}`, isNear: days <= NEAR_DAYS };
+  const distance = days === 0 ? "today" : days < 0 ? `passed ${counted(-days, "day")} ago` : counted(days, "day");
+  const state = days < 0 ? "passed" : days <= NEAR_DAYS ? "near" : undefined;
+  return { text: `${formatCalendarDay(event.startAt)} · ${distance}`, state };
 }
 
 type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];

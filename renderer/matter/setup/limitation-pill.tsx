@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
+import { calendarDaysUntil, dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
 import { type CalendarEvent, isUnconfirmed } from "../../platform/calendar-events";
 import { deadlineTone } from "./setup-rules";
 
@@ -27,6 +27,7 @@ export function SolPill({ event }: { event: CalendarEvent }) {
     <span className="inline-flex items-center gap-2">
       <span data-tip={caveat} className={`text-ui font-medium ${deadlineTone(startAt)}`}>
         {dayKey(startAt)}
+        {calendarDaysUntil(startAt) < 0 && " · passed"}
       </span>
       {isUnconfirmed(event) && (
         <QuietButton

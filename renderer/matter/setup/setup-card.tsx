@@ -2,7 +2,6 @@ import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { LINK, Paper, PlainButton } from "../../kit";
 import { useEdition } from "../../platform/firm";
-import { isLimitationWaived } from "../../platform/matter-record";
 import type { SectionPageProps } from "../../platform/matter-view";
 import type { OpenDocument } from "../../platform/open-document";
 import { EngagementPill } from "./engagement-pill";
@@ -17,12 +16,12 @@ import { useSetup } from "./use-setup";
  * last.
  */
 export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matterId"> & { onOpenDoc: OpenDocument }) {
-  const { matter, fee, letter, limitation, progress, setWaived } = useSetup(matterId);
+  const { matter, fee, letter, limitation, progress, ...act } = useSetup(matterId);
   const { inHouse } = useEdition(matter?.organizationId);
   const [open, setOpen] = useState<"fee" | "sol">();
   const close = () => setOpen(undefined);
   const { solDone } = progress;
-  const isWaived = matter ? isLimitationWaived(matter) : false;
+  const { open: due, isPassed, settled } = limitation;
   const done = inHouse ? Number(solDone) : progress.done;
   const total = inHouse ? 1 : progress.total;
   return (
@@ -62,16 +61,22 @@ export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matte
         <SetupRow
           done={solDone}
           label="Seed statute of limitations"
-          note={isWaived ? "not needed" : undefined}
-          value={limitation && <SolPill key={limitation._id} event={limitation} />}
+          note={settled && { done: "done", dismissed: "not needed" }[settled]}
+          value={due && <SolPill key={due._id} event={due} />}
           secondary={
-            isWaived
-              ? { label: "Undo", run: () => setWaived(false) }
+            settled
+              ? { label: "Undo", run: act.unsettle }
               : solDone
                 ? undefined
-                : { label: "Not needed", run: () => setWaived(true) }
+                : { label: "Not needed", run: act.waive }
           }
-          action={solDone ? undefined : { label: "Seed", run: () => setOpen("sol") }}
+          action={
+            solDone
+              ? undefined
+              : isPassed
+                ? { label: "Mark done", run: act.markMet }
+                : { label: "Seed", run: () => setOpen("sol") }
+          }
         />
       </ul>
       {open === "fee" && <SetFeeArrangementModal matterId={matterId} onClose={close} />}

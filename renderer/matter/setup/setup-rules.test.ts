@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { DAY_MS } from "../../../shared/day-ms";
+import { startOfTodayUtc } from "../../kit";
 import type { CalendarEvent } from "../../platform/calendar-events";
 import type { MatterRecord } from "../../platform/matter-record";
 import { type FeeArrangement, feeText, hundredths } from "./fee-rules";
@@ -18,17 +20,27 @@ test.each([
   ["", undefined],
 ])("the amount %j is stored as %s", (typed, stored) => expect(hundredths(typed)).toBe(stored));
 
-const injury = { incidentDate: "2026-01-05", matterType: "pi" };
-const event = (fields: Partial<CalendarEvent>) => fields as CalendarEvent;
+const florida = { incidentDate: "2026-01-05", matterType: "pi", jurisdiction: "FL" };
+const limitation = (days: number, fields: Partial<CalendarEvent> = {}) =>
+  ({
+    eventType: "statute_of_limitations",
+    startAt: startOfTodayUtc() + days * DAY_MS,
+    source: "user_entered",
+    ...fields,
+  }) as CalendarEvent;
+const found = { source: "ai_generated" } as const;
 
 test.each([
-  ["nothing has come", {}, 0],
-  ["an incident date counts where the deadline follows from it", { ...injury, jurisdiction: "FL" }, 1],
-  ["elsewhere it doesn't", { ...injury, jurisdiction: "TN" }, 0],
-  ["and the step can be waived there", { ...injury, jurisdiction: "TN", solWaived: true }, 1],
-  ["a waiver counts", { solWaived: true }, 1],
-  ["a deadline that a lawyer entered counts", {}, 1, event({ source: "user_entered" })],
-  ["one that nobody has checked does not", {}, 0, event({ source: "ai_generated" })],
-])("%s", (_, matter, done, limitation?: CalendarEvent) => {
-  expect(setupProgress({ matter: matter as MatterRecord, limitation }).done).toBe(done);
+  ["nothing has come", {}, undefined, 0],
+  ["an incident date alone has put nothing on the calendar", florida, [], 0],
+  ["its computed date counts unconfirmed", florida, [limitation(90, found)], 1],
+  ["what the assistant found does not", {}, [limitation(90, found)], 0],
+  ["a date that a lawyer entered counts, also today", {}, [limitation(0)], 1],
+  ["one that has passed does not", florida, [limitation(-1), limitation(90)], 0],
+  ["until it was met", florida, [limitation(-1, { closed: "done" })], 1],
+  ["or isn't needed", { ...florida, solWaived: true }, [limitation(-1, { closed: "dismissed" })], 1],
+  ["a waiver counts without a date", { solWaived: true }, [], 1],
+  ["and no longer when a date runs", { solWaived: true }, [limitation(-1)], 0],
+])("%s", (_, matter, events, done) => {
+  expect(setupProgress({ matter: matter as MatterRecord, events }).done).toBe(done);
 });

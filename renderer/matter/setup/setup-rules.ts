@@ -5,8 +5,8 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { calendarDaysUntil } from "../../kit";
-import { type CalendarEvent, isUnconfirmed } from "../../platform/calendar-events";
-import { hasComputedLimitation, isLimitationWaived, type MatterRecord } from "../../platform/matter-record";
+import { type CalendarEvent, isUnconfirmed, openLimitation } from "../../platform/calendar-events";
+import { hasComputedLimitation, type MatterRecord } from "../../platform/matter-record";
 import type { FeeArrangement } from "./fee-rules";
 
 export type EngagementLetter = NonNullable<FunctionReturnType<typeof backend.engagementLetters.current>>;
@@ -15,17 +15,31 @@ type Setup = {
   matter?: MatterRecord | null;
   fee?: FeeArrangement | null;
   letter?: EngagementLetter | null;
-  /** The next limitation date on the calendar. */
-  limitation?: CalendarEvent;
+  /** The matter's calendar. */
+  events?: readonly CalendarEvent[];
 };
 
-export function setupProgress({ matter, fee, letter, limitation }: Setup) {
-  const isOnCalendar = limitation !== undefined && !isUnconfirmed(limitation);
+/**
+ * The limitation date that is open, or how the matter came to have none. A date that has passed stays open until somebody
+ * says that it was met or isn't needed: the claim may be lost.
+ */
+export function limitationState({ matter, events = [] }: Setup, now = Date.now()) {
+  const open = openLimitation(events);
+  const isPassed = open !== undefined && calendarDaysUntil(open.startAt, now) < 0;
+  const last = events.findLast(({ eventType }) => eventType === "statute_of_limitations");
+  const settled = open ? undefined : matter?.solWaived ? "dismissed" : last?.closed;
+  // Computed from the incident date it counts at once; what the assistant found has to be confirmed first.
+  const isKept = open && !isPassed && (!isUnconfirmed(open) || (matter ? hasComputedLimitation(matter) : false));
+  return { open, isPassed, settled, last, isDone: Boolean(isKept || settled) };
+}
+
+export function setupProgress(setup: Setup) {
+  const { matter, fee, letter } = setup;
   const items = {
     clientDone: Boolean(matter?.clientPartyId),
     feeDone: Boolean(fee),
     engagementDone: letter?.status === "sent" || letter?.status === "signed",
-    solDone: isOnCalendar || (matter ? hasComputedLimitation(matter) || isLimitationWaived(matter) : false),
+    solDone: limitationState(setup).isDone,
   };
   const total = Object.keys(items).length;
   const done = Object.values(items).filter(Boolean).length;

@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from "convex/react";
+import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -14,15 +14,14 @@ import {
   Rows,
   Stamp,
   startOfLocalDay,
-  tellFailure,
 } from "../../kit";
-import { tellClosed } from "../../platform/closed-task";
+import { type Closed, useCloseTask } from "../../platform/closed-task";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { dayOf } from "../../platform/own-days";
 import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 
 type MatterTask = FunctionReturnType<typeof backend.tasks.listByMatter>[number];
-type Closed = "done" | "dismissed";
 
 const KIND_LABEL: Partial<Record<string, string>> = {
   statute_of_limitations: "SOL",
@@ -37,18 +36,10 @@ const DUE = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeric",
 /** The matter's open tasks, to add, to mark as done or to dismiss. */
 export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const tasks = useQuery(backend.tasks.listByMatter, { matterId });
-  const setStatus = useMutation(backend.tasks.setStatus);
+  const closeTask = useCloseTask();
   const { mayWrite } = useMayWrite(matterId);
   const [isAdding, setIsAdding] = useState(false);
-  const close = (task: MatterTask) => async (status: Closed) => {
-    const { _id: id, title } = task;
-    try {
-      await setStatus({ id, status });
-      tellClosed(title, status, () => setStatus({ id, status: task.status }));
-    } catch (error) {
-      tellFailure("tasks", { action: "setStatus" })(error);
-    }
-  };
+  const close = (task: MatterTask) => (status: Closed) => void closeTask({ ...task, id: task._id }, status);
   return (
     <MatterPage
       eyebrow="To-do"
@@ -83,11 +74,12 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
 }
 
 function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Closed) => void }) {
-  const { title, description, kind, dueAt, ruleReference, status } = task;
+  const { title, description, kind, dueAt, isTask, ruleReference, status } = task;
   // The time only stands for the day, which is over at its end.
-  const isLate = dueAt !== undefined && startOfLocalDay(dueAt) < startOfLocalDay(Date.now());
-  const facts = [ruleReference, status === "in_progress" && "in progress"].filter(Boolean);
-  const hasFacts = kind !== "todo" || dueAt !== undefined || facts.length > 0;
+  const dueDay = dueAt === undefined ? undefined : dayOf({ startAt: dueAt, isTask });
+  const isLate = dueDay !== undefined && dueDay < startOfLocalDay(Date.now());
+  const facts = [ruleReference, status === "in_progress" && "in progress", task.isUnconfirmed && "unconfirmed"];
+  const hasFacts = kind !== "todo" || dueDay !== undefined || facts.some(Boolean);
   return (
     <ListRow lines={2} edge={isLate ? "late" : "none"}>
       {onClose && (
@@ -107,10 +99,10 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
             {kind !== "todo" && <Stamp tone="bad">{KIND_LABEL[kind] ?? kind}</Stamp>}
             <span>
-              {dueAt !== undefined && (
-                <span className={isLate ? "font-medium text-danger" : ""}>Due {DUE.format(dueAt)}</span>
+              {dueDay !== undefined && (
+                <span className={isLate ? "font-medium text-danger" : ""}>Due {DUE.format(dueDay)}</span>
               )}
-              {facts.map((fact) => ` · ${fact}`)}
+              {facts.filter(Boolean).map((fact) => ` · ${fact}`)}
             </span>
           </p>
         )}

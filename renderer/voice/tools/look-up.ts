@@ -77,7 +77,11 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
     matter_tasks: ofMatter(async (matterId) => {
       const tasks = await server.query(backend.tasks.listByMatter, { matterId });
       return {
-        tasks: tasks.slice(0, MOST.tasks).map(({ title, status, dueAt }) => ({ title, status, due: dueText(dueAt) })),
+        tasks: tasks.slice(0, MOST.tasks).map(({ title, status, dueAt, isTask }) => ({
+          title,
+          status,
+          due: dueText(dueAt && dayOf({ startAt: dueAt, isTask })),
+        })),
       };
     }),
     async my_tasks(_, organizationId) {
