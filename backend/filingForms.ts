@@ -9,7 +9,7 @@ import { formRow } from "./schema/matters";
 type Row = string | Doc<"filingForms">["form"]["captionLeft"][number];
 const rows = v.array(v.union(v.string(), formRow));
 
-function formsIn(ctx: QueryCtx, matterId: Id<"projects">, state: Doc<"filingForms">["state"]) {
+export function formsIn(ctx: QueryCtx, matterId: Id<"projects">, state: Doc<"filingForms">["state"]) {
   return ctx.db
     .query("filingForms")
     .withIndex("by_matter_state", (q) => q.eq("matterId", matterId).eq("state", state))

@@ -7,6 +7,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
+import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
 import {
   checkRecordCite,
@@ -28,7 +29,12 @@ const PAGES_AT_ONCE = 100;
 const DOCUMENTS_AT_ONCE = 200;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
-type Draft = { document: Doc<"documents">; text: string };
+type Draft = {
+  document: Doc<"documents">;
+  text: string;
+  /** The signature block that an attorney has confirmed for the matter's court papers. */
+  signature: string[];
+};
 
 /** Looks through each new version of a generated document: its layout, and whether what it cites is there. */
 export const run = internalAction({
@@ -38,7 +44,7 @@ export const run = internalAction({
     if (!draft) return;
     const { document, text } = draft;
     const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
-    const layout = parts ? lintLayout(parts, document.docType) : lintText(text, document);
+    const layout = parts ? lintLayout(parts, document.docType, draft.signature) : lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
     const verdicts = await verifyCitationsInText(text, {
@@ -150,7 +156,9 @@ export const read = internalQuery({
       .query("documentPages")
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .take(400);
-    return { document, text: pages.map((page) => page.text ?? "").join("\n") };
+    const confirmed = document.matterId && (await formsIn(ctx, document.matterId, "confirmed"));
+    const signature = confirmed?.form.signatureLines ?? [];
+    return { document, text: pages.map((page) => page.text ?? "").join("\n"), signature };
   },
 });
 

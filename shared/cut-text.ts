@@ -11,3 +11,11 @@ export function cutText(text: string, length: number): string {
 /** A text as it is shown where space is short: its first `length` characters, and "…" for the rest. */
 export const shorten = (text: string, length: number): string =>
   text.length <= length + 1 ? text : `${cutText(text, length).trimEnd()}…`;
+
+/** As `shorten`, ending with a whole word: what is left of one reads like a slip of the writer. */
+export function shortenAtWord(text: string, length: number): string {
+  if (text.length <= length) return text;
+  const kept = cutText(text, length);
+  const end = /\s/.test(text.charAt(kept.length)) ? kept.length : kept.search(/\s\S*$/);
+  return `${kept.slice(0, end > 0 ? end : undefined).trimEnd()}…`;
+}

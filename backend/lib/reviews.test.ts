@@ -22,6 +22,13 @@ test.each<[string, Paragraph[], string[]]>([
   expect(filing(...paragraphs)).toEqual(findings);
 });
 
+test("a signature that the attorney has confirmed is no unasked one", () => {
+  const parts = readWordParts(writeWord([long, { text: "/s/  Priya Raman" }]), true) ?? [];
+  const faults = (signature: string[]) =>
+    lintLayout(parts, "letter", signature).rules.filter(({ pass }) => !pass).length;
+  expect([faults(["", "/s/ Priya Raman"]), faults(["/s/ E. Whitcombe"])]).toEqual([0, 1]);
+});
+
 test("a file that only its name makes a PDF does not pass for checked", () => {
   expect(lintText("Words", { filename: "Brief.pdf", fileType: "other" }).pass).toBe(false);
   expect(lintText("Words", { filename: "Brief.md", fileType: "other" }).pass).toBe(true);

@@ -18,6 +18,7 @@ import { reportCaught, reportError } from "../shell/report";
 import { loadSkills } from "../tools/skills/load";
 import { webSiteAllowance } from "../tools/web/allowed-sites";
 import { workspaces } from "../workspace";
+import { createToldGaps } from "./after-turn/checklist";
 import type { PassServices } from "./after-turn/pass-services";
 import { runPostTurnPasses } from "./after-turn/passes";
 import { createImportGate, type ImportStatus } from "./arriving-documents-gate";
@@ -111,6 +112,7 @@ export function assembleHost(
   };
   const passes: PassServices = {
     ...reviews,
+    toldGaps: createToldGaps(),
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,

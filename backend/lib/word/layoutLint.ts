@@ -14,15 +14,23 @@ const MAX_SECTION_LENGTH = 60_000;
 const MAX_TITLE_HALF_POINTS = 32;
 
 /** Looks at the layout of a Word file that the assistant wrote, as a partner would at first glance. */
-export function lintLayout(parts: readonly WordPart[], docType: Doc<"documents">["docType"]): Verdict {
+export function lintLayout(
+  parts: readonly WordPart[],
+  docType: Doc<"documents">["docType"],
+  /** The signature block that an attorney has confirmed: whoever confirms it asks to be signed for. */
+  confirmedSignature: readonly string[] = [],
+): Verdict {
   const body = parts.find((part) => part.name === "body")?.xml ?? "";
   const styles = parts.find((part) => part.name === "styles")?.xml ?? "";
   const paragraphs = readParagraphs(body, styles);
   const isFiling = docType === "filing" || docType === "motion";
+  const confirmed = new Set(confirmedSignature.map(collapse));
+  const isUnaskedSignature = ({ text }: Paragraph) =>
+    /^\s*\/s\/\s*[A-Z][a-z]/.test(text) && !confirmed.has(collapse(text));
   const findings: [string, string | undefined][] = [
     ["filing-caption", isFiling ? captionFault(paragraphs) : undefined],
     ["heading-scale", scaleFault(paragraphs, isFiling)],
-    ["attribution", paragraphs.some(({ text }) => /^\s*\/s\/\s*[A-Z][a-z]/.test(text)) ? SIGNED : undefined],
+    ["attribution", paragraphs.some(isUnaskedSignature) ? SIGNED : undefined],
     ["body-sanity", bodyFault(paragraphs)],
   ];
   const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
@@ -40,6 +48,8 @@ export function lintText(
   const detail = isMisnamed ? "wrong-kind" : text.trim() === "" ? "empty-body" : undefined;
   return { pass: !detail, rules: [{ rule: "body-sanity", pass: !detail, ...(detail && { detail }) }] };
 }
+
+const collapse = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
 
 const SIGNED = "personal-name-signature-without-for-signature";
 

@@ -5,6 +5,9 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
+import { findFilingSets } from "../../legal/paper-checks/filing-set/find-filing-sets";
+import { type ParsedFiling, parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
+import { MAX_SET_PAPERS } from "../../legal/paper-checks/filing-set/read-papers";
 import { buildQuarantinedReaderRegistry } from "../../tools/reader/reader-tools";
 import { classifyTurnError } from "../failure-classes";
 import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
@@ -29,10 +32,14 @@ export async function runCoveragePass(turn: ReviewedTurn, services: PassServices
     extensions: RESOLUTION_EXTENSIONS,
     gate: "none",
   });
+  const papers = await readPapers(files, turn, services);
+  const sets = findFilingSets(papers);
   for (const file of files.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
     if (turn.stop.aborted) return;
     try {
-      await coverFile(file, turn, services);
+      const paper = papers.find(({ name }) => name === file.relativePath);
+      const filing = paper && (sets.find((set) => set.includes(paper)) ?? [paper]);
+      if (paper) await coverFile(file, { ...paper, filing: filing?.map(textOf).join("\n") ?? "" }, turn, services);
     } catch (error) {
       console.warn(`[coverage] pass failed for ${file.relativePath}:`, error);
       services.reportError("coverage-pass", error);
@@ -40,22 +47,38 @@ export async function runCoveragePass(turn: ReviewedTurn, services: PassServices
   }
 }
 
-async function coverFile(file: GeneratedFileEntry, turn: ReviewedTurn, services: PassServices): Promise<void> {
+async function readPapers(
+  files: readonly GeneratedFileEntry[],
+  { matterId }: ReviewedTurn,
+  { matterRoot, checks }: PassServices,
+): Promise<ParsedFiling[]> {
+  const read = files.slice(0, MAX_SET_PAPERS).map(async ({ relativePath }) => {
+    const { units = [] } = await checks.scanDeliverableFile(join(matterRoot(matterId), relativePath));
+    return units.length > 0 ? [parseFiling({ name: relativePath, paragraphs: units })] : [];
+  });
+  return (await Promise.all(read)).flat();
+}
+
+const textOf = ({ paragraphs }: ParsedFiling) => paragraphs.join("\n");
+
+async function coverFile(
+  file: GeneratedFileEntry,
+  paper: ParsedFiling & { /** The text of all papers filed together. */ filing: string },
+  turn: ReviewedTurn,
+  services: PassServices,
+): Promise<void> {
   const { relativePath, fileName } = file;
   const { matterId, anchorMs } = turn;
-  const { matterRoot, skillFor, skillFolders, checks, asUser, reportCaught, reportError } = services;
+  const { matterRoot, skillFor, skillFolders, toldGaps, asUser, reportCaught, reportError } = services;
   const root = matterRoot(matterId);
   const skill = await skillFor(matterId, relativePath);
   const checklist = skill && (await checklistForSkill(skill, skillFolders(root)));
   if (!checklist) return;
-  const { units = [] } = await checks.scanDeliverableFile(join(root, relativePath));
-  if (units.length === 0) return;
-
-  const document = clipForCoverage(units.join("\n"));
+  const document = clipForCoverage(textOf(paper));
   const sections = parseChecklist(checklist, (error) => reportCaught("deliverable-checklist", errorCode(error)));
-  const items = applicableItems(sections, document);
+  const items = applicableItems(sections, { title: paper.title, text: document });
   if (items.length === 0) return;
-  const { missing, review } = runAutoChecks(items, document);
+  const { missing, review } = runAutoChecks(items, { text: document, filing: paper.filing });
   const gaps = [...missing, ...(review.length > 0 ? await judge(review, relativePath, document, turn, services) : [])];
 
   const line = JSON.stringify({
@@ -67,13 +90,14 @@ async function coverFile(file: GeneratedFileEntry, turn: ReviewedTurn, services:
   });
   await appendAudit(root, "coverage-passes.jsonl", line).catch((error) => reportError("coverage-audit", error));
   console.log(`[coverage] ${line}`);
-  if (gaps.length === 0 || turn.stop.aborted) return;
+  const news = toldGaps.findNews(`${matterId}:${relativePath}`, gaps, items);
+  if (news.length === 0 || turn.stop.aborted) return;
   try {
     await asUser((client) =>
       client.mutation(api.chats.appendCoverageGapNote, {
         matterId: matterId as Id<"projects">,
         filename: fileName,
-        gaps,
+        gaps: news,
         anchorMs,
       }),
     );

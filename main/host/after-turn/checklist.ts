@@ -1,10 +1,24 @@
 /** The checklist of a skill: what every document of its kind must contain. */
 
-export type ChecklistItem = { kind: "auto"; pattern: RegExp; text: string } | { kind: "review"; text: string };
-type Section = { /** None: the items hold for every document. */ when?: RegExp; items: ChecklistItem[] };
+export type ChecklistItem =
+  | {
+      kind: "auto";
+      pattern: RegExp;
+      text: string /** One of the papers filed together has it for all. */;
+      isShared?: true;
+    }
+  | { kind: "review"; text: string };
+/** Without a condition the items hold for every document. */
+type Section = { when?: RegExp; title?: RegExp; items: ChecklistItem[] };
+type Paper = {
+  title: string;
+  text: string /** Of the papers that are filed with it, itself included. */;
+  filing: string;
+};
 
-const WHEN = /^##\s*When:\s*\/(.*)\/([a-z]*)$/;
-const AUTO = /^-\s*\[auto:\/(.*)\/([a-z]*)\]\s*(.*)$/;
+/** "When" looks at the whole text; "Title" tells a motion from the memorandum that speaks of it. */
+const CONDITION = /^##\s*(When|Title):\s*\/(.*)\/([a-z]*)$/;
+const AUTO = /^-\s*\[(auto|filing):\/(.*)\/([a-z]*)\]\s*(.*)$/;
 const REVIEW = /^-\s*\[review\]\s*(.*)$/;
 const NEVER = /(?!)/;
 
@@ -20,31 +34,36 @@ export function parseChecklist(text: string, onBadPattern: (error: unknown) => v
   let section: Section = { items: [] };
   const sections = [section];
   for (const line of logicalLines(text).map((each) => each.trim())) {
-    const [, when, whenFlags = ""] = WHEN.exec(line) ?? [];
-    const [, auto, autoFlags = "", autoText = ""] = AUTO.exec(line) ?? [];
+    const [, place, condition = "", conditionFlags = ""] = CONDITION.exec(line) ?? [];
+    const [, scope, auto = "", autoFlags = "", autoText = ""] = AUTO.exec(line) ?? [];
     const [, reviewText] = REVIEW.exec(line) ?? [];
-    if (when !== undefined) {
-      section = { when: compile(when, whenFlags) ?? NEVER, items: [] };
+    if (place !== undefined) {
+      section = { [place === "Title" ? "title" : "when"]: compile(condition, conditionFlags) ?? NEVER, items: [] };
       sections.push(section);
-    } else if (auto !== undefined) {
+    } else if (scope !== undefined) {
       const pattern = compile(auto, autoFlags);
-      section.items.push(pattern ? { kind: "auto", pattern, text: autoText } : { kind: "review", text: autoText });
+      const isShared = scope === "filing" && { isShared: true as const };
+      section.items.push(
+        pattern ? { kind: "auto", pattern, text: autoText, ...isShared } : { kind: "review", text: autoText },
+      );
     } else if (reviewText !== undefined) section.items.push({ kind: "review", text: reviewText });
   }
   return sections;
 }
 
 /** The items of every section whose condition the document meets. */
-export function applicableItems(sections: readonly Section[], document: string): ChecklistItem[] {
-  return sections.filter(({ when }) => !when || isFound(when, document)).flatMap(({ items }) => items);
+export function applicableItems(sections: readonly Section[], paper: Pick<Paper, "title" | "text">): ChecklistItem[] {
+  return sections
+    .filter(({ when, title }) => (!when || isFound(when, paper.text)) && (!title || isFound(title, paper.title)))
+    .flatMap(({ items }) => items);
 }
 
-export function runAutoChecks(items: readonly ChecklistItem[], document: string) {
+export function runAutoChecks(items: readonly ChecklistItem[], { text, filing }: Pick<Paper, "text" | "filing">) {
   const missing: string[] = [];
   const review: string[] = [];
   for (const item of items) {
     if (item.kind === "review") review.push(item.text);
-    else if (!isFound(item.pattern, document)) missing.push(item.text);
+    else if (!isFound(item.pattern, item.isShared ? filing : text)) missing.push(item.text);
   }
   return { missing, review };
 }
@@ -63,4 +82,18 @@ export function logicalLines(text: string): string[] {
     else lines.push(line);
   }
   return lines;
+}
+
+/** A lawyer who leaves a gap open has decided so: it is told again only when it had been closed in between. */
+export function createToldGaps() {
+  const toldOf = new Map<string, ReadonlySet<string>>();
+  return {
+    findNews(paper: string, gaps: readonly string[], items: readonly ChecklistItem[]): string[] {
+      // The reviewing model gives its reasons in other words each time.
+      const keyOf = (gap: string) => items.find(({ text }) => gap.startsWith(text))?.text ?? gap;
+      const told = toldOf.get(paper);
+      toldOf.set(paper, new Set(gaps.map(keyOf)));
+      return gaps.filter((gap) => !told?.has(keyOf(gap)));
+    },
+  };
 }

@@ -5,6 +5,7 @@ import type { MatterToolDeps } from "../../tools/registry";
 import type { FileRecords } from "../../workspace/generated/file-records";
 import type { TurnProvenance } from "../../workspace/turns/written-by-chat";
 import type { EndedTurn } from "../one-turn-at-a-time";
+import type { createToldGaps } from "./checklist";
 import type { ReviewServices } from "./critic";
 
 /** `stop` fires when the user goes: nobody else may pay for this work, or sign it. */
@@ -20,6 +21,7 @@ export type PassServices = ReviewServices & {
   /** Where skills lie, the matter's own first. */
   skillFolders: (root: string) => string[];
   checks: DeliverableChecks;
+  toldGaps: ReturnType<typeof createToldGaps>;
   toolDeps: (matterId: string, root: string, stop: AbortSignal) => MatterToolDeps;
   asUser: typeof withBackend;
 };

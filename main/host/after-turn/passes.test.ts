@@ -8,7 +8,7 @@ import { createScriptedModel, type ScriptedReply } from "../../agent/testing/scr
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { createPaperRecord } from "../../tools/paper-record";
 import type { ReviewCall } from "../talking-and-reviewing-models";
-import { applicableItems, parseChecklist, runAutoChecks } from "./checklist";
+import { applicableItems, createToldGaps, parseChecklist, runAutoChecks } from "./checklist";
 import { clipForCoverage, gapsIn } from "./checklist-pass";
 import type { PassServices } from "./pass-services";
 import { runPostTurnPasses } from "./passes";
@@ -29,7 +29,7 @@ const CHECKLIST = `# Motions
 test("a checklist asks a document only for what its kind needs", () => {
   const faults: unknown[] = [];
   const sections = parseChecklist(CHECKLIST, (error) => faults.push(error));
-  const check = (text: string) => runAutoChecks(applicableItems(sections, text), text);
+  const check = (text: string) => runAutoChecks(applicableItems(sections, { title: "", text }), { text, filing: text });
   expect(check("A Motion to Compel. CERTIFICATE OF SERVICE")).toEqual({
     missing: [],
     review: ["Broken pattern", "Good-faith conference"],
@@ -41,13 +41,36 @@ test("a checklist asks a document only for what its kind needs", () => {
   expect(faults).toHaveLength(2);
 });
 
-test("an order on a motion needs no certificate of service, a motion does", () => {
+const SERVED = "A certificate of service closes the paper, unless the court serves it.";
+const SWORN = "It is made under penalty of perjury or under oath.";
+
+test.each([
+  ["PLAINTIFF'S MOTION TO COMPEL", [SERVED]],
+  ["NOTICE OF MOTION AND MOTION FOR ORDER TO COMPEL", [SERVED]],
+  ["MEMORANDUM OF LAW IN SUPPORT OF MOTION TO COMPEL", []],
+  ["DECLARATION OF JUNE CALLOWAY IN SUPPORT OF MOTION TO COMPEL", [SWORN]],
+  ["[PROPOSED] ORDER GRANTING MOTION TO COMPEL", []],
+  ["DEFENDANT'S RESPONSE IN OPPOSITION TO MOTION TO COMPEL", []],
+])("the title decides what %s needs", (title, expected) => {
   const sections = parseChecklist(readFileSync("resources/skills/court-filing/CHECKLIST.md", "utf8"), (error) => {
     throw error;
   });
-  const missing = (text: string) => runAutoChecks(applicableItems(sections, text), text).missing.join();
-  expect(missing("ORDER GRANTING MOTION TO COMPEL\nIT IS ORDERED that the motion is GRANTED.")).toBe("");
-  expect(missing("MOTION TO COMPEL\nPlaintiff moves for an order.")).toContain("certificate of service");
+  const text = `${title}\nThe MOTION asks for an ORDER. IT IS ORDERED.`;
+  const items = applicableItems(sections, { title, text });
+  expect(runAutoChecks(items, { text, filing: text }).missing).toEqual(expected);
+  expect(runAutoChecks(items, { text, filing: `${text} Certificate of Service` }).missing).not.toContain(SERVED);
+});
+
+test("a gap is told once, and again when it had been closed", () => {
+  const { findNews } = createToldGaps();
+  const items = [{ kind: "review" as const, text: "Relief" }];
+  const told = [["Relief — none"], ["Relief — unclear", "Service"], [], ["Relief — none"]];
+  expect(told.map((gaps) => findNews("Motion", gaps, items))).toEqual([
+    ["Relief — none"],
+    ["Service"],
+    [],
+    ["Relief — none"],
+  ]);
 });
 
 test("the reviewer's answer is read line by line, a long document from both ends", () => {
@@ -110,6 +133,7 @@ async function runOver(
           };
         }),
       ),
+    toldGaps: createToldGaps(),
     beginCompletion: async () => (isTakenInHand ? undefined : async () => undefined),
     skillFor: async () => "motion",
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],

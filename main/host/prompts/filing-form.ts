@@ -1,4 +1,5 @@
 /** The form of the papers that the firm has filed in a case: told to the assistant, and held against what it writes. */
+import { parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import { oneLine } from "./fill-text";
 
@@ -20,7 +21,7 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
     footerTitle
       ? 'Footer: the paper\'s title above the page number ("footerTitle": true).'
       : "Footer: the page number only.",
-    `Signature block, in this order${signatureIndentIn === undefined ? "" : ` (indentIn ${signatureIndentIn})`}:`,
+    `Signature block where counsel signs, in this order${signatureIndentIn === undefined ? "" : ` (indentIn ${signatureIndentIn})`}; a declaration or affidavit is signed by whoever makes it:`,
     ...signatureLines.map((line) => `  ${oneLine(line) || "(blank line)"}`),
     certificateText
       ? `Certificate of service, in the firm's wording (write the current paper's title, recipients and date into it): ${oneLine(certificateText)}`
@@ -41,7 +42,7 @@ export function checkAgainstFilingForm(units: readonly string[], form: FilingFor
   if (isOrder(lines)) return findings; // signed by the judge, served by nobody
 
   const signature = form.signatureLines.filter((line) => !isDated(norm(line)));
-  const missing = firstMissingInOrder(signature, lines);
+  const missing = isSworn(units) ? undefined : firstMissingInOrder(signature, lines);
   if (missing !== undefined) {
     findings.push({
       part: "signature",
@@ -98,6 +99,12 @@ const ORDER_TITLE =
 const isOrder = (lines: readonly string[]) =>
   lines.slice(0, HEAD_UNITS).some((line) => ORDER_TITLE.test(line)) ||
   lines.some((line) => line.includes("done and ordered"));
+
+/** Whoever declares, signs: counsel can't swear to what a client knows. */
+function isSworn(units: readonly string[]): boolean {
+  const { kind } = parseFiling({ name: "", paragraphs: [...units] });
+  return kind === "declaration" || kind === "verification";
+}
 
 const MONTH = /\b(?:january|february|march|april|may|june|july|august|september|october|november|december)\b/;
 const isDated = (line: string) => /^dated?:/.test(line) || (/^(?:dated?|this)\b/.test(line) && MONTH.test(line));

@@ -3,6 +3,7 @@
  * ambiguous or misquoted, and quotations that could not be checked.
  */
 import type { ReviewHit } from "../../../bridge/records";
+import { shortenAtWord } from "../../../shared/cut-text";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { isUnlocatedQuote, verifyCitationsInText } from "../../../shared/legal/verifier/verify";
@@ -31,7 +32,7 @@ export const citationReviewItems: DeliverableChecks["citationReviewItems"] = asy
       const unit = place === undefined ? 0 : unitAt(place) + 1;
       return {
         pattern: `citation_${isUnlocatedQuote(result) ? "quote_unlocated" : verdict}`,
-        match: raw.slice(0, MATCH_CAP),
+        match: shortenAtWord(raw, MATCH_CAP),
         unit,
         unitKind,
         snippet: `${noteOn(result)}: ${units[unit - 1] ?? raw}`.slice(0, SNIPPET_CAP),

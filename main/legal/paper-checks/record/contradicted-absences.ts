@@ -1,6 +1,6 @@
 /** Tests what a paper calls missing against the matter's own documents, where it may lie under another name. */
 import type { ReviewHit } from "../../../../bridge/records";
-import { shorten } from "../../../../shared/cut-text";
+import { shorten, shortenAtWord } from "../../../../shared/cut-text";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { Audience, UnitKind, Unread } from "../types";
 import { type AbsenceClaim, absenceClaims } from "./absence-claims";
@@ -22,7 +22,7 @@ export async function findContradictedAbsences(
     return [
       {
         pattern: "absence_claim_has_leads",
-        match: claim.sentence.slice(0, MATCH_CAP),
+        match: shortenAtWord(claim.sentence, MATCH_CAP),
         unit: claim.unit,
         unitKind,
         snippet: audience === "model" ? absenceGateMessage(claim, shown) : attorneyNote(shown),

@@ -1,6 +1,6 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
-import { shorten } from "../../../../shared/cut-text";
+import { shorten, shortenAtWord } from "../../../../shared/cut-text";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { MATCH_CAP } from "../scan/placeholders";
@@ -24,7 +24,7 @@ export async function findMisquotations(
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
   return absent.slice(0, MAX_HITS).map(({ quote, unit }) => ({
     pattern: "quote_not_in_record",
-    match: quote.slice(0, MATCH_CAP),
+    match: shortenAtWord(quote, MATCH_CAP),
     unit,
     unitKind,
     snippet: write(quote),

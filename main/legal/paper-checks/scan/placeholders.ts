@@ -1,6 +1,7 @@
 /** Finds what a writer left in a paper to be filled in, such as “TODO”, “TBD”, “[cite]” or “XXX”. */
 
 import type { ReviewHit } from "../../../../bridge/records";
+import { shortenAtWord } from "../../../../shared/cut-text";
 import { AUTHORITY_NEEDED } from "../../../../shared/draft-phrases";
 
 const MAX_HITS = 25;
@@ -39,7 +40,7 @@ export function scanPlaceholders(units: readonly string[], unitKind: ReviewHit["
       for (const { start, end } of matchesOf(placeholder, unit)) {
         hits.push({
           pattern: placeholder.id,
-          match: unit.slice(start, end).slice(0, MATCH_CAP),
+          match: shortenAtWord(unit.slice(start, end), MATCH_CAP),
           unit: place + 1,
           unitKind,
           snippet: snippetAround(unit, start, end - start),
@@ -65,10 +66,11 @@ function* matchesOf({ pattern, closing }: Placeholder, text: string) {
   }
 }
 
-/** A match with some words on either side. */
+/** A match with some whole words on either side. */
 function snippetAround(text: string, start: number, length: number): string {
-  const from = Math.max(0, start - SNIPPET_PAD);
-  const to = Math.min(text.length, start + length + SNIPPET_PAD);
-  const around = `${from > 0 ? "…" : ""}${text.slice(from, to)}${to < text.length ? "…" : ""}`;
-  return around.replace(/\s+/g, " ").trim().slice(0, SNIPPET_CAP);
+  const end = start + length;
+  const before =
+    start > SNIPPET_PAD ? `…${text.slice(start - SNIPPET_PAD, start).replace(/^\S*\s/, "")}` : text.slice(0, start);
+  const after = shortenAtWord(text.slice(end), SNIPPET_PAD);
+  return shortenAtWord(`${before}${text.slice(start, end)}${after}`.replace(/\s+/g, " ").trim(), SNIPPET_CAP);
 }

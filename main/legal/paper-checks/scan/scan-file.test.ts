@@ -23,10 +23,12 @@ test.each([
   expect(scanPlaceholders([text], "line").map(({ pattern, match }) => `${pattern}: ${match}`)).toEqual(expected);
 });
 
-test("hits come unit by unit, each with its surroundings, and no more than can be read", () => {
-  const far = "a".repeat(70);
-  const [hit] = scanPlaceholders(["", `${far}  TBD\t${far}`], "line");
-  expect(hit).toMatchObject({ unit: 2, unitKind: "line", snippet: `…${"a".repeat(58)} TBD ${"a".repeat(59)}…` });
+test("hits come unit by unit, each with whole words around it, and no more than can be read", () => {
+  const text = `${"firmly ".repeat(20)}TBD${" firmly".repeat(20)}`;
+  const snippet = `…${"firmly ".repeat(8)}TBD${" firmly".repeat(8)}…`;
+  expect(scanPlaceholders(["", text], "line")).toMatchObject([{ unit: 2, unitKind: "line", snippet }]);
+  const [long] = scanPlaceholders([`[AUTHORITY NEEDED: ${"negligence ".repeat(20)}]`], "line");
+  expect(long?.match).toMatch(/ negligence…$/);
   expect(scanPlaceholders(Array(30).fill("TODO"), "line")).toHaveLength(25);
 });
 

@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { checkAgainstFilingForm } from "./filing-form";
+
+const form = {
+  captionLeft: [{ text: "JUNE CALLOWAY," }],
+  captionRight: [{ text: "Case No. 24-cv-101" }],
+  signatureLines: ["Dated: June 3, 2026", "/s/ E. Whitcombe", "Counsel for Plaintiff"],
+  certificateText: "I certify that a true copy was served on all counsel of record.",
+};
+const paper = (title: string, ...end: string[]) => [
+  "IN THE CIRCUIT COURT OF POLK COUNTY",
+  "JUNE CALLOWAY,",
+  "Case No. 24-cv-101",
+  title,
+  "The roof leaked from March on.",
+  ...end,
+];
+const COUNSEL = ["/s/ E. Whitcombe", "Counsel for Plaintiff"];
+
+test.each([
+  ["PLAINTIFF'S MOTION TO COMPEL", COUNSEL, []],
+  ["PLAINTIFF'S MOTION TO COMPEL", ["June Calloway"], ["signature"]],
+  ["MEMORANDUM IN SUPPORT OF MOTION TO COMPEL", [], ["signature"]],
+  // Whoever declares, signs; a judge signs orders.
+  ["DECLARATION OF JUNE CALLOWAY IN SUPPORT OF MOTION TO COMPEL", ["June Calloway"], []],
+  ["AFFIDAVIT OF JUNE CALLOWAY", ["June Calloway", "CERTIFICATE OF SERVICE", "I mailed it."], ["certificate"]],
+  ["VERIFICATION", ["June Calloway"], []],
+  ["[PROPOSED] ORDER ON MOTION TO COMPEL", ["Circuit Judge"], []],
+])("%s signed %j departs from the confirmed form in %j", (title, end, parts) => {
+  expect(checkAgainstFilingForm(paper(title, ...end), form).map(({ part }) => part)).toEqual(parts);
+});
