@@ -1,5 +1,5 @@
 /** Installs what a new machine lacks: the packages, and the system programs where that can be done unasked. */
-import { spawnSync } from "node:child_process";
+import { spawn, spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { delimiter } from "node:path";
 import { fileURLToPath } from "node:url";
@@ -30,11 +30,36 @@ const SYSTEM_PROGRAMS = [
   ["fonts-texgyre", "/usr/share/texmf/fonts/opentype/public/tex-gyre"],
 ];
 
+/** They draw, print and convert Word, Excel and PowerPoint files; everything else works without them. */
+export const OFFICE_PROGRAMS = [
+  ["libreoffice-writer-nogui", "/usr/lib/libreoffice/program/libswlo.so"],
+  ["libreoffice-calc-nogui", "/usr/lib/libreoffice/program/libsclo.so"],
+  ["libreoffice-impress-nogui", "/usr/lib/libreoffice/program/libsdlo.so"],
+];
+
 /** @param {string[][]} further programs that only the caller needs, in the same form */
 export function setUp(further = []) {
   installPackages();
   if (process.platform === "linux") installSystemPrograms([...SYSTEM_PROGRAMS, ...further]);
   else nameMissingPrograms();
+}
+
+/** They are large, and neither a slow download nor a failed one may hold up the window. */
+export function installOfficePrograms() {
+  const missing = process.platform === "linux" ? missingPackages(OFFICE_PROGRAMS) : [];
+  const isMissing = missing.length > 0 || (process.platform !== "linux" && !isThere("soffice"));
+  if (!isMissing) return;
+  const aptGet = findAptGet();
+  const uses = "to show, print and convert Word, Excel and PowerPoint files as they are";
+  if (missing.length === 0 || !aptGet) return console.log(`Please install LibreOffice ${uses}.`);
+  console.log(`Installing LibreOffice in the background, ${uses}.`);
+  const command = `${aptGet} update; ${aptGet} install -y --no-install-recommends ${missing.join(" ")}`;
+  // It goes on when the application is closed: half an installation would be in the way of the next one.
+  const child = spawn("sh", ["-c", command], { stdio: "ignore", detached: true });
+  child.on("exit", (code) => {
+    if (code !== 0) console.error(`LibreOffice could not be installed. Please install ${missing.join(", ")}.`);
+  });
+  child.unref();
 }
 
 /** Elsewhere the application starts without them, and only some documents can't be read. */
@@ -61,18 +86,27 @@ function readPackages(file) {
 
 /** @param {string[][]} programs */
 function installSystemPrograms(programs) {
-  const missing = programs.filter(([, program]) => !isThere(program ?? "")).map(([name]) => name ?? "");
+  const missing = missingPackages(programs);
   if (missing.length === 0) return;
-  const asRoot = process.getuid?.() === 0 ? [] : ["sudo", "-n"];
-  const canInstall = isThere("apt-get") && (asRoot.length === 0 || spawnSync("sudo", ["-n", "true"]).status === 0);
-  if (!canInstall) {
+  const aptGet = findAptGet()?.split(" ");
+  if (!aptGet) {
     console.error(`Please install these programs, then start again: ${missing.join(", ")}.`);
     process.exit(1);
   }
   console.log(`Installing ${missing.join(", ")}…`);
-  const aptGet = [...asRoot, "env", "DEBIAN_FRONTEND=noninteractive", "apt-get", "-qq"];
   run(aptGet[0] ?? "", [...aptGet.slice(1), "update"]);
   run(aptGet[0] ?? "", [...aptGet.slice(1), "install", "-y", "--no-install-recommends", ...missing]);
+}
+
+/** @param {string[][]} programs */
+const missingPackages = (programs) =>
+  programs.filter(([, program]) => !isThere(program ?? "")).map(([name]) => name ?? "");
+
+/** The command that installs packages unasked; it waits for another installation to end. */
+function findAptGet() {
+  const asRoot = process.getuid?.() === 0 ? "" : "sudo -n ";
+  if (!isThere("apt-get") || (asRoot && spawnSync("sudo", ["-n", "true"]).status !== 0)) return undefined;
+  return `${asRoot}env DEBIAN_FRONTEND=noninteractive apt-get -qq -o DPkg::Lock::Timeout=600`;
 }
 
 /** @param {string} program a name on PATH, a path, or `python:` and a module */

@@ -1,7 +1,8 @@
 /** `npm start`: sets up what is missing, builds what changed, then hands over to the launcher. */
-import { setUp } from "./set-up.mjs";
+import { installOfficePrograms, setUp } from "./set-up.mjs";
 
 setUp();
+installOfficePrograms();
 const { buildChanged } = await import("./changed-targets.mjs");
 await buildChanged();
 // Named by a variable, because the type check runs without a build.
