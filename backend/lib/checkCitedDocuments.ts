@@ -2,7 +2,6 @@
 import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
-import { CASE_LAW_SITE } from "../../shared/legal/verifier/case-resolver-answer";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import type { Doc, Id } from "../_generated/dataModel";
 import { placeOfQuote } from "./quotationsInDocuments";
@@ -58,17 +57,13 @@ export function checkRecordCite(
 export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
   verdicts.filter(({ kind }) => kind === "case").map(toLegalCite);
 
-export function toLegalCite({ raw, verdict, caseName, clusterId, detail }: CitationVerdict): LegalCite {
-  const slug = (caseName ?? "")
-    .toLowerCase()
-    .replace(/[^a-z\d]+/g, "-")
-    .replace(/^-|-$/g, "");
+export function toLegalCite({ raw, verdict, caseName, url, detail }: CitationVerdict): LegalCite {
   return {
     raw,
     // Words quoted from an opinion are no question of whether it exists.
     status: verdict === "misquoted" ? "unverifiable" : verdict,
     ...(caseName && { caseName }),
-    ...(clusterId !== undefined && { url: `${CASE_LAW_SITE}/opinion/${clusterId}/${slug || "case"}/` }),
+    ...(url && { url }),
     ...(detail && { detail }),
   };
 }

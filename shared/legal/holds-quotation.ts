@@ -108,9 +108,24 @@ function trimMarks(text: string, atStart: boolean, atEnd: boolean): string {
 
 /** Whether a text holds a quotation, both normalized. */
 export function needleMatches(text: string, quotation: string): boolean {
+  return readingsOf(text, quotation).some(([reading, words]) => placesOf(reading, words).length > 0);
+}
+
+/**
+ * The negation or exception that a quotation leaves out of a sentence, with the words around it: "is … admissible" for
+ * "is not admissible". Nothing when some place of the text holds the quotation without such a loss.
+ */
+export function lostNegation(text: string, quotation: string): string | undefined {
+  const places = readingsOf(text, quotation).flatMap(([reading, words]) =>
+    placesOf(reading, words).map((place) => lossOf(reading, place)),
+  );
+  return places.every(Boolean) ? places[0] : undefined;
+}
+
+function readingsOf(text: string, quotation: string): [text: string, quotation: string][] {
   if (text !== lastRead.text) lastRead = { text, readings: readDashes(text) };
   const { readings } = lastRead;
-  return readDashes(quotation).some((words, at) => holds(readings[at] ?? "", words));
+  return readDashes(quotation).map((words, at) => [readings[at] ?? "", words]);
 }
 
 /** One text is searched for many quotations. */
@@ -118,23 +133,47 @@ let lastRead: { text: string; readings: string[] } = { text: "", readings: [""] 
 
 const readDashes = (text: string): string[] => ["", " "].map((dash) => text.replaceAll(DASH, dash));
 
-function holds(text: string, quotation: string): boolean {
+/** Where a piece of a quotation stands, and the piece before it. */
+type Place = { start: number; end: number; before?: Place };
+
+/** Every place where all pieces of a quotation follow each other, by its last one. */
+function placesOf(text: string, quotation: string): Place[] {
   const [first, ...others] = quotePieces(quotation) ?? [];
-  if (!first) return false;
-  if (others.length === 0) return !occurrences(text, first).next().done;
-  let reachable = Array.from(occurrences(text, first), (start) => start + first.text.length);
+  if (!first) return [];
+  const placeOf = (start: number, { text: piece }: QuotePiece): Place => ({ start, end: start + piece.length });
+  if (others.length === 0) {
+    const { value: start } = occurrences(text, first).next();
+    return typeof start === "number" ? [placeOf(start, first)] : [];
+  }
+  let reachable = Array.from(occurrences(text, first), (start) => placeOf(start, first));
   for (const piece of others) {
-    if (reachable.length === 0) return false;
-    const ends: number[] = [];
+    if (reachable.length === 0) return [];
+    const places: Place[] = [];
     let nearest = -1;
     for (const start of occurrences(text, piece)) {
-      while ((reachable[nearest + 1] ?? Number.POSITIVE_INFINITY) <= start) nearest++;
-      const end = reachable[nearest];
-      if (end !== undefined && start - end <= piece.gapBefore) ends.push(start + piece.text.length);
+      while ((reachable[nearest + 1]?.end ?? Number.POSITIVE_INFINITY) <= start) nearest++;
+      const before = reachable[nearest];
+      if (before && start - before.end <= piece.gapBefore) places.push({ ...placeOf(start, piece), before });
     }
-    reachable = ends;
+    reachable = places;
   }
-  return reachable.length > 0;
+  return reachable;
+}
+
+/** "Not later than" and "whether or not" deny nothing. */
+const NEGATION =
+  /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|cannot|unless|except|other than)\b/;
+const SHOWN_AROUND = 30;
+
+/** Whole sentences may be left out: what counts is what the sentences that are quoted lose. */
+function lossOf(text: string, { start, before }: Place): string | undefined {
+  if (!before) return undefined;
+  const parts = text.slice(before.end, start).split(/[.;](?=\s|$)/);
+  const isLost = [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
+  if (!isLost) return lossOf(text, before);
+  const from = Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1);
+  const to = text.indexOf(" ", start + SHOWN_AROUND);
+  return text.slice(from, to < 0 ? undefined : to);
 }
 
 /** Every place of a piece in a text, overlapping ones too. */

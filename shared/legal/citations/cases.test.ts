@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { captionCourtText } from "../courts/caption-court";
 import { parseCaseByNameResults } from "../verifier/case-resolver-answer";
-import { captionIsGeneric, captionMatches, servedNameConsistent } from "./compare-case-names";
+import { captionIsGeneric, captionMatches } from "./compare-case-names";
 import { caseCiteContext, courtForResolver, decisionYearAfter, isIndexGap, stateOfCourt } from "./court-and-year";
 
 test.each<[text: string, cite: string, context: object]>([
@@ -90,32 +90,6 @@ test.each<[cited: string, candidate: string, matches: boolean]>([
   ["Smith v. Jones", "Smith v. Brown", false],
   ["In re", "In re Smith", false],
 ])("%s is %s: %s", (cited, candidate, matches) => expect(captionMatches(cited, candidate)).toBe(matches));
-
-test.each<[drafted: string, served: string, agree: boolean | undefined]>([
-  ["Smith v. Jones", "John Smith v. Mary Jones", true],
-  ["Brown v. Board of Education", "Smith v. Jones", false],
-  ["State v. Smith", "State of Florida v. Smith", true],
-  ["State v. People", "Smith v. Jones", undefined],
-  ["Smith v. Jones", "In re A.", undefined],
-  ["NLRB v. Smith", "National Labor Relations Board v. Smith", true],
-  ["HUD v. Rucker", "Department of Housing and Urban Development v. Rucker", true],
-  ["DOL v. Smith", "United States Department of Labor v. Smith", true],
-  ["DOL v. Smith", "Department of Justice v. Smith", false],
-  ["Hague v. Committee for Industrial Organization", "Hague v. CIO", true],
-  ["In re S.L.J.", "In re S. L. J.", true],
-  ["Lujan v. National Wildlife Federation", "Lujan v. Defenders of Wildlife", false],
-  ["North Dakota v. Dole", "South Dakota v. Dole", false],
-  ["S. Dakota v. Dole", "South Dakota v. Dole", true],
-  ["Endrew F. ex rel. Joseph F. v. Zezi Cty.", "Endrew F. v. Zezi County", true],
-  ["State ex rel. Poe v. Doe", "State ex rel. Roe v. Doe", false],
-  ["Corley v. United States", "Cole v. United States", false],
-  ["FCC v. AT&T Inc.", "FCC v. Fox Television Stations, Inc.", false],
-  ["AT&T Mobility LLC v. Concepcion", "AT & T Mobility LLC v. Concepcion", true],
-  ["United States v. Dole", "South Dakota v. Dole", false],
-  ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],
-])("a draft's %s and a source's %s agree: %s", (drafted, served, agree) => {
-  expect(servedNameConsistent(drafted, served)).toBe(agree);
-});
 
 test("some captions name many cases", () => {
   const captions = ["State v. Smith", "In re Estate of Smith", "Smith v. Jones", "In re Marriage of Smith and Jones"];

@@ -101,7 +101,7 @@ function toLookupRow({ citation, status, normalized_citations, clusters, reason,
 }
 
 function yearOf({ date_filed: day = "" }: Cluster = {}): { year?: number } {
-  return /^\d{4}-/.test(day) ? { year: Number(day.slice(0, 4)) } : {};
+  return /^\d{4}(?:-|$)/.test(day) ? { year: Number(day.slice(0, 4)) } : {};
 }
 
 const failure = (label: string, { status, body }: GatewayAnswer, code: string): TransportFailure => ({

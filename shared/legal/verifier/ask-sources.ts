@@ -2,6 +2,7 @@
  * Stands in front of all sources for one verification: asks side by side, asks nothing twice, stops asking a source
  * that is down, and ends in time with what it has.
  */
+import { SILENT_DETAIL } from "./statute-verdicts";
 import type { CitationTransport, SourceAnswer, TransportFailure } from "./transport";
 
 const ASKED_AT_ONCE = 8;
@@ -92,5 +93,5 @@ function outageOf(answer: unknown): TransportFailure | undefined {
   const { error, code, status } = answer as Partial<TransportFailure & SourceAnswer>;
   if (error !== undefined) return code === "unsupported_key" ? undefined : { error, ...(code && { code }) };
   if (status === undefined || status < 500 || status === 501) return undefined;
-  return { error: `Source returned ${status}.`, code: "http_error" };
+  return { error: SILENT_DETAIL, code: "http_error" };
 }

@@ -49,7 +49,7 @@ test("a case that only its name can find is verified, doubted, or found elsewher
     return rows === "unsupported_key" ? { error: "No such court.", code: rows } : rows;
   };
   const find = async (court: string) => {
-    const found = await findByName({ name: "Smithson v. Jonas Mills", court }, { resolveCaseByName });
+    const found = await findByName("1 So. 3d 2", { name: "Smithson v. Jonas Mills", court }, { resolveCaseByName });
     return found && `${found.verdict}: ${found.detail?.split(":")[0]}`;
   };
   expect(await find("Fla. 3d DCA")).toBe("verified: Found by name");

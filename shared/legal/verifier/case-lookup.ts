@@ -1,7 +1,9 @@
-import { servedNameConsistent } from "../citations/compare-case-names";
-import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap, stateOfCourt } from "../citations/court-and-year";
+import { CASE_CITE_INDEX_GAP_FROM_YEAR, isIndexGap } from "../citations/court-and-year";
+import { servedNameConsistent } from "../citations/served-case-name";
+import { JOINED_CASES } from "../tables/joined-cases";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
 import type { CaseInDraft, NameInDraft } from "./read-draft";
+import { type OtherCourt, otherCourt } from "./reporter-pages";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 
@@ -14,11 +16,12 @@ const MAX_CANDIDATES = 8;
 
 /** The opinions that share a citation. */
 export function candidatesFromClusters(
-  clusters: readonly { absolute_url?: string; case_name?: string }[] | null | undefined,
+  clusters: readonly { id?: unknown; absolute_url?: string; case_name?: string }[] | null | undefined,
 ): CaseCandidate[] {
-  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ absolute_url = "", case_name: caseName = "" }) => {
-    const id = /\/opinion\/(\d+)\//.exec(absolute_url)?.[1];
-    return id ? [{ clusterId: Number(id), caseName, url: CASE_LAW_SITE + absolute_url }] : [];
+  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ id, absolute_url = "", case_name: caseName = "" }) => {
+    const clusterId = typeof id === "number" ? id : Number(/\/opinion\/(\d+)\//.exec(absolute_url)?.[1]);
+    if (!Number.isFinite(clusterId)) return [];
+    return [{ clusterId, caseName, ...(absolute_url && { url: CASE_LAW_SITE + absolute_url }) }];
   });
 }
 
@@ -57,6 +60,7 @@ type Outcome = {
   verdict: "verified" | "ambiguous" | "not_found" | "unrecognized" | "failed";
   caseName?: string;
   clusterId?: number;
+  url?: string;
   /** How many opinions shared the citation when one was picked by its name. */
   sharedBy?: number;
 };
@@ -68,13 +72,12 @@ function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
       return {
         verdict: "verified",
         ...(caseName && { caseName }),
-        ...(candidates[0] && { clusterId: candidates[0].clusterId }),
+        ...(candidates[0] && placeOf(candidates[0])),
       };
     case 300: {
       const picked = candidates.length > 1 ? pickCandidateByName(draftName, candidates) : undefined;
       if (!picked) return { verdict: "ambiguous" };
-      const { clusterId, caseName: pickedName } = picked;
-      return { verdict: "verified", clusterId, caseName: pickedName, sharedBy: candidates.length };
+      return { verdict: "verified", ...placeOf(picked), caseName: picked.caseName, sharedBy: candidates.length };
     }
     case 404:
       return { verdict: "not_found" };
@@ -84,6 +87,8 @@ function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
       return { verdict: "failed" };
   }
 }
+
+const placeOf = ({ clusterId, url }: CaseCandidate) => ({ clusterId, ...(url && { url }) });
 
 /** The opinion that a draft means among those that share a citation. */
 export function pickCandidateByName(
@@ -121,9 +126,9 @@ function caseNameTokens(name: string): string[] {
 
 const INDEX_GAP_DETAIL =
   "Not found by reporter citation — but stattera and CourtListener do not index reporter citations for most opinions decided 2019 or later, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
-/** The index itself says that it lacks the reporter for that court, whatever the year. */
+/** The index itself says that it lacks the page, whatever the year. */
 const REPORTER_GAP_DETAIL =
-  "Not found by reporter citation — but the case-law index does not carry this reporter for that court and year, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
+  "NOT checked: the case-law index at hand holds only part of the published decisions, and none at this page. This is NOT evidence the case is fabricated. Look it up in the reporter, in Westlaw or in Lexis; do not remove it as fabricated.";
 const UNKNOWN_FORM_DETAIL =
   "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
 
@@ -145,7 +150,11 @@ export function judgeCaseRow(
   const say = (verdict: CitationVerdict["verdict"], detail?: string, more: Partial<CitationVerdict> = {}) => ({
     verdict: { verdict, source: "courtlistener" as const, ...(detail && { detail }), ...more },
   });
-  if (!row) return say("unverifiable", "Lookup returned no parse for this citation.");
+  if (!row)
+    return say(
+      "unverifiable",
+      "NOT checked: the case-law index could not read this citation. Check how it is written (volume, reporter, page), and look the case up by hand.",
+    );
 
   const draftName = (names.find((each) => each?.kind === "certain") ?? names.find(Boolean))?.name;
   const outcome = classifyCaseLookup(row, draftName);
@@ -154,7 +163,9 @@ export function judgeCaseRow(
       return { verdict: judgeFound(row, outcome, decisionYear, otherCourt(raw, context.court)) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
-    case "not_found":
+    case "not_found": {
+      const court = otherCourt(raw, context.court);
+      if (court) return say("ambiguous", impossibleCourt(raw, court));
       return isIndexGap(row, raw, decisionYear, now)
         ? {
             ...say("unverifiable", isRecent(decisionYear) ? INDEX_GAP_DETAIL : REPORTER_GAP_DETAIL, {
@@ -163,15 +174,23 @@ export function judgeCaseRow(
             mayFindByName: true,
           }
         : say("not_found", "No matching opinion — likely fabricated or mis-cited.");
+    }
     case "unrecognized":
       return { ...say("unverifiable", UNKNOWN_FORM_DETAIL), mayFindByName: true };
     case "failed":
       return {
-        ...say("unverifiable", `Lookup status ${row.status}.`, { sourceFailure: "http_error" }),
+        ...say(
+          "unverifiable",
+          "NOT checked: the case-law index could not answer for this citation. Check again later.",
+          { sourceFailure: "http_error" },
+        ),
         failedWith: row.status,
       };
   }
 }
+
+const impossibleCourt = (raw: string, { named, decidedBy }: OtherCourt) =>
+  `The reports at ${raw} print decisions of ${decidedBy}, none of the court that the citation names (${named}). Correct the citation or the court.`;
 
 function isRecent(year: number | undefined): boolean {
   return year !== undefined && year >= CASE_CITE_INDEX_GAP_FROM_YEAR;
@@ -179,7 +198,7 @@ function isRecent(year: number | undefined): boolean {
 
 function judgeFound(
   row: CaseLookupRow,
-  { caseName, clusterId, sharedBy }: Outcome,
+  { caseName, clusterId, url, sharedBy }: Outcome,
   drafted: number | undefined,
   court: OtherCourt | undefined,
 ): CaseVerdict {
@@ -194,40 +213,17 @@ function judgeFound(
     verdict: isOtherYear || court ? "ambiguous" : "verified",
     ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
     ...(clusterId !== undefined && { clusterId }),
+    ...(url && { url }),
     ...(caseName && { caseName }),
     ...(isOtherYear ? { detail: wrongYear } : court ? { detail: wrongCourt } : detail && { detail }),
   };
-}
-
-/** Only the first four volumes of its reports hold decisions of other courts. */
-const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;
-const LOWER_FEDERAL_COURT = /\bCir\.|^(?:[NSEWMC]\. ?)?D\. ?[A-Z]/;
-
-const APPEALS_REPORTS = /^\d+ F\. ?(?:3d|4th) \d/;
-const TRIAL_REPORTS = /^\d+ F\. ?Supp\.(?: ?[23]d)? \d/;
-
-type OtherCourt = { named: string; decidedBy: string };
-
-/** The court in "504 U.S. 555 (11th Cir. 1992)" or "651 F.3d 684 (N.D. Ill. 2011)", which those reports can't be of. */
-function otherCourt(raw: string, named: string | undefined): OtherCourt | undefined {
-  if (!named) return undefined;
-  const isOfCircuit = /\bCir\./.test(named);
-  const isFederal = LOWER_FEDERAL_COURT.test(named);
-  const isOfState = stateOfCourt(named) !== undefined;
-  if (SUPREME_COURT_REPORTS.test(raw) && (isFederal || isOfState))
-    return { named, decidedBy: "the Supreme Court of the United States" };
-  if (APPEALS_REPORTS.test(raw) && !isOfCircuit && (isFederal || isOfState))
-    return { named, decidedBy: "a federal court of appeals" };
-  // Of a district court the Supreme Court names only the state: "(Minn. 1987)".
-  if (TRIAL_REPORTS.test(raw) && isOfCircuit) return { named, decidedBy: "a federal trial court" };
-  return undefined;
 }
 
 /** What a draft calls a case wrongly, and at which of the citation's places (their indexes). */
 export type Misnamed = { verdict: CaseVerdict; places: number[] };
 
 /** Where a case was found, the draft has to mean that case at every place; here is where it names another. */
-export function findMisnamed(found: CaseVerdict, names: CaseInDraft["names"]): Misnamed[] {
+export function findMisnamed(found: CaseVerdict & { raw?: string }, names: CaseInDraft["names"]): Misnamed[] {
   if (found.caseName === undefined && found.verdict !== "verified") return [];
   const misnamed = new Map<string, Misnamed>();
   names.forEach((drafted, place) => {
@@ -243,10 +239,10 @@ export function findMisnamed(found: CaseVerdict, names: CaseInDraft["names"]): M
 /** Nothing when the draft's name is that of the case found. */
 function judgeName(
   { name, kind }: NameInDraft,
-  { source, normalized, clusterId, caseName: served }: CaseVerdict,
+  { raw, source, normalized, clusterId, caseName: served }: CaseVerdict & { raw?: string },
 ): CaseVerdict | undefined {
   const isSame = served ? servedNameConsistent(name, served) : undefined;
-  if (isSame) return undefined;
+  if (isSame || joinedAt(raw).some((other) => servedNameConsistent(name, other))) return undefined;
   const next = "ind the case the draft means by name (findCase) and cite its own reporter page.";
   const agentHint =
     clusterId === undefined ? `F${next}` : `readOpinion(${clusterId}) is the opinion at this cite; f${next}`;
@@ -270,4 +266,10 @@ function judgeName(
     nameUnconfirmed: true,
     detail: `There is a case at this volume and page${served ? `, ${served}` : ""}, but nothing confirms that it is the one the draft speaks of here (“${name}”). Check which case is meant, and cite it by its full name.`,
   };
+}
+
+function joinedAt(citation = ""): readonly string[] {
+  const place = citation.replace(/\s+/g, "");
+  const [, ...names] = JOINED_CASES.find(([page]) => page.replace(/\s+/g, "") === place) ?? [];
+  return names;
 }

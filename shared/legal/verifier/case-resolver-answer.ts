@@ -8,6 +8,8 @@ export type CaseByNameRow = {
   dateFiled?: string;
   docketNumber?: string;
   url?: string;
+  /** The pages at which it is known to stand. */
+  citations?: readonly string[];
 };
 
 /** Where the public case-law service shows an opinion: its paths are appended. */
@@ -20,6 +22,7 @@ type AnswerRow = {
   court?: string;
   date_filed?: string;
   docket_number?: string;
+  citation?: unknown;
 };
 
 /** Reads the resolver's answer; throws when the body is no JSON. */
@@ -37,6 +40,7 @@ export function parseCaseByNameResults(body: string): CaseByNameRow[] {
         ...(row.date_filed && { dateFiled: row.date_filed }),
         ...(row.docket_number && { docketNumber: row.docket_number }),
         ...(row.absolute_url && { url: CASE_LAW_SITE + row.absolute_url }),
+        ...(Array.isArray(row.citation) && row.citation.length > 0 && { citations: row.citation.map(String) }),
       },
     ];
   });

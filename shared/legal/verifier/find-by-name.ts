@@ -2,13 +2,15 @@ import { captionIsGeneric, captionMatches } from "../citations/compare-case-name
 import { type CaseContext, courtForResolver, stateOfCourt } from "../citations/court-and-year";
 import type { CaseVerdict } from "./case-lookup";
 import type { CaseByNameRow } from "./case-resolver-answer";
+import { isOfSupremeCourt, knownAtOtherPage } from "./reporter-pages";
 import type { CitationTransport } from "./transport";
 
 const SHOWN_MATCHES = 3;
 
 /** Looks a case up by its caption and court, where its citation is not indexed; nothing when that settles nothing. */
 export async function findByName(
-  { name, court, year }: CaseContext,
+  cited: string,
+  { name, court = isOfSupremeCourt(cited) ? SUPREME_COURT : undefined, year }: CaseContext,
   { resolveCaseByName }: Pick<CitationTransport, "resolveCaseByName">,
 ): Promise<CaseVerdict | undefined> {
   if (!resolveCaseByName || !name || !court) return undefined;
@@ -27,20 +29,35 @@ export async function findByName(
     if (elsewhere[0] && !isCourtRefused) return inOtherCourt(elsewhere[0], court);
     matches = elsewhere;
   }
+  const elsewhere = matches.find((match) => knownAtOtherPage(cited, match.citations));
+  if (elsewhere && matches.every((match) => knownAtOtherPage(cited, match.citations)))
+    return atOtherPage(elsewhere, cited);
+  // Its reports are indexed by their pages, so that a name alone settles nothing.
+  if (court === SUPREME_COURT) return undefined;
   return matches[0] && judge(name, matches[0], matches);
 }
+
+const SUPREME_COURT = "U.S.";
+
+function atOtherPage(match: CaseByNameRow, cited: string): CaseVerdict {
+  const page = knownAtOtherPage(cited, match.citations);
+  return {
+    ...foundBy(match),
+    verdict: "ambiguous",
+    detail: `Found by name, but at another page: ${describe(match)} stands at ${page}, not at ${cited}. Correct the volume and page, or check whether another decision of that name is meant.`,
+    agentHint: `Read it with readOpinion(${match.clusterId}) and cite its own page.`,
+  };
+}
+
+const foundBy = ({ clusterId, caseName, url }: CaseByNameRow) =>
+  ({ source: "stattera", foundByName: true, clusterId, caseName, ...(url && { url }) }) as const;
 
 function matching(name: string, rows: readonly CaseByNameRow[]): CaseByNameRow[] {
   return distinctCases(rows.filter(({ caseName }) => captionMatches(name, caseName)));
 }
 
 function judge(name: string, match: CaseByNameRow, matches: readonly CaseByNameRow[]): CaseVerdict {
-  const found = {
-    source: "stattera",
-    foundByName: true,
-    clusterId: match.clusterId,
-    caseName: match.caseName,
-  } as const;
+  const found = foundBy(match);
   const doubt =
     matches.length > 1
       ? `${matches.length} cases in that court match this caption`

@@ -36,7 +36,7 @@ const DOCKET_CITE: CaseVerdict = {
 
 export async function judgeIncomplete(raw: string, { context }: CaseInDraft, { transport }: Run): Promise<CaseVerdict> {
   if (/No/.test(raw)) return DOCKET_CITE;
-  const found = await findByName(context, transport);
+  const found = await findByName(raw, context, transport);
   if (!found) return INCOMPLETE_CITE;
   return {
     ...found,
@@ -77,7 +77,7 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
       const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
       else health.noteFailed("courtlistener", "http_error", judged.failedWith);
-      const byName = judged.mayFindByName ? await findByName(caseInDraft.context, transport) : undefined;
+      const byName = judged.mayFindByName ? await findByName(citation.raw, caseInDraft.context, transport) : undefined;
       const verdict = { ...citation, ...(byName ?? judged.verdict) };
       return { id, verdict, misnamed: findMisnamed(verdict, caseInDraft.names) };
     }),

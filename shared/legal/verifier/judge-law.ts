@@ -8,6 +8,7 @@ import {
   CONNECTOR_FOR,
   type CorpusPlace,
   corpusPlaceOf,
+  notCoveredDetail,
   probeVerdict,
   QUOTE_UNCHECKED_DETAIL,
   type SourceVerdict,
@@ -52,7 +53,9 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const place = corpusPlaceOf(citation);
   const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
   const text = place && (await askCorpus(item, place, run));
-  if (place && text && (!isFederal || text.verdict !== "unverifiable")) {
+  // Those who only confirm that a section exists know today's law, and nothing of an earlier day's.
+  const isOfOtherDay = run.asOf !== undefined && text?.coverageMiss === true;
+  if (place && text && (!isFederal || isOfOtherDay || text.verdict !== "unverifiable")) {
     const { unplaced, ...served } = text;
     const verdict = failClosedIfUnlocated(
       { ...citation, ...served, source: "stattera", corpus: place.corpus },
@@ -84,7 +87,7 @@ async function askCorpus(
     return {
       verdict: "unverifiable",
       coverageMiss: true,
-      detail: `Tolvo's legal library doesn't cover ${what} for ${jurisdiction.toUpperCase()} — that is not proof the citation is wrong; verify manually.`,
+      detail: notCoveredDetail(`${what} for ${jurisdiction.toUpperCase()}`),
     };
   }
   const answer = await transport.probe(

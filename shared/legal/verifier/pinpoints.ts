@@ -18,6 +18,14 @@ export function pinpointInText(body: string, pinpoint: string): boolean | undefi
 /** A label of the other kind, as in "A. Whoever" and "1. The clerk". */
 const OTHER_LABEL = /(?:^|\s)(?:\d{1,2}|[A-Za-z])\.\s/;
 
+/** The same for a court rule: one without labels has no subdivisions. */
+export function subdivisionInRule(body: string, subdivision: string): boolean | undefined {
+  const found = pinpointInText(body, subdivision);
+  return found === undefined && !OTHER_LABEL_OF_LINE.test(body) ? false : found;
+}
+
+const OTHER_LABEL_OF_LINE = /^[ \t]*(?:\d{1,2}|[A-Za-z])\.\s/m;
+
 /**
  * The same for a statute, whose outline is less strict: "(b)(B)" may stand below a paragraph that has no label. Only what
  * is nowhere in that order is missing, and any subdivision of a single paragraph.

@@ -4,8 +4,8 @@
  */
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
-import { needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
-import { pinpointInText, subdivisionInStatute } from "./pinpoints";
+import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
+import { subdivisionInRule, subdivisionInStatute } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
 import type { CitationTransport, SourceAnswer } from "./transport";
 import type { CitationSource, CitationVerdict, Provenance } from "./verdict";
@@ -80,6 +80,8 @@ type StatuteRecord = {
   historyNote?: string;
   note?: string;
   temporalBasis?: string;
+  /** False when the text is of another day than the one asked for. */
+  asOfApplied?: boolean;
   disclaimer?: string;
   versionLabel?: string;
   provenance?: Provenance;
@@ -88,6 +90,9 @@ type StatuteRecord = {
 
 export const QUOTE_UNCHECKED_DETAIL =
   "The section exists, but the quoted language was NOT checked: the full-text source did not serve this section, so only the citation's existence could be confirmed. Compare the quotation with the official text by hand before relying on it.";
+
+export const SILENT_DETAIL =
+  "NOT checked: the official text could not be looked up here. That is not proof that the citation is wrong — look it up by hand before relying on it.";
 
 const NOTE_CHARS = 240;
 const QUOTE_CHARS = 80;
@@ -100,7 +105,7 @@ export function statuteVerdict(
   kind: CitationVerdict["kind"],
 ): SourceVerdict {
   if (status === 404 && isRealMiss(body)) return coverageMiss(body, kind);
-  if (status !== 200) return failed(`Statute source returned ${status}.`, "http_error");
+  if (status !== 200) return failed(SILENT_DETAIL, "http_error");
 
   let record: StatuteRecord | undefined;
   try {
@@ -108,6 +113,7 @@ export function statuteVerdict(
   } catch {
     return failed("Statute source returned an unreadable response.", "bad_response");
   }
+  if (record?.asOfApplied === false) return { verdict: "unverifiable", detail: NO_EDITION_DETAIL, coverageMiss: true };
   if (record && !isInForce(record.status) && !record.bodyText) {
     const history = record.historyNote?.trim().slice(0, NOTE_CHARS);
     return {
@@ -171,7 +177,16 @@ function judge(
     };
   }
 
-  const standsIn = isRule ? pinpointInText : subdivisionInStatute;
+  for (const quotation of [...spans, ...unclear]) {
+    const lost = lostNegation(source, normalizeForQuoteMatch(quotation));
+    if (lost === undefined) continue;
+    return {
+      verdict: "ambiguous",
+      detail: `The quotation “${shownQuote(quotation)}” leaves out words that change what the text says. It reads: “…${lost}…”. Quote these words too, or make sure that the meaning stays.`,
+    };
+  }
+
+  const standsIn = isRule ? subdivisionInRule : subdivisionInStatute;
   const inText = (bodyText ? pinpoints : []).map((pinpoint) => {
     const answers = [pinpoint, fromHeading(pinpoint)].map((each) => standsIn(bodyText, each));
     // What can't be told is not missing.
@@ -221,22 +236,26 @@ export function shownQuote(quotation: string): string {
 }
 
 function coverageMiss(body: string, kind: CitationVerdict["kind"]): SourceVerdict {
-  const message = errorMessage(body)?.trim();
+  const { code, message: written } = refusalIn(body) ?? {};
+  const message = typeof written === "string" ? written.trim() : "";
   return {
     verdict: "unverifiable",
     detail:
-      kind === "court_rule"
-        ? "This rule number is not in the current rules stattera holds for this court — it may have been renumbered, repealed or mistyped (or the set is incomplete). Confirm it against the court's current rules, cite the current rule, or remove it."
-        : "Could not be checked: the source has no edition on file for this citation or date. That is not proof it doesn't exist — verify manually.",
+      code === "not_carried"
+        ? notCoveredDetail(kind === "court_rule" ? "these court rules" : "this law")
+        : kind === "court_rule"
+          ? "This rule number is not in the current rules stattera holds for this court — it may have been renumbered, repealed or mistyped (or the set is incomplete). Confirm it against the court's current rules, cite the current rule, or remove it."
+          : NO_EDITION_DETAIL,
     coverageMiss: true,
     ...(message && { agentHint: `stattera: ${message}` }),
   };
 }
 
-function errorMessage(body: string): string | undefined {
-  const { message } = refusalIn(body) ?? {};
-  return typeof message === "string" ? message : undefined;
-}
+const NO_EDITION_DETAIL =
+  "Could not be checked: the source has no edition on file for this citation or date. That is not proof it doesn't exist — verify manually.";
+
+export const notCoveredDetail = (what: string) =>
+  `Tolvo's legal library doesn't cover ${what} — that is not proof the citation is wrong; verify manually.`;
 
 /**
  * A source that knows its subject says in a record what it misses. Any other 404 comes from something on the way, such
@@ -246,7 +265,7 @@ export function isRealMiss(body: string): boolean {
   return refusalIn(body) !== undefined;
 }
 
-function refusalIn(body: string): { message?: unknown } | undefined {
+function refusalIn(body: string): { code?: unknown; message?: unknown } | undefined {
   try {
     const error = (JSON.parse(body) as { error?: unknown } | null)?.error;
     return typeof error === "object" && error !== null ? error : undefined;
@@ -308,7 +327,7 @@ export function probeVerdict(connector: string, { status, body }: SourceAnswer):
   if ((status === 404 && isRealMiss(body)) || (status === 200 && saysNotFound)) {
     return { verdict: "not_found", ...present({ detail: NO_SUCH[connector] }) };
   }
-  return status === 200 ? { verdict: "verified" } : { verdict: "unverifiable", detail: `Source returned ${status}.` };
+  return status === 200 ? { verdict: "verified" } : { verdict: "unverifiable", detail: SILENT_DETAIL };
 }
 
 /** What the statute corpus carries, as "jurisdiction:corpus"; nothing when it does not say. */

@@ -6,7 +6,8 @@ export type TransportFailure = { error: string; code?: string };
 
 export type SourceAnswer = { status: number; body: string };
 
-export type CaseCandidate = { clusterId: number; caseName: string; url: string };
+/** Without an address where the opinion can be read nowhere that is known. */
+export type CaseCandidate = { clusterId: number; caseName: string; url?: string };
 
 /** What the case index says about one citation. */
 export type CaseLookupRow = {

@@ -21,6 +21,8 @@ export type CitationVerdict = Omit<ParsedCitation, "kind"> & {
   agentHint?: string;
   normalized?: string;
   clusterId?: number;
+  /** Where the opinion can be read online. */
+  url?: string;
   /** What the source calls the case. */
   caseName?: string;
   foundByName?: boolean;

@@ -51,14 +51,14 @@ test("a memo's real, mistyped, misquoted and invented authorities each get what 
     "397 U. S. 137": "verified courtlistener",
     "483 U.S. 203": "ambiguous courtlistener",
     "999 U.S. 12": "not_found courtlistener",
-    "878 A.2d 999": "verified stattera",
+    "878 A.2d 999": "ambiguous stattera",
     "65 A.3d 1199": "ambiguous stattera",
   });
   const detailOf = (raw: string) => verdicts.find((verdict) => verdict.raw === raw)?.detail;
   expect(detailOf("483 U.S. 203")).toMatch(
     /resolves to a different case: South Dakota v. Dole. The draft calls it Zezi/,
   );
-  expect(detailOf("878 A.2d 999")).toMatch(/^Found by name: Dunlap v. State Farm/);
+  expect(detailOf("878 A.2d 999")).toMatch(/^Found by name, but at another page: Dunlap v. State Farm.*878 A.2d 434/);
   expect(detailOf("28 U.S.C. § 1332")).toMatch(/does not contain the quotation “The district courts shall have exclu/);
   expect(detailOf("Fed. R. Civ. P. 8")).toMatch(/subdivision \(z\) was NOT found/);
 });
@@ -105,8 +105,8 @@ test("what was confirmed is not asked again, until it has aged or the draft says
   const lujan = "Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1992)";
   expect(await check(`${lujan}; Fla. Stat. § 768.72`, 23)).toEqual({ asked: [], verdicts: ["verified", "verified"] });
   expect((await check(`${lujan}; Fla. Stat. § 768.72`, 25)).asked).toEqual(["statutes-lookup fl:statutes:768.72"]);
-  expect((await check("Fla. Stat. § 768.72", 0, "2019-03-01")).asked).toHaveLength(1);
-  expect((await check("Fla. Stat. § 768.72", 6 * 24, "2019-03-01")).asked).toEqual([]);
+  expect((await check("28 U.S.C. § 1331", 0, "2026-01-02")).asked).toHaveLength(1);
+  expect((await check("28 U.S.C. § 1331", 6 * 24, "2026-01-02")).asked).toEqual([]);
   expect((await check("Lujan v. Rudazer, 504 U.S. 555 (1992)", 1)).asked).toHaveLength(1);
 });
 

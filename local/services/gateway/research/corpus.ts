@@ -21,8 +21,8 @@ export type Section = {
 
 export type Case = {
   clusterId: number;
-  /** Path of the opinion at the public case-law service. */
-  path: string;
+  /** Path of the opinion at the public case-law service, where it is known. */
+  path?: string;
   caseName: string;
   citations: string[];
   court: string;
@@ -46,7 +46,7 @@ export type Notice = {
 type OpinionRow = Omit<Case, "clusterId" | "path"> & { absoluteUrl?: string; year?: number };
 type IndexRow = { citation: string; caseName: string; court: string; year: number; absoluteUrl?: string };
 
-/** Far above the numbers of the public service, for cases whose number there is not known. */
+/** Far above the numbers of the public service, for cases whose number there is not known: no address has them. */
 const OWN_IDS_FROM = 90_000_000;
 
 export type Corpus = ReturnType<typeof loadCorpus>;
@@ -88,17 +88,9 @@ function loadCases(): Case[] {
   const indexed = readRows<IndexRow>("case-index")
     .filter((row) => !known.has(normalCitation(row.citation)))
     .map(({ citation, year, ...row }) => ({ ...row, citations: [citation], dateFiled: `${year}` }));
-  return [...opinions, ...indexed].map(({ absoluteUrl, ...row }: OpinionRow & { dateFiled: string }, i) => {
-    const path = absoluteUrl ?? `/opinion/${OWN_IDS_FROM + i}/${slugOf(row.caseName)}/`;
-    return { ...row, path, clusterId: Number(path.split("/")[2]) };
-  });
-}
-
-function slugOf(name: string): string {
-  return name
-    .toLowerCase()
-    .replace(/[^a-z\d]+/g, "-")
-    .replace(/^-|-$/g, "");
+  return [...opinions, ...indexed].map(({ absoluteUrl: path, ...row }: OpinionRow & { dateFiled: string }, i) =>
+    path ? { ...row, path, clusterId: Number(path.split("/")[2]) } : { ...row, clusterId: OWN_IDS_FROM + i },
+  );
 }
 
 function readRows<Row>(name: string): Row[] {

@@ -86,19 +86,18 @@ const CONNECTORS: Record<string, (corpus: Corpus, request: Request) => Answer> =
   "ecfr-section": (corpus, { query }) => confirmSection(corpus, "regulations", query),
   "citation-forms": () => found({ version: "local", forms: [] }),
   "court-format": (_, { query }) => courtFormats(query),
-  "court-dockets": outOfReach("Court dockets", "TOLVO_LAW_TOKEN"),
+  "court-dockets": outOfReach("Court dockets"),
   "irs-drop": outOfReach("IRS rulings"),
-  "web-search": outOfReach("The web", "TOLVO_SEARCH_URL"),
-  "web-fetch": outOfReach("The web", "TOLVO_SEARCH_URL"),
-  "web-capture": outOfReach("The web", "TOLVO_SEARCH_URL"),
+  "web-search": outOfReach("The web"),
+  "web-fetch": outOfReach("The web"),
+  "web-capture": outOfReach("The web"),
   "business-lookup": outOfReach("The business directory"),
 };
 
-/** Not a status that is tried again: no repetition brings a source into a local start. */
-function outOfReach(source: string, setting?: string): () => Answer {
-  const reason = setting ? `${setting} is not set` : "the local gateway has no such source";
+/** Not a status that is tried again: no repetition brings a source into a local start. A lawyer reads the words. */
+function outOfReach(source: string): () => Answer {
   return () => {
-    throw new HttpError(501, `${source} cannot be reached: ${reason}.`, "source_out_of_reach");
+    throw new HttpError(501, `${source} cannot be reached from this installation.`, "source_out_of_reach");
   };
 }
 

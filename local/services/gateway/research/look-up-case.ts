@@ -22,7 +22,8 @@ export function lookUpCitation({ cases }: Corpus, citation: string) {
       status: found.length === 1 ? 200 : 300,
       normalized_citations: found.flatMap((each) => each.citations.slice(0, 1)),
       clusters: found.map((each) => ({
-        absolute_url: each.path,
+        id: each.clusterId,
+        ...(each.path && { absolute_url: each.path }),
         case_name: each.caseName,
         ...(each.dateFiled && { date_filed: each.dateFiled }),
       })),
@@ -53,7 +54,7 @@ export function findCaseByName({ cases }: Corpus, query: { name: string; court: 
 
 export function searchCases({ cases }: Corpus, query: string) {
   const found = searchTexts(cases, query, (each) => ({ title: each.caseName, text: each.text ?? "" }));
-  const results = found.map(({ item, snippet }) => ({ ...caseRow(item), citation: item.citations, snippet }));
+  const results = found.map(({ item, snippet }) => ({ ...caseRow(item), snippet }));
   return { count: results.length, results };
 }
 
@@ -68,21 +69,29 @@ export function readOpinion({ cases }: Corpus, query: { clusterId?: unknown; cit
   return { ...caseRow(found), citations: found.citations, text: found.text ?? null };
 }
 
-function caseRow({ clusterId, caseName, court, dateFiled, docketNumber, path }: Case) {
+function caseRow({ clusterId, caseName, court, dateFiled, docketNumber, path, citations }: Case) {
   return {
     id: clusterId,
     case_name: caseName,
-    court,
+    court: courtName(court),
     date_filed: dateFiled,
     ...(docketNumber && { docket_number: docketNumber }),
-    absolute_url: path,
+    citation: citations,
+    ...(path && { absolute_url: path }),
   };
+}
+
+/** As a citation names it: "9th Cir." for "ca9". */
+function courtName(id: string): string {
+  const circuit = /^ca(\d+)$/.exec(id)?.[1];
+  if (circuit) return `${circuit}${{ 1: "st", 2: "d", 3: "d" }[circuit] ?? "th"} Cir.`;
+  return { scotus: "U.S.", cadc: "D.C. Cir.", cafc: "Fed. Cir." }[id] ?? id;
 }
 
 /** Which courts a query means: "U.S.", "9th Cir.", "us" for every federal court, or a court as it is printed. */
 function courtTest(court: string): (id: string) => boolean {
   const text = court.toLowerCase().replace(/\s+/g, " ").trim();
-  const circuit = /^(\d+)(?:st|nd|rd|th) cir\.?$/.exec(text)?.[1];
+  const circuit = /^(\d+)(?:st|nd|rd|th|d) cir\.?$/.exec(text)?.[1];
   const id = circuit ? `ca${circuit}` : { "d.c. cir.": "cadc", "fed. cir.": "cafc", "u.s.": "scotus" }[text];
   if (id || /^(scotus|ca\d+|cadc|cafc)$/.test(text)) return (own) => own === (id ?? text);
   if (text === "us") return () => true;

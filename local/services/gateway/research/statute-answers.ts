@@ -126,8 +126,10 @@ function missing(corpus: Corpus, key: string) {
   const near = [...corpus.sections.values()].filter(
     (section) => section.jurisdiction === jurisdiction && section.corpus === name,
   );
-  if (near.length === 0) return notCarried(jurisdiction, name);
   const wanted = rest.join(":").toLowerCase();
+  // Of court rules whole sets are carried, or nothing: "frcrp-29" is of none of them.
+  const set = name === "rules" ? /^.*?-/.exec(wanted)?.[0] : "";
+  if (set === undefined || !near.some(({ key }) => key.startsWith(set))) return notCarried(jurisdiction, name);
   const close = near.filter((section) => section.key.toLowerCase().endsWith(`-${wanted}`)).slice(0, 5);
   return {
     code: "no_edition_on_file",

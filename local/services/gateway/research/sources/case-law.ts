@@ -114,7 +114,7 @@ export function createCaseLaw({ token, origin, kept }: { token: string; origin: 
       const { count, results } = await search({ type: "o", q: query });
       return {
         count,
-        results: results.map((row) => ({ ...toCase(row), citation: row.citation ?? [], snippet: snippetOf(row) })),
+        results: results.map((row) => ({ ...toCase(row), snippet: snippetOf(row) })),
       };
     },
     byName: async ({ name, court, year }: { name: string; court: string; year?: number }) => {
@@ -205,12 +205,22 @@ function toRow(citation: string, row: CitationRow | undefined) {
 
 // Cases
 
-const toCase = ({ cluster_id, caseName, court, court_id, dateFiled, docketNumber, absolute_url }: FoundCase) => ({
+const toCase = ({
+  cluster_id,
+  caseName,
+  citation = [],
+  court,
+  court_id,
+  dateFiled,
+  docketNumber,
+  absolute_url,
+}: FoundCase) => ({
   id: cluster_id,
   case_name: caseName,
   court: court ?? court_id,
   date_filed: dateFiled,
   ...(docketNumber && { docket_number: docketNumber }),
+  citation,
   absolute_url,
 });
 

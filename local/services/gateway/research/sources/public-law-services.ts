@@ -82,12 +82,12 @@ export function createLaw({
   };
 }
 
-/** What the service lacks or couldn't be asked about may lie in the bundled selection; it proves no case missing. */
+/** The service's own answer holds, also that there is no such case; the bundled selection speaks while it can't be asked. */
 function rowOf(citation: string, row: Awaited<ReturnType<ReturnType<typeof createCaseLaw>["lookUp"]>>[number]) {
-  if (row && (row.status === 200 || row.status === 300)) return row;
+  if (row) return row;
   const own = lookUpCitation(openCorpus(), citation);
   if (own.status === 200 || own.status === 300) return own;
-  return row ?? { citation, status: 503, normalized_citations: [], clusters: [] };
+  return { citation, status: 503, normalized_citations: [], clusters: [] };
 }
 
 /** Only a record in the answer says that the law has no such section; any other 404 comes from something on the way. */

@@ -1,0 +1,27 @@
+/** Cases that were decided together with the one whose name an index gives the page. */
+export const JOINED_CASES: readonly (readonly [citation: string, ...names: string[]])[] = [
+  ["262 U.S. 447", "Frothingham v. Mellon"],
+  ["347 U.S. 483", "Briggs v. Elliott", "Davis v. County School Board of Prince Edward County", "Gebhart v. Belton"],
+  ["384 U.S. 436", "Vignera v. New York", "Westover v. United States", "California v. Stewart"],
+  ["408 U.S. 238", "Jackson v. Georgia", "Branch v. Texas"],
+  ["461 U.S. 574", "Goldsboro Christian Schools, Inc. v. United States"],
+  ["543 U.S. 220", "United States v. Fanfan"],
+  ["547 U.S. 813", "Hammon v. Indiana"],
+  ["547 U.S. 715", "Carabell v. United States Army Corps of Engineers"],
+  ["550 U.S. 124", "Gonzales v. Planned Parenthood Federation of America, Inc."],
+  ["551 U.S. 701", "Meredith v. Jefferson County Board of Education"],
+  ["553 U.S. 723", "Al Odah v. United States"],
+  ["567 U.S. 460", "Jackson v. Hobbs"],
+  [
+    "567 U.S. 519",
+    "Department of Health and Human Services v. Florida",
+    "Florida v. Department of Health and Human Services",
+  ],
+  ["573 U.S. 373", "United States v. Wurie"],
+  ["573 U.S. 682", "Conestoga Wood Specialties Corp. v. Burwell", "Conestoga Wood Specialties Corp. v. Sebelius"],
+  ["576 U.S. 644", "Tanco v. Haslam", "DeBoer v. Snyder", "Bourke v. Beshear"],
+  ["590 U.S. 644", "Altitude Express, Inc. v. Zarda", "R. G. & G. R. Harris Funeral Homes, Inc. v. EEOC"],
+  ["591 U.S. 1", "Trump v. NAACP", "Wolf v. Batalla Vidal"],
+  ["600 U.S. 181", "Students for Fair Admissions, Inc. v. University of North Carolina"],
+  ["603 U.S. 369", "Relentless, Inc. v. Department of Commerce"],
+];

@@ -1,0 +1,58 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startGateway } from "../../../local/services/gateway";
+import { transportTo } from "./testing";
+import { verifyCitationsInText } from "./verify";
+
+let gateway: Awaited<ReturnType<typeof startGateway>>;
+beforeAll(async () => {
+  gateway = await startGateway({ verifyToken: async () => "invalid", serviceKey: "test" });
+});
+afterAll(() => gateway.stop());
+
+const check = (text: string, asOf?: string) =>
+  verifyCitationsInText(text, { transport: transportTo(gateway.url, "test") }, asOf ? { asOf } : {});
+
+test.each([
+  // A name that is not the case's.
+  "State v. Brown, 347 U.S. 483 (1954)",
+  "State v. City of Madison, 340 U.S. 349 (1951)",
+  "County Board v. Miranda, 384 U.S. 436 (1966)",
+  // A place that is not its own.
+  "Wallace v. Kato, 494 U.S. 384 (2007)",
+  "Irizarry v. United States, 555 U.S. 708 (2008)",
+  "Heller v. District of Columbia, 670 F.3d 1299 (D.C. Cir. 2011)",
+  "Heller v. District of Columbia, 412 F. Supp. 2d 99 (D.C. Cir. 2011)",
+  "Miranda v. Arizona, 384 U.S. 436 (1986)",
+  // Subdivisions that never were.
+  "Fed. R. Evid. 403(a)",
+  "Fed. R. Evid. 602(b)",
+  "Fed. R. Evid. 802(a)(1)",
+  "Fed. R. Civ. P. 1(b)(2)",
+  // Words that say the contrary.
+  "Fed. R. Evid. 802 provides that “Hearsay is … admissible unless any of the following provides otherwise.”",
+  "Fed. R. Evid. 802 provides that “Hearsay [is] admissible unless any of the following provides otherwise.”",
+  "Fed. R. Evid. 704(b): “an expert witness must . . . state an opinion about whether the defendant did or did not have”",
+])("an invention raises a doubt: %s", async (text) => {
+  expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["ambiguous"]);
+});
+
+test.each([
+  "Frothingham v. Mellon, 262 U.S. 447 (1923)",
+  "Conestoga Wood Specialties Corp. v. Burwell, 573 U.S. 682 (2014)",
+  "Bivens v. Six Unknown Named Agents of Federal Bureau of Narcotics, 403 U.S. 388 (1971)",
+  "Newman v. Piggie Park Enterprises, Inc., 390 U.S. 400 (1968)",
+  "Fed. R. Evid. 702: “A witness who is qualified as an expert by knowledge, skill, experience, training, or education may testify”",
+  "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
+  "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
+])("true law raises none: %s", async (text) => {
+  expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
+});
+
+test("law is not verified for a day of which no text is on file, and what isn't held is told so", async () => {
+  const seen = async (text: string, asOf?: string) => (await check(text, asOf))[0];
+  const unchecked = { verdict: "unverifiable", detail: expect.stringContaining("no edition on file") };
+  expect(await seen("Fed. R. Evid. 107", "2015-01-01")).toMatchObject(unchecked);
+  expect(await seen("28 U.S.C. § 1331", "2001-01-01")).toMatchObject(unchecked);
+  expect(await seen("Fed. R. Crim. P. 29")).toMatchObject({ detail: expect.stringContaining("doesn't cover") });
+  expect(await seen("28 U.S.C. § 1292(b)")).toMatchObject({ detail: expect.stringContaining("NOT checked") });
+});

@@ -1,0 +1,41 @@
+/** What a reporter can hold: whose decisions it prints, and whether a case is known at another of its pages. */
+import { stateOfCourt } from "../citations/court-and-year";
+
+/** Only the first four volumes of its reports hold decisions of other courts. */
+const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;
+const APPEALS_REPORTS = /^\d+ F\. ?(?:3d|4th) \d/;
+const TRIAL_REPORTS = /^\d+ F\. ?Supp\.(?: ?[23]d)? \d/;
+const LOWER_FEDERAL_COURT = /\bCir\.|^(?:[NSEWMC]\. ?)?D\. ?[A-Z]/;
+
+export type OtherCourt = { named: string; decidedBy: string };
+
+export const isOfSupremeCourt = (cited: string): boolean => SUPREME_COURT_REPORTS.test(cited);
+
+/** The court in "504 U.S. 555 (11th Cir. 1992)" or "651 F.3d 684 (N.D. Ill. 2011)", which those reports can't be of. */
+export function otherCourt(cited: string, named: string | undefined): OtherCourt | undefined {
+  if (!named) return undefined;
+  const isOfCircuit = /\bCir\./.test(named);
+  const isFederal = LOWER_FEDERAL_COURT.test(named);
+  const isOfState = stateOfCourt(named) !== undefined;
+  if (isOfSupremeCourt(cited) && (isFederal || isOfState))
+    return { named, decidedBy: "the Supreme Court of the United States" };
+  if (APPEALS_REPORTS.test(cited) && !isOfCircuit && (isFederal || isOfState))
+    return { named, decidedBy: "a federal court of appeals" };
+  // Of a district court the Supreme Court names only the state: "(Minn. 1987)".
+  if (TRIAL_REPORTS.test(cited) && isOfCircuit) return { named, decidedBy: "a federal trial court" };
+  return undefined;
+}
+
+/** Where a case is known to stand in the same reporter, or another series of it, if not at the page cited. */
+export function knownAtOtherPage(cited: string, known: readonly string[] = []): string | undefined {
+  if (known.some((page) => plain(page) === plain(cited))) return undefined;
+  return known.find((page) => seriesOf(page) === seriesOf(cited));
+}
+
+const plain = (citation: string) => citation.toLowerCase().replace(/[\s.]+/g, "");
+
+/** "f" for "670 F.3d 1244". */
+function seriesOf(citation: string): string | undefined {
+  const [, name = ""] = /^\s*\d+\s+(\D.*?)\s+\d+\s*$/.exec(citation) ?? [];
+  return plain(name).replace(/(?:2d|3d|[4-9]th)$/, "") || undefined;
+}
