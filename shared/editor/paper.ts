@@ -5,9 +5,15 @@ import { type CourtPageStyle, KINDS } from "./court-page";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { paperSchema } from "./schema";
 import { docToSections, type EditorNode, isPendingInsert, type SpecSection } from "./to-sections";
+import { withoutProposals } from "./word-save/flat";
 
 export type PaperSpec = {
   sections: SpecSection[];
+  /**
+   * The text as the editor has it, of a Word file that is changed in place. Sections can't say how somebody else has set
+   * it; there are none then.
+   */
+  document?: EditorNode;
   title_block?: { banner?: string; title?: string; byline?: string; lines?: [string, string][] };
   footer_title?: string;
   /** Its file has a page of its own, which it keeps. Here is only what the editor shows of it. */
@@ -52,7 +58,7 @@ export function readPaper(text: string): PaperSpec | undefined {
 
 /** The document to edit, or nothing when the paper holds what the editor can't carry. */
 export function paperToDoc(spec: PaperSpec): Node | undefined {
-  const content = [...titleBlocks(spec.title_block), ...sectionsToBlocks(spec.sections)];
+  const content = spec.document?.content ?? [...titleBlocks(spec.title_block), ...sectionsToBlocks(spec.sections)];
   try {
     const doc = paperSchema.nodeFromJSON({
       type: "doc",
@@ -68,7 +74,9 @@ export function paperToDoc(spec: PaperSpec): Node | undefined {
 
 /** The paper with what was edited; how it is set stays. */
 export function docToPaper(doc: Node, spec: PaperSpec): PaperSpec {
-  const { content = [] } = doc.toJSON() as EditorNode;
+  const edited = doc.toJSON() as EditorNode;
+  if (spec.document) return { ...spec, document: withoutProposals(edited) };
+  const { content = [] } = edited;
   const { title_block: before, ...settings } = spec;
   const head = before ? readTitleBlock(content, before) : undefined;
   const body = content.filter((block) => !head?.blocks.has(block)).map(asText);

@@ -1,81 +1,162 @@
-/** Puts the paragraphs of a Word file together as the editor has them: lists, headings, quotations, page breaks. */
+/** The body of a Word file as blocks of the editor, each with the place in the XML that it stands for. */
+import { readParagraph, type WordParagraph } from "../word/paragraphs";
+import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
-import { isListed, type Mark } from "./word-numbering";
-import { type Paragraph, withMark, withoutBold } from "./word-text";
+import type { ParagraphLook } from "./word-look";
+import type { Numbering } from "./word-numbering";
+import { MERGED, plainText, UNKNOWN } from "./word-obstacles";
+import { type Looks, readLooks } from "./word-shown";
+import { hasLines, type WordStyles } from "./word-styles";
 
-export type Piece = Paragraph | { block: EditorNode };
+/** One paragraph of the file. Its node has all its letters in their order; a page break inside is "\f". */
+export type WordLine = { node: EditorNode; paragraph: WordParagraph };
+export type WordCell = { element: XmlElement; lines: WordLine[] };
+export type WordRow = { element: XmlElement; cells: WordCell[] };
+export type WordTable = { node: EditorNode; element: XmlElement; rows: WordRow[] };
+/** What our builder made of a record, such as a caption: several paragraphs and tables. */
+export type WordRecord = { node: EditorNode; start: number; end: number };
+export type WordBlock = WordLine | WordTable | WordRecord;
 
-/** `runsThrough`: numbered paragraphs have one count in the whole paper, as in those for a court. */
-export function toBlocks(pieces: readonly Piece[], runsThrough: boolean): EditorNode[] {
-  const blocks: EditorNode[] = [];
-  let counted = 0;
-  let lastListId = "";
+export type WordBody = {
+  blocks: WordBlock[];
+  /** How many characters were taken over, to be held against what the file has. */
+  taken: number;
+  /** What can't be carried, as sentences for the user. */
+  problems: Set<string>;
+};
 
-  for (const [index, piece] of pieces.entries()) {
-    const next = pieces[index + 1];
-    const isAboveTable = next && "block" in next && next.block.type === "table";
-    if ("block" in piece) blocks.push(piece.block);
-    else if (isAboveTable && isTableCaption(piece)) blocks.push(captionOf(piece));
-    else addParagraph(piece);
+/** What paragraphs, rows and cells may stand in. */
+const WRAPPERS = new Set("w:sdt w:sdtContent w:smartTag w:customXml mc:AlternateContent mc:Choice".split(" "));
+
+/** The children of an element, those inside of wrappers as well. */
+export const partsOf = (element: XmlElement): XmlElement[] =>
+  element.children.flatMap((child) => (WRAPPERS.has(child.name) ? partsOf(child) : [child]));
+
+export const isTable = (block: WordBlock): block is WordTable => "rows" in block;
+export const isLine = (block: WordBlock): block is WordLine => "paragraph" in block;
+
+/** They stand among a run's text and show nothing themselves. */
+const SILENT = new Set(
+  "w:softHyphen w:lastRenderedPageBreak w:fldChar w:instrText w:proofErr w:bookmarkStart w:bookmarkEnd w:r w:hyperlink"
+    .split(" ")
+    .concat("w:permStart w:permEnd w:sdt w:sdtContent w:smartTag w:customXml w:fldSimple w:bdo w:dir".split(" ")),
+);
+
+export function readBody(
+  xml: string,
+  body: XmlElement,
+  { styles, numbering }: { styles: WordStyles; numbering: Numbering },
+  recordAt: (element: XmlElement) => WordRecord | "more of it" | undefined = () => undefined,
+): WordBody {
+  const looks = readLooks(xml, styles, numbering);
+  const result: WordBody = { blocks: [], taken: 0, problems: new Set() };
+  for (const element of partsOf(body)) {
+    if (element.name !== "w:tbl" && element.name !== "w:p") continue;
+    const record = recordAt(element);
+    if (record) result.taken += plainText(contentOf(xml, element)).length;
+    if (record === "more of it") continue;
+    result.blocks.push(record ?? (element.name === "w:tbl" ? readTable(element) : readLine(element)));
   }
-  return blocks;
+  closeRanks(result.blocks.filter(isLine), xml, styles);
+  return result;
 
-  function addParagraph({ style, heading, textAlign, mark, breaksBefore, isInset, content }: Paragraph): void {
-    if (breaksBefore) blocks.push({ type: "pageBreak" });
-    const attrs = textAlign ? { textAlign } : undefined;
-    const parts: EditorNode[][] = [[]];
-    for (const node of content) {
-      if (node.type === "pageBreak") parts.push([]);
-      else parts.at(-1)?.push(node);
+  function readLine(element: XmlElement): WordLine {
+    const paragraph = readParagraph(xml, element);
+    const properties = childOf(element, "w:pPr");
+    const valOf = (name: string, from = properties) => attributeOf(xml, childOf(from, name), "w:val");
+    const style = valOf("w:pStyle") ?? "";
+    const heading = styles.headingLevel(style) ?? 0;
+    const numbers = childOf(properties, "w:numPr");
+    const place = numbering.placeOf(style, valOf("w:numId", numbers), valOf("w:ilvl", numbers));
+    const mark = numbering.next(style, valOf("w:numId", numbers), valOf("w:ilvl", numbers));
+    if (mark && mark.label === undefined) result.problems.add("Its numbers are written out in words or signs.");
+    const look = looks.paragraph(properties, heading, place);
+    const align = styles.first(style, "w:pPr", "w:jc", (from, jc) => attributeOf(from, jc, "w:val"));
+    const textAlign = (valOf("w:jc") ?? align ?? "").replace("end", "right");
+    const attrs = {
+      ...(heading && { level: heading }),
+      ...((textAlign === "center" || textAlign === "right") && { textAlign }),
+      look,
+    };
+    const content = readWords(paragraph, look, looks);
+    return {
+      node: { type: heading ? "heading" : "paragraph", attrs, ...(content.length > 0 && { content }) },
+      paragraph,
+    };
+  }
+
+  function readWords({ pieces }: WordParagraph, look: ParagraphLook, { words }: Looks): EditorNode[] {
+    const content: EditorNode[] = [];
+    for (const { element, text, inside } of pieces) {
+      const run = inside.at(-1);
+      if (text === "") {
+        if (!SILENT.has(element.name) && element.name !== "w:t") result.problems.add(UNKNOWN);
+        continue;
+      }
+      if (run && childOf(childOf(run, "w:rPr"), "w:vanish")) result.problems.add("It has hidden text.");
+      if (element.name === "w:t") result.taken += text.length;
+      if (text === "\n") content.push({ type: "hardBreak" });
+      else addWords(content, text, words(run, look));
     }
-    // Its mark stands where its text begins.
-    let open = mark;
-    parts.forEach((part, index) => {
-      if (index > 0) blocks.push({ type: "pageBreak" });
-      // A paragraph that held the break only.
-      if (parts.length > 1 && part.length === 0) return;
-      const own = open;
-      open = undefined;
-      const text: EditorNode = { type: "paragraph", ...(attrs && { attrs }), content: withMark(own, part) };
-      if (heading) blocks.push({ ...text, type: "heading", attrs: { ...attrs, level: heading } });
-      else if (own && isListed(own, goesOn(own), runsThrough ? counted + 1 : undefined)) addItem(own, part);
-      else if ((isInset || /^(?:Quote|IntenseQuote|BlockText)$/.test(style)) && !textAlign && part.length > 0) {
-        blocks.push({ type: "blockquote", content: [text] });
-      } else blocks.push(text);
-    });
+    return content;
   }
 
-  /** The number of another list, such as that of a heading, is none of its items. */
-  function goesOn({ isBullet, listId }: Mark): boolean {
-    return isList(blocks.at(-1)) && (isBullet || listId === lastListId);
-  }
-
-  /** An item of a list inside a list is a line of the outer item: the paper has no other place for it. */
-  function addItem(mark: Mark, content: EditorNode[]): void {
-    const last = blocks.at(-1);
-    const outer = mark.level > 0 && goesOn(mark) ? last?.content?.at(-1) : undefined;
-    if (outer) return void outer.content?.push({ type: "paragraph", content: withMark(mark, content) });
-    lastListId = mark.listId;
-    const item: EditorNode = { type: "listItem", content: [{ type: "paragraph", content }] };
-    const type = mark.isBullet ? "bulletList" : "orderedList";
-    const number = mark.isBullet ? 1 : Number.parseInt(mark.label ?? "", 10);
-    if (!mark.isBullet) counted = number;
-    const next = Number(last?.attrs?.start ?? 1) + (last?.content?.length ?? 0);
-    if (last?.type === type && (mark.isBullet || runsThrough || number === next)) last.content?.push(item);
-    else blocks.push({ type, ...(number > 1 && !runsThrough && { attrs: { start: number } }), content: [item] });
+  function readTable(element: XmlElement): WordTable {
+    const properties = childOf(element, "w:tblPr");
+    const style = attributeOf(xml, childOf(properties, "w:tblStyle"), "w:val") ?? "";
+    // The table's own word counts more than that of its style.
+    const isLined = hasLines(xml, element) || (!childOf(properties, "w:tblBorders") && styles.hasTableLines(style));
+    const named = (from: XmlElement, name: string) => partsOf(from).filter((part) => part.name === name);
+    const rows = named(element, "w:tr").map((row) => ({
+      element: row,
+      cells: named(row, "w:tc").map((cell) => ({ element: cell, lines: named(cell, "w:p").map(readLine) })),
+    }));
+    if (new Set(rows.map(({ cells }) => cells.length)).size > 1) result.problems.add(MERGED);
+    for (const { cells } of rows) for (const { lines } of cells) closeRanks(lines, xml, styles);
+    const columns = childOf(element, "w:tblGrid")?.children ?? [];
+    const docxWidths = columns.map((column) => Number(attributeOf(xml, column, "w:w")));
+    const isKnown = docxWidths.length > 0 && docxWidths.every((width) => width > 0);
+    const attrs = { ...(isLined ? { look: { grid: true } } : { unlined: true }), ...(isKnown && { docxWidths }) };
+    const content = rows.map(({ cells }) => ({
+      type: "tableRow",
+      content: cells.map(({ element: cell, lines }) => {
+        const shade = looks.shadeOf(childOf(cell, "w:tcPr"));
+        return {
+          type: "tableCell",
+          ...(shade && { attrs: { look: { shade } } }),
+          content: lines.map(({ node }) => node),
+        };
+      }),
+    }));
+    return { node: { type: "table", attrs, content }, element, rows };
   }
 }
 
-const isList = (block: EditorNode | undefined) => block?.type === "bulletList" || block?.type === "orderedList";
+function addWords(content: EditorNode[], text: string, marks: NonNullable<EditorNode["marks"]>): void {
+  const last = content.at(-1);
+  const own = marks.length > 0 ? marks : undefined;
+  // Marks that look the same are one and the same list.
+  if (last?.text !== undefined && last.marks === own) last.text += text;
+  else content.push({ type: "text", text, ...(own && { marks: own }) });
+}
 
-const isBold = ({ marks = [] }: EditorNode) => marks.some(({ type }) => type === "bold");
+const lookOf = ({ attrs }: EditorNode) => attrs?.look as ParagraphLook;
 
-/** A bold line that is kept on the page of the table below it. */
-const isTableCaption = ({ isKept, heading, mark, textAlign, breaksBefore, content }: Paragraph): boolean =>
-  isKept && !heading && !mark && !textAlign && !breaksBefore && content.length > 0 && content.every(isBold);
-
-const captionOf = ({ content }: Paragraph): EditorNode => ({
-  type: "paragraph",
-  attrs: { tableCaption: true },
-  content: content.map(withoutBold),
-});
+/** Between paragraphs of one style that say so, there is no room. */
+function closeRanks(lines: readonly WordLine[], xml: string, styles: WordStyles): void {
+  const isClose = ({ node, paragraph }: WordLine) => {
+    const own = childOf(childOf(paragraph.element, "w:pPr"), "w:contextualSpacing");
+    const { style = "" } = lookOf(node);
+    return own
+      ? attributeOf(xml, own, "w:val") !== "0"
+      : styles.first(style, "w:pPr", "w:contextualSpacing", () => true);
+  };
+  lines.forEach((line, index) => {
+    const follower = lines[index + 1];
+    if (!follower) return;
+    const [look, next] = [line, follower].map(({ node }) => lookOf(node)) as [ParagraphLook, ParagraphLook];
+    if (look.style !== next.style) return;
+    if (look.after && isClose(line)) delete look.after;
+    if (next.before && isClose(follower)) delete next.before;
+  });
+}

@@ -1,8 +1,8 @@
 /** The address, subject and closing of a letter: a Word file has a paragraph for each of their lines. */
 import { attributeOf, childOf, type XmlElement } from "../xml";
-import type { Piece } from "./word-blocks";
+import type { WordFile } from "./word-file";
+import type { Paragraph, Piece } from "./word-sections";
 import { roomAt } from "./word-styles";
-import type { Paragraph, Source } from "./word-text";
 
 /** The style that our own builder gives them. */
 const LETTER_LINE = "LetterLine";
@@ -14,7 +14,7 @@ const SALUTATION = /^\s*(?:Dear\s.+|To whom it may concern\s*)[:,]\s*$/i;
  * Puts lines that stand together into one paragraph, so that they stay together when the paper is set again. `ofOthers`:
  * also where they have no style of their own.
  */
-export function letterLines({ xml, styles }: Source, ofOthers: boolean) {
+export function letterLines({ xml, styles }: WordFile, ofOthers: boolean) {
   let open: Paragraph | undefined;
   let blanks = 0;
   let isLetter = false;

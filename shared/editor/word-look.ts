@@ -20,10 +20,17 @@ export type ParagraphLook = {
   lines?: number;
   lineHeight?: number;
   justify?: true;
+  /** It begins a page. The break stands before it as a block of its own. */
+  newPage?: true;
+  /** The file's section ends with it, and so does the page. */
+  endsSection?: true;
   shade?: string;
   font?: string;
   size?: number;
   color?: string;
+  /** Of a heading, whose words have no marks for what its style says. */
+  bold?: true;
+  italic?: true;
   number?: NumberPlace;
 };
 
@@ -72,6 +79,8 @@ function paragraphStyle(look: ParagraphLook): string {
     ...(justify ? ["text-align: justify"] : []),
     ...(shade ? [`background: ${colorOf(shade)}`] : []),
     ...(first < 0 ? [`--tde-hanging: ${-Number(first)}pt`] : []),
+    ...(look.bold ? ["font-weight: bold"] : []),
+    ...(look.italic ? ["font-style: italic"] : []),
     ...letterStyle(look),
   ].join("; ");
 }

@@ -1,11 +1,13 @@
 /** Counts the paragraphs of a Word file as Word does: their numbers are drawn and stand nowhere in its text. */
 import { toRoman } from "../roman";
 import { attributeOf, childOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
-import type { WordStyles } from "./word-styles";
+import type { Reading, WordStyles } from "./word-styles";
 
 export type Numbering = {
   /** The list that a paragraph belongs to, by its own word or that of its style. */
   placeOf: (styleId: string, listId?: string, level?: string) => NumberPlace | undefined;
+  /** What the list says of its paragraphs' indents, in `w:ind`. */
+  indentOf: <Found>(place: NumberPlace, read: Reading<Found>) => Found | undefined;
   /** The mark that Word draws before the paragraph. Paragraphs are asked for in their order. */
   next: (styleId: string, listId?: string, level?: string) => Mark | undefined;
 };
@@ -34,7 +36,13 @@ type Level = {
   restartsAfter?: number;
   isDecimal?: true;
 };
-type List = { form: string; levels: Level[]; styles: Map<string, number>; restarts: [number, number][] };
+type List = {
+  form: string;
+  levels: Level[];
+  elements: XmlElement[];
+  styles: Map<string, number>;
+  restarts: [number, number][];
+};
 
 /**
  * Whether a paragraph becomes an item of the editor's own lists, which count 1., 2., 3. Any other mark has to be
@@ -65,6 +73,10 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
   };
   return {
     placeOf,
+    indentOf({ list, levels: { length } }, read) {
+      const indent = childOf(childOf(lists.get(list)?.elements[length - 1], "w:pPr"), "w:ind");
+      return indent && read(xml, indent);
+    },
     next(styleId, listId, level) {
       const place = placeOf(styleId, listId, level);
       return place && count(place);
@@ -139,10 +151,11 @@ function readLists(xml: string, styles: WordStyles): Map<string, List> {
     const link = valOf(forms.get(formId), "w:numStyleLink");
     const linked = link && numbers.get(styles.valueOf(link, "w:pPr", "w:numPr", "w:numId") ?? "");
     if (linked) formId = valOf(linked, "w:abstractNumId") ?? formId;
-    const found: List = { form: formId, levels: [], styles: new Map(), restarts: [] };
+    const found: List = { form: formId, levels: [], elements: [], styles: new Map(), restarts: [] };
     const take = (level: XmlElement) => {
       const place = Number(attributeOf(xml, level, "w:ilvl"));
       found.levels[place] = readLevel(level);
+      found.elements[place] = level;
       const style = valOf(level, "w:pStyle");
       if (style) found.styles.set(style, place);
     };

@@ -1,6 +1,9 @@
 /** What a Word file may hold that the editor has no place for: it is refused with the reason, and never loses a word. */
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
-import { MERGED } from "./word-text";
+
+export const MERGED = "It has tables with merged cells.";
+/** For all that has no name a lawyer would know. */
+export const UNKNOWN = "Some of its text or signs can't be carried into the editor.";
 
 export const PICTURES = ["w:drawing", "w:pict", "w:object", "w:contentPart"];
 const OBSTACLES: [reason: string, ...elements: string[]][] = [

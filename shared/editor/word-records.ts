@@ -6,15 +6,16 @@ import { attributeOf, contentOf, decodeXmlText, descendantsOf, type XmlElement }
 import { sectionsToBlocks } from "./from-sections";
 import type { PaperSpec } from "./paper";
 import type { EditorNode } from "./to-sections";
+import type { WordRecord } from "./word-blocks";
 
 /** What a file says of itself; `records` are the letters of each record as they were built. */
 export type KnownPaper = { spec: PaperSpec; records: readonly string[] };
 
-type Region = { start: number; end: number; block: EditorNode; letters: string; found: string; isPlaced: boolean };
+type Region = { start: number; end: number; node: EditorNode; letters: string; found: string; record?: WordRecord };
 
 export type Records = {
-  /** The record's block where its first words stand, nothing for its further ones, and undefined for other text. */
-  take: (element: XmlElement) => EditorNode[] | undefined;
+  /** The record where its first words stand. Its further paragraphs and tables belong to it. */
+  take: (element: XmlElement) => WordRecord | "more of it" | undefined;
   isChanged: () => boolean;
 };
 
@@ -39,7 +40,7 @@ export function readRecords(xml: string, body: XmlElement, { spec, records }: Kn
     const [block, letters] = [blocks[Number(number) - 1], records[Number(number) - 1]];
     if (!number || end === undefined || !block || letters === undefined) return [];
     const { section: _, ...attrs } = block.attrs ?? {};
-    return [{ start: mark.end, end, block: { ...block, attrs }, letters, found: "", isPlaced: false }];
+    return [{ start: mark.end, end, node: { ...block, attrs }, letters, found: "" }];
   });
   let hasLoose = blocks.length !== records.length;
 
@@ -56,9 +57,12 @@ export function readRecords(xml: string, body: XmlElement, { spec, records }: Kn
         return undefined;
       }
       region.found += texts.map((text) => decodeXmlText(contentOf(xml, text))).join("");
-      if (region.isPlaced) return [];
-      region.isPlaced = true;
-      return [region.block];
+      if (region.record) {
+        region.record.end = element.end;
+        return "more of it";
+      }
+      region.record = { node: region.node, start: element.start, end: element.end };
+      return region.record;
     },
     isChanged: () => hasLoose || regions.some(({ letters, found }) => found.replace(/\s+/g, "") !== letters),
   };

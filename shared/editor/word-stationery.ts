@@ -39,7 +39,7 @@ export function readStationery(textOf: (part: string) => string | undefined): No
   return {
     ...(header && { header }),
     ...(footer && { footer }),
-    ...readStyles(textOf("word/styles.xml") ?? "").face(),
+    ...readStyles(textOf("word/styles.xml") ?? "", textOf("word/theme/theme1.xml")).face(),
     ...(margins && {
       marginsIn: { top: inches("top"), right: inches("right"), bottom: inches("bottom"), left: inches("left") },
     }),

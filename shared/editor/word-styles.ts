@@ -4,6 +4,7 @@ import { attributeOf, childOf, decodeXmlText, descendantsOf, parseXml, type XmlE
 export type WordStyles = {
   /** 1 to 6, also for a style that is made from a heading's. */
   headingLevel: (styleId: string) => number | undefined;
+  idOfHeading: (level: number) => string | undefined;
   /** The first value that the style, or one it is based on, gives for an element of its paragraph or text. */
   valueOf: (styleId: string, group: "w:pPr" | "w:rPr", ...path: string[]) => string | undefined;
   /** The room that a paragraph of the style has at one of its sides, in twentieths of a point. */
@@ -12,7 +13,18 @@ export type WordStyles = {
   hasTableLines: (styleId: string) => boolean;
   /** What ordinary text is set in. */
   face: () => { font?: string; sizePt?: number };
+  /**
+   * What the paragraph's style, one it is based on, or the file's defaults say first. The path leads to an element of
+   * its paragraph or text; `read` takes what it needs from that.
+   */
+  first: <Found>(styleId: string, group: "w:pPr" | "w:rPr", name: string, read: Reading<Found>) => Found | undefined;
+  /** The same of a style for single words, which has no defaults behind it. */
+  firstOfWords: <Found>(styleId: string, name: string, read: Reading<Found>) => Found | undefined;
+  /** The typeface that `w:rFonts` names, also by its place in the file's theme. */
+  fontOf: Reading<string>;
 };
+
+export type Reading<Found> = (xml: string, element: XmlElement) => Found | undefined;
 
 /** Whether borders of a table, a cell or a table's style are drawn anywhere in it. */
 export const hasLines = (xml: string, element: XmlElement): boolean =>
@@ -41,7 +53,7 @@ export function roomAt(xml: string, properties: XmlElement | undefined, side: Si
 /** A style that is based on itself would never end. */
 const MAX_DEPTH = 20;
 
-export function readStyles(xml: string): WordStyles {
+export function readStyles(xml: string, themeXml = ""): WordStyles {
   const root = childOf(parseXml(xml), "w:styles");
   const byId = new Map<string, XmlElement>();
   let usual = "";
@@ -64,12 +76,35 @@ export function readStyles(xml: string): WordStyles {
   }
 
   const defaults = childOf(root, "w:docDefaults");
-  return {
+  const fontOf = readFonts(themeXml);
+  const firstIn = <Found>(from: (XmlElement | undefined)[], name: string, read: Reading<Found>): Found | undefined => {
+    for (const properties of from) {
+      const element = childOf(properties, name);
+      const found = element && read(xml, element);
+      if (found !== undefined) return found;
+    }
+    return undefined;
+  };
+  const styles: WordStyles = {
+    first: (styleId, group, name, read) =>
+      firstIn(
+        [...ancestry(byId.has(styleId) ? styleId : usual), childOf(defaults, `${group}Default`)].map((from) =>
+          childOf(from, group),
+        ),
+        name,
+        read,
+      ),
+    firstOfWords: (styleId, name, read) =>
+      firstIn(
+        ancestry(styleId).map((style) => childOf(style, "w:rPr")),
+        name,
+        read,
+      ),
+    fontOf,
     face() {
-      const looks = [...ancestry(usual), childOf(defaults, "w:rPrDefault")].map((from) => childOf(from, "w:rPr"));
-      const font = looks.map((look) => attributeOf(xml, childOf(look, "w:rFonts"), "w:ascii")).find(Boolean);
-      const size = Number(looks.map((look) => valOf(look, "w:sz")).find(Boolean));
-      return { ...(font && { font: decodeXmlText(font) }), ...(size > 0 && { sizePt: size / 2 }) };
+      const font = this.first("", "w:rPr", "w:rFonts", fontOf);
+      const size = this.first("", "w:rPr", "w:sz", halfPoints);
+      return { ...(font && { font }), ...(size && { sizePt: size }) };
     },
     hasTableLines: (styleId) => ancestry(styleId).some((style) => hasLines(xml, style)),
     roomOf(styleId, side) {
@@ -78,6 +113,8 @@ export function readStyles(xml: string): WordStyles {
       );
       return given.find((value) => value !== undefined);
     },
+    idOfHeading: (level) =>
+      [...byId].find(([, style]) => valOf(style, "w:name")?.toLowerCase() === `heading ${level}`)?.[0],
     headingLevel(styleId) {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
       const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
@@ -94,5 +131,24 @@ export function readStyles(xml: string): WordStyles {
       }
       return undefined;
     },
+  };
+  return styles;
+}
+
+/** From `w:sz`, in points. */
+export const halfPoints: Reading<number> = (xml, element) =>
+  Number(attributeOf(xml, element, "w:val")) / 2 || undefined;
+
+function readFonts(themeXml: string): Reading<string> {
+  const theme = themeXml ? parseXml(themeXml) : undefined;
+  const named = (name: string) => {
+    const font = theme && descendantsOf(theme, name)[0];
+    return attributeOf(themeXml, childOf(font, "a:latin"), "typeface") || undefined;
+  };
+  const [major, minor] = [named("a:majorFont"), named("a:minorFont")];
+  return (xml, element) => {
+    const place = attributeOf(xml, element, "w:asciiTheme");
+    const font = (place && (place.startsWith("major") ? major : minor)) || attributeOf(xml, element, "w:ascii");
+    return font ? decodeXmlText(font) : undefined;
   };
 }

@@ -1,14 +1,18 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { paperToDoc } from "./paper";
+import type { KnownPaper } from "./word-records";
 import { wordToPaper } from "./word-to-paper";
 
 const NS = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
-const read = (body: string, more: Record<string, string> = {}) => {
+/** A paper of our own that somebody has changed in Word. */
+const OWN = { spec: { sections: [] }, records: [] };
+const read = (body: string, more: Record<string, string> = {}, known?: KnownPaper) => {
   const parts = { "word/document.xml": `<w:document ${NS}><w:body>${body}</w:body></w:document>`, ...more };
   const zipped = zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
-  return wordToPaper(zipped.slice().buffer);
+  return wordToPaper(zipped.slice().buffer, known);
 };
+const readOwn = (body: string, more?: Record<string, string>) => read(body, more, OWN);
 const p = (text: string, properties = "", look = "") =>
   `<w:p><w:pPr>${properties}</w:pPr><w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r></w:p>`;
 const numbering = `<w:numbering ${NS}><w:abstractNum w:abstractNumId="3"><w:lvl w:ilvl="0"><w:numFmt w:val="bullet"/></w:lvl></w:abstractNum><w:num w:numId="1"><w:abstractNumId w:val="3"/></w:num></w:numbering>`;
@@ -19,7 +23,7 @@ const LINED = '<w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:
 
 test("a Word draft is read with its headings, marks, lists and tables", () => {
   const row = (...cells: string[]) => `<w:tr>${cells.map((text) => `<w:tc>${p(text)}</w:tc>`).join("")}</w:tr>`;
-  const answer = read(
+  const answer = readOwn(
     [
       p("Our &amp; memo", '<w:pStyle w:val="Title"/>'),
       p("Facts", '<w:pStyle w:val="Heading1"/>'),
@@ -38,7 +42,6 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
     ok: true,
     paper: {
       title_block: { title: "Our & memo" },
-      stationery: {},
       sections: [
         {
           heading: "Facts",
@@ -56,7 +59,7 @@ test("a Word draft is read with its headings, marks, lists and tables", () => {
 
 test("what is drawn in from both sides is a quotation, by its style or by hand", () => {
   const styles = `<w:styles ${NS}><w:style w:type="paragraph" w:styleId="Block"><w:pPr><w:ind w:start="1440" w:end="1440"/></w:pPr></w:style></w:styles>`;
-  const answer = read(
+  const answer = readOwn(
     [
       p("The court held:"),
       p("By hand.", '<w:ind w:left="720" w:right="720"/>'),
@@ -79,7 +82,7 @@ test("a heading in the firm's own style is one, and its number no item of the li
     `<w:lvl w:ilvl="${at}"><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`;
   const list = (id: number) =>
     `<w:abstractNum w:abstractNumId="${id}">${level(0, "%1.")}${level(1, "%1.%2")}</w:abstractNum>`;
-  const answer = read(
+  const answer = readOwn(
     [
       item("one"),
       p("Notice", '<w:pStyle w:val="Heading2Numbered"/>'),
@@ -105,7 +108,7 @@ test("a table without lines, as for two signatures, gets none", () => {
     `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr><w:tc>${p("By", "", "<w:b/>")}</w:tc></w:tr></w:tbl>${p("x")}`;
   const bare = '<w:tblBorders><w:top w:val="nil"/></w:tblBorders>';
   const inStyle = '<w:tblStyle w:val="Own"/>';
-  const answer = read([table(""), table(inStyle), table(inStyle + bare)].join(""), { "word/styles.xml": styles });
+  const answer = readOwn([table(""), table(inStyle), table(inStyle + bare)].join(""), { "word/styles.xml": styles });
   const unlined = { headers: ["**By**"], rows: [], unlined: true };
   expect(answer.ok && answer.paper.sections.flatMap((section) => section.table ?? [])).toEqual([
     unlined,
@@ -165,7 +168,7 @@ test.each<[string, string, Record<string, string>, unknown[]]>([
     ],
   ],
 ])("the numbers of %s stay as Word draws them", (_name, body, more, sections) => {
-  const answer = read(body, more);
+  const answer = readOwn(body, more);
   expect(answer.ok ? answer.paper.sections : answer.reasons).toEqual(
     sections.map((section) => ({ heading: "", content: [], ...(section as object) })),
   );
@@ -184,7 +187,7 @@ test.each([
   `<w:tbl><w:tr><w:sdt><w:sdtContent>${cellOf(`<w:sdt><w:sdtContent><w:p>${run}</w:p></w:sdtContent></w:sdt>`)}</w:sdtContent></w:sdt></w:tr></w:tbl>`,
 ])("words are carried: %s", (body) => {
   const answer = read(body);
-  expect(JSON.stringify(answer.ok ? answer.paper.sections : answer)).toContain('"lost"');
+  expect(JSON.stringify(answer.ok ? answer.paper.document : answer)).toContain('"lost"');
 });
 
 test.each([
@@ -207,7 +210,7 @@ const RAISED = '<w:vertAlign w:val="superscript"/>';
 
 test("pages keep their size and direction, and sections begin on pages of their own", () => {
   const section = '<w:sectPr><w:pgSz w:w="16838" w:h="11906" w:orient="landscape"/></w:sectPr>';
-  const answer = read(`${p("A", section)}${p("B")}${section}`);
+  const answer = readOwn(`${p("A", section)}${p("B")}${section}`);
   expect(answer).toMatchObject({
     paper: { paper: "a4", orientation: "landscape", sections: [{ content: ["A", "<<page-break>>", "B"] }] },
   });
@@ -239,14 +242,14 @@ test("a letter opens with its address in one piece, and keeps what stands at the
     line("Dear Mr. Vance:", '<w:spacing w:before="280" w:after="160"/>'),
   ].join("");
   const head = (name: string) => ({ "word/header1.xml": `<w:hdr ${NS}>${p(name)}${p("Page 2")}</w:hdr>` });
-  expect(read(letter, head("Peter Vance"))).toMatchObject({
+  expect(readOwn(letter, head("Peter Vance"))).toMatchObject({
     ok: true,
     paper: { sections: [{ content: ["January 1, 2027", "Peter Vance\nVance & Loomis LLP", "Dear Mr. Vance:"] }] },
   });
-  expect(read(letter, head("Privileged"))).toMatchObject({ ok: true, paper: { stationery: {}, letter: true } });
+  expect(readOwn(letter, head("Privileged"))).toMatchObject({ ok: true, paper: { stationery: {}, letter: true } });
 });
 
-test("a letter that somebody else has written keeps its address in one piece, and the room to sign in", () => {
+test("a letter that somebody has changed in Word keeps its address in one piece, and the room to sign in", () => {
   const line = (text: string) => p(text, '<w:spacing w:after="0"/>');
   const blank = '<w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>';
   const letter = [
@@ -265,7 +268,8 @@ test("a letter that somebody else has written keeps its address in one piece, an
     "",
     "Ada Marlow",
   ];
-  const answer = read(letter.map((text) => (text ? line(text) : blank)).join(""));
+  const known = { spec: { sections: [], letter: true }, records: [] };
+  const answer = read(letter.map((text) => (text ? line(text) : blank)).join(""), {}, known);
   expect(answer.ok && answer.paper).toMatchObject({ letter: true });
   expect(answer.ok && answer.paper.sections[0]?.content.filter(Boolean)).toEqual([
     "March 3, 2027",

@@ -2,7 +2,7 @@
  * Reads what a part of a Word file says, paragraph by paragraph, and where in its XML each letter stands. Body, tables,
  * text boxes, notes, headers and footers are read alike.
  */
-import { attributeOf, childOf, contentOf, decodeXmlText, parseXml, type XmlElement } from "../xml";
+import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 
 export type WordParagraph = {
   element: XmlElement;
@@ -46,7 +46,7 @@ export function readParagraphs(xml: string, root: XmlElement | undefined = parse
 export function readParagraph(xml: string, element: XmlElement): WordParagraph {
   const pieces: WordPiece[] = [];
   const visit = (parent: XmlElement, inside: readonly XmlElement[]): void => {
-    for (const child of shownChildren(parent)) {
+    for (const child of parent.children) {
       if (PROPERTIES.has(child.name)) continue;
       const before = pieces.length;
       if (AROUND_WORDS.has(child.name)) visit(child, [...inside, child]);
@@ -80,9 +80,9 @@ export function isOn(xml: string, element: XmlElement | undefined): boolean {
 
 /** They stand around runs. A run stands around its words. */
 const AROUND_WORDS = new Set(
-  "w:r w:hyperlink w:fldSimple w:sdt w:sdtContent w:smartTag w:customXml w:bdo w:dir w:ins w:del w:moveFrom w:moveTo"
-    .split(" ")
-    .concat("mc:AlternateContent", "mc:Choice"),
+  "w:r w:hyperlink w:fldSimple w:sdt w:sdtContent w:smartTag w:customXml w:bdo w:dir w:ins w:del w:moveFrom w:moveTo".split(
+    " ",
+  ),
 );
 const PROPERTIES = new Set("w:pPr w:rPr w:sdtPr w:sdtEndPr w:smartTagPr w:customXmlPr".split(" "));
 
@@ -96,7 +96,8 @@ function signOf(xml: string, element: XmlElement): string {
   switch (element.name) {
     case "w:t":
     case "w:delText":
-      return decodeXmlText(contentOf(xml, element));
+      // Lines and tabs have elements of their own: these come from a program that laid out the XML.
+      return decodeXmlText(contentOf(xml, element)).replace(/[\r\n\t\f]/g, " ");
     case "w:tab":
     case "w:ptab":
       return "\t";
@@ -106,6 +107,13 @@ function signOf(xml: string, element: XmlElement): string {
       return /^(?:page|column)$/.test(attributeOf(xml, element, "w:type") ?? "") ? "\f" : "\n";
     case "w:noBreakHyphen":
       return "\u2011";
+    case "mc:AlternateContent":
+      // A sign that older programs are given as a letter.
+      return descendantsOf(element, "w:p").length > 0
+        ? ""
+        : descendantsOf(element, "w:t")
+            .map((text) => decodeXmlText(contentOf(xml, text)))
+            .join("");
     default:
       return "";
   }

@@ -40,7 +40,8 @@ async function saveTaken(
   documentId: Id<"documents">,
   { version, newestId, ...paper }: PaperToBuild,
 ): Promise<Saved> {
-  const { failures, checkedAgainst, sizeBytes } = await buildPaper(paper);
+  const { failures, checkedAgainst, sizeBytes, refusal } = await buildPaper(paper);
+  if (refusal) return invalid(`Not saved: ${refusal} Change it in Word, or ask Tolvo to.`);
   const { targetKey: storageKey, spec } = paper;
   const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
   if (failures.length > 0) {
@@ -77,7 +78,7 @@ export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">):
     newestId: (await latestVersion(ctx, documentId))?._id,
     spec: edited,
     title: baseName(document.filename).replace(/\.[^.]+$/, ""),
-    ...(spec.stationery && { earlierKey: base.storageKey }),
+    ...((spec.document || spec.stationery) && { earlierKey: base.storageKey }),
     targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
   };
 }

@@ -90,11 +90,17 @@ export async function convertFile(storageKey: string, targetKey: string): Promis
 }
 
 /** What the paper would break of its court's rules, and by which rules it was measured. */
-export type BuiltPaper = { sizeBytes: number; failures: { message: string }[]; checkedAgainst?: string };
+export type BuiltPaper = {
+  sizeBytes: number;
+  failures: { message: string }[];
+  checkedAgainst?: string;
+  /** Why there is no file: it would not say what was written. */
+  refusal?: string;
+};
 
 /**
- * Writes a draft's Word file from its text, and holds it against the rules of its court. `earlierKey`: the file whose
- * header and footer it keeps.
+ * Writes a draft's Word file from its text, and holds it against the rules of its court. `earlierKey`: the file that
+ * is changed in place, or whose header and footer it keeps.
  */
 export async function buildPaper(request: {
   spec: string;

@@ -346,7 +346,7 @@ paper.save("letterhead.docx")`;
     "Thomas Reyes, Esq.\nReyes & Kline, P.A.\n200 South Andrews Avenue\nFort Lauderdale, Florida 33301",
   );
   // Changed in Word, it is read from the text itself.
-  const read = wordToPaper(built.slice().buffer);
+  const read = wordToPaper(built.slice().buffer, paper && { spec: paper, records: [] });
   expect(read.ok && read.paper).toEqual(paper);
 
   const doc = paper && paperToDoc(paper);
@@ -375,7 +375,8 @@ test("a table that only sets two signatures beside each other is built without l
     unlined: true,
   };
   await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [{ type: "table", ...table }] }));
-  const read = wordToPaper(readFileSync(join(root, "Generated Documents/docx.docx")).slice().buffer);
+  const known = { spec: { sections: [] }, records: [] };
+  const read = wordToPaper(readFileSync(join(root, "Generated Documents/docx.docx")).slice().buffer, known);
   expect(read.ok && read.paper.sections[0]?.table).toEqual({
     widths: [expect.any(Number), expect.any(Number)],
     ...table,

@@ -14,6 +14,8 @@ import { PastedLists } from "../page/pasted-lists";
 import { PastedTables } from "../page/pasted-tables";
 import { ShortQuotes } from "../page/short-quotes";
 import { TableColumns } from "../page/table-columns";
+import { LooksOfNewText } from "../page/word-looks";
+import { WordNumbers } from "../page/word-numbers";
 import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
 import { OwnWords } from "../suggestions/own-words";
 import { PinnedHighlight } from "../suggestions/pinned-highlight";
@@ -57,6 +59,8 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     ShortQuotes.configure({ quoteWords: page?.quoteWords ?? 0 }),
     PastedTables,
     PastedLists,
+    LooksOfNewText,
+    WordNumbers,
     BlockEntry,
     TabStays,
   ];

@@ -2,9 +2,9 @@
 import { type PageMargins, pageMargins, TWIPS_PER_INCH } from "../../../../shared/legal/court-rules/paper-and-margins";
 import type { CourtFormatRecord } from "../../../../shared/legal/court-rules/record";
 import { attributeOf, childOf, type XmlElement } from "../../../../shared/xml";
+import { type Edit, insert, isSingleTag, placeBefore, replace, setAttr, setChild } from "../../../../shared/xml-edits";
 import { isOtherPaper, MARGIN_TOLERANCE_TWIPS, marginTwips, SIDES, sectionPaper, sectionsOf } from "./check-page";
 import { fontsTag, type RunTargets, sizeTags } from "./conform-text";
-import { type Edit, insert, isSingleTag, placeBefore, replace, setAttr, setChild } from "./edits";
 import { firstPageBandTwips } from "./measure";
 import { type CourtPaper, DOCUMENT, type PaperPart } from "./paper";
 

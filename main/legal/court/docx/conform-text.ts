@@ -6,8 +6,17 @@ import {
 } from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { faceMinSizePt } from "../../../../shared/legal/court-rules/typefaces";
 import { childOf, escapeXml, type XmlElement } from "../../../../shared/xml";
+import {
+  type Edit,
+  insert,
+  isSingleTag,
+  placeBefore,
+  removeAttr,
+  replace,
+  setAttr,
+  setChild,
+} from "../../../../shared/xml-edits";
 import { keepsLineNumbers, liesIn } from "./check-spacing";
-import { type Edit, insert, isSingleTag, placeBefore, removeAttr, replace, setAttr, setChild } from "./edits";
 import type { CourtCheck } from "./findings";
 import { isExemptFromSpacing, type MeasuredParagraph, type MeasuredRun, measurePart } from "./measure";
 import type { PaperPart } from "./paper";

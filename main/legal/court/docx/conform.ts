@@ -1,10 +1,10 @@
 /** Repairs in a finished court paper what its court's rules leave no choice in. */
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
-import { openZip, writeZip, type ZipEntry } from "../../word/zip";
+import { applyEdits, type Edit } from "../../../../shared/xml-edits";
+import { withTexts } from "../../word/docx-parts";
 import { verifyPaper } from "./check-paper";
 import { addPageNumbers, conformSections } from "./conform-page";
 import { conformParagraphs, runTargets, spacingTarget } from "./conform-text";
-import { applyEdits, type Edit } from "./edits";
 import { type CourtCheck, type CourtDocxFailure, type CourtDocxReport, measured, type Requirement } from "./findings";
 import { amendPaper, type CourtPaper, DOCUMENT, openPaper } from "./paper";
 import { readModel } from "./style-model";
@@ -16,9 +16,6 @@ type ConformDocxResult = {
   remaining: CourtDocxFailure[];
 };
 
-/** What is written anew has to be held in memory. */
-const MAX_PACKAGE_BYTES = 512 * 1024 * 1024;
-
 export function conformCourtDocx(
   bytes: Uint8Array,
   record: CourtFormatRecord,
@@ -29,7 +26,7 @@ export function conformCourtDocx(
   const paper = openPaper(bytes);
   const report = verifyPaper(paper, check);
   const repair = paper && repairPaper(paper, check, report);
-  const rewritten = repair && rewrite(bytes, repair.texts);
+  const rewritten = repair && withTexts(bytes, repair.texts);
   if (!repair || !rewritten) return { fixed: [], remaining: measured(report) };
   return { bytes: rewritten, fixed: repair.fixed, remaining: repair.remaining };
 }
@@ -92,21 +89,4 @@ function repairedTexts(paper: CourtPaper, check: CourtCheck, violations: CourtDo
     if (xml !== undefined && changes.length > 0) texts.set(name, applyEdits(xml, changes));
   }
   return texts;
-}
-
-/** Nothing when an entry can't be read: it would be lost. */
-function rewrite(bytes: Uint8Array, texts: ReadonlyMap<string, string>): Buffer | undefined {
-  const zip = openZip(bytes);
-  if (!zip) return undefined;
-  let left = MAX_PACKAGE_BYTES;
-  const entries: ZipEntry[] = [];
-  for (const name of zip.names) {
-    const text = texts.get(name);
-    const data = text === undefined ? zip.read(name, undefined, left) : Buffer.from(text);
-    if (!data) return undefined;
-    left -= data.length;
-    entries.push({ name, data });
-  }
-  for (const [name, text] of texts) if (!zip.names.includes(name)) entries.push({ name, data: Buffer.from(text) });
-  return writeZip(entries);
 }

@@ -1,5 +1,5 @@
 /** Changes to the XML of a paper, spliced in so that every other byte stays as it was. */
-import { childOf, readAttributes, type XmlElement } from "../../../../shared/xml";
+import { childOf, readAttributes, type XmlElement } from "./xml";
 
 export type Edit = { start: number; end: number; text: string };
 

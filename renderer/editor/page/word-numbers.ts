@@ -1,0 +1,50 @@
+/** Counts the paragraphs of a Word file as Word does, also those that somebody has just added, and draws their numbers. */
+import { Extension } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
+import { Plugin, PluginKey } from "@tiptap/pm/state";
+import { Decoration, DecorationSet } from "@tiptap/pm/view";
+import type { ParagraphLook } from "../../../shared/editor/word-look";
+import { countNumbers } from "../../../shared/editor/word-numbering";
+
+const placeOf = ({ attrs }: Node) => (attrs.look as ParagraphLook | null | undefined)?.number;
+
+function drawNumbers(doc: Node): DecorationSet {
+  const count = countNumbers();
+  const drawn: Decoration[] = [];
+  doc.descendants((node, position) => {
+    const place = node.isTextblock ? placeOf(node) : undefined;
+    const label = place && count(place)?.label;
+    if (label) drawn.push(Decoration.node(position, position + node.nodeSize, { "data-number": label }));
+    return !node.isTextblock;
+  });
+  return drawn.length > 0 ? DecorationSet.create(doc, drawn) : DecorationSet.empty;
+}
+
+/** Letters change no number. */
+function keepsNumbers(before: Node, after: Node): boolean {
+  if (before === after) return true;
+  if (before.isTextblock || after.isTextblock) return placeOf(before) === placeOf(after);
+  if (before.childCount !== after.childCount) return false;
+  return before.children.every((child, index) => keepsNumbers(child, after.child(index)));
+}
+
+export const WordNumbers = Extension.create({
+  name: "wordNumbers",
+  addProseMirrorPlugins: () => [
+    new Plugin<DecorationSet>({
+      key: new PluginKey("wordNumbers"),
+      state: {
+        init: (_config, { doc }) => drawNumbers(doc),
+        apply: ({ docChanged, before, doc, mapping }, drawn) => {
+          if (!docChanged) return drawn;
+          return keepsNumbers(before, doc) ? drawn.map(mapping, doc) : drawNumbers(doc);
+        },
+      },
+      props: {
+        decorations(state) {
+          return this.getState(state);
+        },
+      },
+    }),
+  ],
+});

@@ -1,0 +1,74 @@
+/**
+ * Saves an edited paper in the Word file that it came from. What nobody has touched keeps its bytes, and so nobody has
+ * to know what is in it.
+ */
+import type { Node } from "@tiptap/pm/model";
+import { applyEdits } from "../../xml-edits";
+import { paperSchema } from "../schema";
+import type { EditorNode } from "../to-sections";
+import { isLine, isTable } from "../word-blocks";
+import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../word-file";
+import type { KnownPaper } from "../word-records";
+import { type OldBlock, type OldText, writeBlocks } from "./blocks";
+import { flatBlocks } from "./flat";
+import { createModels } from "./models";
+
+/** The parts of the file that differ, with their new text. */
+export type Saved = { ok: true; changed: Map<string, string> } | { ok: false; reason: string };
+
+export function saveInWord(textOf: PartText, document: EditorNode, known?: KnownPaper): Saved {
+  const file = readWordFile(textOf, known);
+  if (!file) return failed("The Word file can't be read.");
+  const nodes = flatBlocks({ type: "doc", content: shownBlocks(file) }).map(nodeOf);
+  const after = flatBlocks(document).map(nodeOf);
+  const isEmpty = file.blocks.length === 0;
+  if (isEmpty && linesOf(after).length === 0) return { ok: true, changed: new Map() };
+  if (!isEmpty && nodes.length !== file.blocks.length) return failed("Some of its page breaks can't be told apart.");
+  const before = file.blocks.map((block, index) => ({ block, node: nodes[index] as Node }));
+  const models = createModels(textOf, file, before.flatMap(textsIn));
+  const edits = writeBlocks({ xml: file.xml, models }, before, after, file.body);
+  const changed = models.changedParts();
+  const xml = applyEdits(file.xml, edits);
+  if (xml !== file.xml) changed.set(DOCUMENT, xml);
+  if (changed.size > 0) {
+    const again = readWordFile((name) => changed.get(name) ?? textOf(name), known);
+    const missing = again ? firstDifference(linesOf(after), linesOf(again.blocks.map(({ node }) => nodeOf(node)))) : "";
+    if (missing !== undefined)
+      return failed(`The new file would not say what you wrote${missing && `: “${missing}”`}.`);
+  }
+  return { ok: true, changed };
+}
+
+/** Its paragraphs, also those in its cells. */
+function textsIn({ block, node }: OldBlock): OldText[] {
+  if (isLine(block)) return [{ block, node }];
+  if (!isTable(block)) return [];
+  return block.rows.flatMap(({ cells }, row) =>
+    cells.flatMap(({ lines }, column) =>
+      lines.map((line, index) => ({ block: line, node: node.child(row).child(column).child(index) })),
+    ),
+  );
+}
+
+const failed = (reason: string): Saved => ({ ok: false, reason });
+
+const nodeOf = (block: EditorNode): Node => paperSchema.nodeFromJSON(block);
+
+/** What is written, without lines that are only there for their height. */
+function linesOf(blocks: readonly Node[]): string[] {
+  const lines: string[] = [];
+  const visit = (node: Node): void => {
+    if (node.isTextblock) lines.push(node.textBetween(0, node.content.size, "", "\n").replace(/\f/g, "").trim());
+    else node.forEach(visit);
+  };
+  blocks.forEach(visit);
+  return lines.filter(Boolean);
+}
+
+const EXCERPT_CHARS = 80;
+
+function firstDifference(wanted: readonly string[], found: readonly string[]): string | undefined {
+  const at = wanted.findIndex((line, index) => line !== found[index]);
+  if (at === -1 && wanted.length === found.length) return undefined;
+  return (wanted[at] ?? found[wanted.length] ?? "").slice(0, EXCERPT_CHARS);
+}

@@ -1,0 +1,176 @@
+/**
+ * How new paragraphs are set: like those of the file that look the same in the editor. What the file knows of a paragraph
+ * and the editor doesn't, such as its tab stops, comes with it.
+ */
+import type { Node } from "@tiptap/pm/model";
+import { childOf, contentOf, escapeXml } from "../../xml";
+import type { EditorNode } from "../to-sections";
+import type { WordLine } from "../word-blocks";
+import type { PartText, WordFile } from "../word-file";
+import type { ParagraphLook } from "../word-look";
+import type { OldText } from "./blocks";
+import type { Surroundings } from "./flat";
+import { createLists } from "./lists";
+import { setProperties, setProperty } from "./properties";
+import { restyle } from "./run-look";
+import { type Marks, textOf, writeWords } from "./words";
+
+type Shell = {
+  /** The start tag, and what stands in `w:pPr`. */
+  tag: string;
+  properties: string;
+  /** The paragraph whose words show how new ones are set. */
+  model: OldText | undefined;
+};
+
+export type Models = ReturnType<typeof createModels>;
+
+type Look = Partial<ParagraphLook> & { around?: Surroundings };
+
+const lookOf = (node: Node): Look => (node.attrs.look as Look | null) ?? {};
+const levelOf = (node: Node): number => (node.type.name === "heading" ? Number(node.attrs.level) : 0);
+/** Without one, or with that of another form, a paragraph is set as others of its form are. */
+const hasOwnLook = (node: Node) => lookOf(node).style !== undefined || lookOf(node).of === levelOf(node);
+
+function keyOf(node: Node): string {
+  const { newPage: _page, endsSection: _section, around: _around, ...look } = lookOf(node);
+  return JSON.stringify([levelOf(node), look]);
+}
+
+/** `old`: every paragraph of the file, also in its tables. */
+export function createModels(partText: PartText, file: WordFile, old: readonly OldText[]) {
+  const { xml, styles } = file;
+  const byLook = new Map<string, OldText>();
+  const byLevel = new Map<number, OldText>();
+  for (const line of old) {
+    const [key, level] = [keyOf(line.node), levelOf(line.node)];
+    if (!byLook.has(key)) byLook.set(key, line);
+    if (!byLevel.has(level) && (level > 0 || isUsual(line.node))) byLevel.set(level, line);
+  }
+  const lists = createLists(partText, old);
+
+  const propertiesOf = ({ block }: OldText): string => {
+    const properties = childOf(block.paragraph.element, "w:pPr");
+    return properties ? contentOf(xml, properties) : "";
+  };
+
+  function baseFor(node: Node, own: OldText | undefined, near: readonly OldText[]): OldText | undefined {
+    if (own && levelOf(own.node) === levelOf(node) && (!hasOwnLook(node) || keyOf(own.node) === keyOf(node)))
+      return own;
+    if (hasOwnLook(node)) {
+      const same = near.find((each) => keyOf(each.node) === keyOf(node)) ?? byLook.get(keyOf(node));
+      if (same) return same;
+    }
+    if (levelOf(node) > 0) return byLevel.get(levelOf(node));
+    return near.find((each) => isUsual(each.node)) ?? byLevel.get(0) ?? near.find((each) => levelOf(each.node) === 0);
+  }
+
+  const byLine = new Map(old.map((line) => [line.block, line]));
+  const models = {
+    textsOf: (lines: readonly WordLine[]): OldText[] => lines.flatMap((line) => byLine.get(line) ?? []),
+
+    /** A paragraph of a new cell, set like those of the cell beside it. */
+    newText(node: Node, beside: readonly OldText[]): string {
+      const [like] = beside;
+      const look = hasOwnLook(node) || !like ? node.attrs.look : like.node.attrs.look;
+      const shell = models.shellFor(node.type.create({ ...node.attrs, look }, node.content), undefined, beside);
+      const text = textOf(node.toJSON() as EditorNode);
+      const { contents } = writeWords(xml, [], [text], (marks) => models.lookFor(marks, shell.model));
+      return models.paragraph(shell, contents[0] ?? "");
+    },
+
+    /** `own`: the paragraph in whose place it stands; `near`: the others, the nearest first. */
+    shellFor(node: Node, own: OldText | undefined, near: readonly OldText[]): Shell {
+      const model = baseFor(node, own, near);
+      const look = lookOf(node);
+      let properties = model ? propertiesOf(model) : "";
+      if (model !== own) properties = setProperties("w:pPr", properties, { "w:sectPr": "", "w:pPrChange": "" });
+      const level = levelOf(node);
+      if (!model && level > 0) {
+        const style = styles.idOfHeading(level);
+        const outline = `<w:outlineLvl w:val="${level - 1}"/>`;
+        const name: Record<string, string> = style
+          ? { "w:pStyle": `<w:pStyle w:val="${escapeXml(style)}"/>` }
+          : { "w:keepNext": "<w:keepNext/>", "w:outlineLvl": outline };
+        properties = setProperties("w:pPr", properties, name);
+      }
+      const isListed = look.around?.listed !== undefined;
+      if (hasOwnLook(node) && model && model !== own && keyOf(model.node) !== keyOf(node)) {
+        properties = setProperties("w:pPr", properties, lookProperties(look));
+      }
+      const align = node.attrs.textAlign ?? null;
+      if (align !== (model?.node.attrs.textAlign ?? null)) {
+        properties = setProperty("w:pPr", properties, "w:jc", `<w:jc w:val="${align ?? "left"}"/>`);
+      }
+      if (Boolean(look.newPage) !== Boolean(model && lookOf(model.node).newPage)) {
+        const before = look.newPage ? "<w:pageBreakBefore/>" : "";
+        properties = setProperty("w:pPr", properties, "w:pageBreakBefore", before);
+      }
+      if (look.around?.quoted && !(lookOf(model?.node ?? node).left && lookOf(model?.node ?? node).right)) {
+        properties = setProperty("w:pPr", properties, "w:ind", '<w:ind w:left="720" w:right="720"/>');
+      }
+      if (isListed && look.around?.listed) properties = lists.enter(properties, look.around.listed, own);
+      const element = own?.block.paragraph.element;
+      const tag = element ? xml.slice(element.start, element.contentStart).replace(/\/?>$/, ">") : "<w:p>";
+      return { tag, properties, model };
+    },
+
+    paragraph({ tag, properties }: Shell, words: string, section = ""): string {
+      const own = setProperty("w:pPr", properties, "w:sectPr", section);
+      return `${tag}${own && `<w:pPr>${own}</w:pPr>`}${words}</w:p>`;
+    },
+
+    /** The properties of a run for new words in a paragraph of which no letter stayed. */
+    lookFor(marks: Marks, model: OldText | undefined): string {
+      if (!model) return restyle("", [], marks);
+      const words = textOf(model.node.toJSON() as EditorNode);
+      const wanted = JSON.stringify(marks);
+      const at = words.marks.findIndex((each) => JSON.stringify(each) === wanted);
+      const place = Math.max(0, at);
+      const run = runAt(model, place);
+      const properties = run
+        ? childOf(run, "w:rPr")
+        : childOf(childOf(model.block.paragraph.element, "w:pPr"), "w:rPr");
+      const look = properties ? contentOf(xml, properties) : "";
+      return at === -1 ? restyle(look, words.marks[0] ?? [], marks) : look;
+    },
+
+    record(_node: Node): string {
+      throw new Error("This part of the paper can't be changed in its Word file.");
+    },
+
+    changedParts: () => lists.changedParts(),
+  };
+  return models;
+}
+
+function runAt({ block }: OldText, place: number) {
+  let start = 0;
+  for (const { text, inside } of block.paragraph.pieces) {
+    start += text.length;
+    if (place < start) return inside.at(-1);
+  }
+  return undefined;
+}
+
+/** Ordinary text, as it stands between headings, lists and lines that are set apart. */
+const isUsual = (node: Node) =>
+  levelOf(node) === 0 && !lookOf(node).number && !node.attrs.textAlign && node.textContent.length > USUAL_CHARS;
+const USUAL_CHARS = 60;
+
+/** For what was pasted from another paper. */
+function lookProperties({ left = 0, right = 0, first = 0, before = 0, after = 0, lines, lineHeight, justify }: Look) {
+  const twips = (points: number) => Math.round(points * 20);
+  const indent = first < 0 ? `w:hanging="${twips(-first)}"` : `w:firstLine="${twips(first)}"`;
+  const line = lineHeight
+    ? ` w:line="${twips(lineHeight)}" w:lineRule="exact"`
+    : lines
+      ? ` w:line="${Math.round(lines * 240)}" w:lineRule="auto"`
+      : "";
+  return {
+    "w:numPr": "",
+    "w:spacing": `<w:spacing w:before="${twips(before)}" w:after="${twips(after)}"${line}/>`,
+    "w:ind": `<w:ind w:left="${twips(left)}" w:right="${twips(right)}" ${indent}/>`,
+    ...(justify && { "w:jc": '<w:jc w:val="both"/>' }),
+  };
+}

@@ -1,0 +1,208 @@
+import type { Node } from "@tiptap/pm/model";
+import { Transform } from "@tiptap/pm/transform";
+import { expect, test } from "vitest";
+import { paperSchema } from "../schema";
+import type { EditorNode } from "../to-sections";
+import { readWordFile, shownBlocks } from "../word-file";
+import { saveInWord } from ".";
+
+const NS = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+const form = (id: number, format: string, text: string) =>
+  `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl></w:abstractNum>`;
+const parts: Record<string, string> = {
+  "word/numbering.xml": `<w:numbering ${NS}>${form(3, "lowerLetter", "(%1)")}<w:num w:numId="7"><w:abstractNumId w:val="3"/></w:num></w:numbering>`,
+  "word/styles.xml": `<w:styles ${NS}><w:style w:type="paragraph" w:styleId="Kopf1"><w:name w:val="heading 1"/></w:style></w:styles>`,
+};
+
+/** The new body, and the new texts of other parts. */
+function save(body: string, edit: (change: Transform) => unknown) {
+  const textOf = (name: string) =>
+    name === "word/document.xml" ? `<w:document ${NS}><w:body>${body}</w:body></w:document>` : parts[name];
+  const file = readWordFile(textOf);
+  if (!file) throw new Error("The file can't be read.");
+  const change = new Transform(paperSchema.nodeFromJSON({ type: "doc", content: shownBlocks(file) }));
+  edit(change);
+  const saved = saveInWord(textOf, change.doc.toJSON() as EditorNode);
+  if (!saved.ok) return { body: saved.reason, others: [] };
+  const { "word/document.xml": xml, ...others } = Object.fromEntries(saved.changed);
+  return { body: /<w:body>([\s\S]*)<\/w:body>/.exec(xml ?? "")?.[1] ?? body, others: Object.values(others) };
+}
+
+const text = (words: string) => paperSchema.text(words);
+/** Where some words stand, or where they end. */
+function at({ doc }: Transform, words: string, end = false): number {
+  let found = -1;
+  doc.descendants((node, position) => {
+    const place = node.isTextblock ? node.textContent.indexOf(words) : -1;
+    if (place !== -1 && found === -1) found = position + 1 + place + (end ? words.length : 0);
+  });
+  return found;
+}
+const type = (after: string, words: string) => (change: Transform) =>
+  change.insert(at(change, after, true), text(words).mark(change.doc.resolve(at(change, after, true)).marks()));
+const blockOf = (change: Transform, words: string): [Node, number] => {
+  const place = change.doc.resolve(at(change, words));
+  return [place.parent, place.before()];
+};
+
+const run = (words: string, look = "") =>
+  `<w:r w:rsidR="0A">${look && `<w:rPr>${look}</w:rPr>`}<w:t xml:space="preserve">${words}</w:t></w:r>`;
+const p = (content: string, properties = "") => `<w:p>${properties && `<w:pPr>${properties}</w:pPr>`}${content}</w:p>`;
+const mark = (kind: string) => `<w:r><w:fldChar w:fldCharType="${kind}"/></w:r>`;
+const field = (code: string, result: string) =>
+  `${mark("begin")}<w:r><w:instrText> ${code} </w:instrText></w:r>${mark("separate")}${result}${mark("end")}`;
+const bookmark = (content: string) => `<w:bookmarkStart w:id="1" w:name="a"/>${content}<w:bookmarkEnd w:id="1"/>`;
+const ITEM = '<w:tabs><w:tab w:val="left" w:pos="99"/></w:tabs>'.replace(
+  "<w:tabs>",
+  '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:tabs>',
+);
+const section = '<w:sectPr><w:pgSz w:w="1"/></w:sectPr>';
+const around = (content: string) =>
+  `<w:p w14:paraId="1">${run("Before")}</w:p><w:unknown/>${content}${p(run("Behind"))}`;
+
+test.each<[string, string, (change: Transform) => unknown, string]>([
+  [
+    "typed words go on with their run",
+    p(run("The Buyer pays.", "<w:smallCaps/>")),
+    type("Buyer", " always"),
+    p(run("The Buyer always pays.", "<w:smallCaps/>")),
+  ],
+  [
+    "words behind a field or link stand outside of it, and look like the text",
+    p(
+      `${run("See ")}${field("REF x", run("4.2"))}<w:hyperlink r:id="r1">${run("here", '<w:rStyle w:val="Hyperlink"/>')}</w:hyperlink>`,
+    ),
+    (change) => {
+      type("4.2", " and 5 ")(change);
+      change.insert(at(change, "here", true), text("!"));
+    },
+    p(
+      `${run("See ")}${field("REF x", run("4.2"))}<w:r><w:t xml:space="preserve"> and 5 </w:t></w:r><w:hyperlink r:id="r1">${run("here", '<w:rStyle w:val="Hyperlink"/>')}</w:hyperlink><w:r><w:t xml:space="preserve">!</w:t></w:r>`,
+    ),
+  ],
+  [
+    "a date that was corrected is no field any more, or Word would put the old one back",
+    p(`${run("On ")}${field("DATE", run("May 1"))}`),
+    (change) => change.replaceWith(at(change, "1"), at(change, "1", true), text("2")),
+    p(`${run("On ")}${run("May 2")}`),
+  ],
+  [
+    "a form's answer stays in its field",
+    p(field("FORMTEXT", run("name"))),
+    type("na", "-"),
+    p(field("FORMTEXT", run("na-me"))),
+  ],
+  [
+    "a parted paragraph has its bookmark once, and its section ends behind both",
+    p(bookmark(run("One two")), `<w:keepNext/>${section}`),
+    (change) => change.split(at(change, "two")),
+    `${p(`<w:bookmarkStart w:id="1" w:name="a"/>${run("One ")}`, "<w:keepNext/>")}${p(`${run("two")}<w:bookmarkEnd w:id="1"/>`, `<w:keepNext/>${section}`)}`,
+  ],
+  [
+    "joined paragraphs keep their runs",
+    p(run("One ", "<w:b/>"), "<w:keepNext/>") + p(run("two", "<w:i/>")),
+    (change) => change.join(blockOf(change, "two")[1]),
+    p(run("One ", "<w:b/>") + run("two", "<w:i/>"), "<w:keepNext/>"),
+  ],
+  [
+    "a new item of a list is counted by Word",
+    p(run("One"), ITEM),
+    (change) => {
+      const [block, position] = blockOf(change, "One");
+      change.insert(position + block.nodeSize, block.type.create(block.attrs, text("Two")));
+    },
+    p(run("One"), ITEM) + p('<w:r><w:t xml:space="preserve">Two</w:t></w:r>', ITEM),
+  ],
+  [
+    "a paragraph that was moved goes along as it is",
+    p(bookmark(run("One")), "<w:keepNext/>") + p(run("Two")) + p(run("Three")),
+    (change) => {
+      const [block, position] = blockOf(change, "One");
+      change.delete(position, position + block.nodeSize);
+      const [next, place] = blockOf(change, "Three");
+      change.insert(place + next.nodeSize, block);
+    },
+    p(run("Two")) + p(run("Three")) + p(bookmark(run("One")), "<w:keepNext/>"),
+  ],
+  [
+    "one end of a bookmark outlives its paragraph",
+    p(`${run("One")}<w:bookmarkStart w:id="1" w:name="a"/>`) + p(`${run("Two")}<w:bookmarkEnd w:id="1"/>`),
+    (change) => {
+      const [block, position] = blockOf(change, "One");
+      change.delete(position, position + block.nodeSize);
+    },
+    `<w:bookmarkStart w:id="1" w:name="a"/>${p(`${run("Two")}<w:bookmarkEnd w:id="1"/>`)}`,
+  ],
+  [
+    "bold words keep what else their run says",
+    p(run("One two", '<w:color w:val="FF0000"/>')),
+    (change) => change.addMark(at(change, "two"), at(change, "two", true), paperSchema.mark("bold")),
+    p(run("One ", '<w:color w:val="FF0000"/>') + run("two", '<w:b/><w:color w:val="FF0000"/>')),
+  ],
+  [
+    "a centred line keeps its other properties in their order",
+    p(run("One"), '<w:keepNext/><w:outlineLvl w:val="1"/>'),
+    (change) => change.setNodeAttribute(blockOf(change, "One")[1], "textAlign", "center"),
+    p(run("One"), '<w:keepNext/><w:jc w:val="center"/><w:outlineLvl w:val="1"/>'),
+  ],
+  [
+    "a heading gets the file's own style",
+    p(run("One")),
+    (change) => change.setNodeMarkup(blockOf(change, "One")[1], paperSchema.nodes.heading, { level: 1 }),
+    p(run("One"), '<w:pStyle w:val="Kopf1"/>'),
+  ],
+  [
+    "a page break that was put in stands in a paragraph of its own, and goes again",
+    p(run("One")) + p('<w:r><w:br w:type="page"/></w:r>'),
+    (change) => {
+      const end = change.doc.children.findIndex((node) => node.type.name === "pageBreak");
+      const place = change.doc.children.slice(0, end).reduce((sum, node) => sum + node.nodeSize, 0);
+      change.delete(place, place + 1).insert(blockOf(change, "One")[1], paperSchema.node("pageBreak"));
+    },
+    p('<w:r><w:br w:type="page"/></w:r>') + p(run("One")),
+  ],
+])("%s", (_name, before, edit, after) => {
+  const saved = save(around(before), edit);
+  expect(saved.body).toBe(around(after));
+  expect(saved.others).toEqual([]);
+});
+
+const cell = (words: string) => `<w:tc><w:tcPr><w:shd w:fill="AA"/></w:tcPr>${p(run(words), "<w:keepNext/>")}</w:tc>`;
+const table = (...rows: string[][]) =>
+  `<w:tbl><w:tblPr/><w:tblGrid><w:gridCol w:w="60"/><w:gridCol w:w="40"/></w:tblGrid>${rows.map((cells) => `<w:tr>${cells.map(cell).join("")}</w:tr>`).join("")}</w:tbl>`;
+
+test("a table is changed in its cells, and a new row is set like the one above", () => {
+  const before = table(["A", "B"], ["1", "2"]);
+  const edit = (change: Transform) => {
+    type("1", "0 and many more words than before")(change);
+    const row = change.doc.resolve(at(change, "2")).node(2);
+    const end = change.doc.resolve(at(change, "2")).after(2);
+    change.insert(
+      end,
+      row.type.create(
+        null,
+        row.children.map((each) => each.type.create(null, paperSchema.node("paragraph", null, [text("new")]))),
+      ),
+    );
+  };
+  const { body } = save(around(before), edit);
+  const own = table(["A", "B"], ["10 and many more words than before", "2"], ["new", "new"]);
+  expect(body.replaceAll('<w:r><w:t xml:space="preserve">new', '<w:r w:rsidR="0A"><w:t xml:space="preserve">new')).toBe(
+    around(own),
+  );
+});
+
+test("a list that was made in the editor becomes one of Word's", () => {
+  const { body, others } = save(p(run("One")) + p(run("Two")), (change) => {
+    const items = change.doc.children.map((block) => paperSchema.node("listItem", null, [block]));
+    change.replaceWith(0, change.doc.content.size, paperSchema.node("orderedList", null, items));
+  });
+  const number = '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="8"/></w:numPr>';
+  expect(body).toBe(p(run("One"), number) + p(run("Two"), number));
+  expect(others).toEqual([expect.stringMatching(/%1\.[\s\S]*<w:num w:numId="8">[\s\S]*startOverride w:val="1"/)]);
+});
+
+test("a file that can't say what was written is left as it is", () => {
+  const { body } = save(p(run("One")), type("One", "\u2028\ufffe\u0001"));
+  expect(body).toMatch(/^The new file would not say what you wrote/);
+});

@@ -1,0 +1,212 @@
+/**
+ * Puts the paragraphs of a Word file that our builder made together as it knows them: title, lists, headings, quotations.
+ * So a paper that somebody has changed in Word can be built and compared like the one that it was.
+ */
+
+import { isOn } from "../word/paragraphs";
+import { attributeOf, childOf, type XmlElement } from "../xml";
+import type { PaperSpec } from "./paper";
+import type { EditorNode } from "./to-sections";
+import { isLine, isTable, type WordLine, type WordTable } from "./word-blocks";
+import type { WordFile } from "./word-file";
+import { letterLines } from "./word-letters";
+import type { ParagraphLook } from "./word-look";
+import { countNumbers, isListed, type Mark } from "./word-numbering";
+import { PAGE_SIGN } from "./word-page-breaks";
+
+export type Paragraph = {
+  style: string;
+  heading?: number;
+  textAlign?: string;
+  mark?: Mark;
+  breaksBefore: boolean;
+  /** It stands on the page on which the next one begins. */
+  isKept: boolean;
+  /** It is drawn in from both sides, as long quotations are. */
+  isInset: boolean;
+  /** A page break parts the content. */
+  content: EditorNode[];
+};
+export type Piece = Paragraph | { block: EditorNode };
+
+/** The lines above the text, by the styles that our own builder gives them. */
+const HEAD_STYLES: Record<string, "banner" | "title" | "byline"> = {
+  Banner: "banner",
+  Title: "title",
+  Byline: "byline",
+};
+
+/** Lines without words that our builder sets for their height only. */
+const SPACERS = ["TableText", "CourtFirstPageSpace"];
+
+export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec: PaperSpec) {
+  const { xml } = file;
+  const lines = letterLines(file, spec.letter === true);
+  const head: NonNullable<PaperSpec["title_block"]> = {};
+  const pieces: Piece[] = [];
+  const count = countNumbers();
+  let beginsPage = false;
+  for (const block of file.blocks) {
+    if (!isLine(block)) {
+      if (beginsPage) pieces.push({ block: { type: "pageBreak" } });
+      beginsPage = false;
+      pieces.push({ block: isTable(block) ? ownTable(block) : block.node });
+      continue;
+    }
+    const { element } = block.paragraph;
+    const read = ownParagraph(block);
+    const paragraph: Paragraph = { ...read, breaksBefore: read.breaksBefore || beginsPage };
+    const { style, content } = paragraph;
+    const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
+    if (place && head[place] === undefined) head[place] = textOf(content);
+    else if (!lines.take(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
+      pieces.push(paragraph);
+    }
+    const end = childOf(childOf(element, "w:pPr"), "w:sectPr");
+    const next = end && sections[sections.indexOf(end) + 1];
+    beginsPage = end !== undefined && attributeOf(xml, childOf(next, "w:type"), "w:val") !== "continuous";
+  }
+  return { head, isLetter: lines.isLetter(), blocks: toBlocks(pieces, spec.court_record !== undefined) };
+
+  function ownParagraph({ node, paragraph }: WordLine): Paragraph {
+    const properties = childOf(paragraph.element, "w:pPr");
+    const { style = "", left = 0, right = 0, newPage, number } = (node.attrs?.look ?? {}) as Partial<ParagraphLook>;
+    const heading = node.type === "heading" ? Number(node.attrs?.level) : undefined;
+    const mark = number && count(number);
+    // A style only says how headings are aligned.
+    const isByStyle = childOf(properties, "w:jc") === undefined && heading !== undefined;
+    const textAlign = isByStyle ? undefined : node.attrs?.textAlign;
+    return {
+      // On a firm's letterhead our own styles have names of their own.
+      style: style.replace(/^Tolvo(?=[A-Z])(?!Caption|Signature|Certificate|Service)/, ""),
+      ...(heading && { heading }),
+      ...(textAlign ? { textAlign: String(textAlign) } : {}),
+      ...(mark && { mark }),
+      breaksBefore: newPage === true,
+      isKept: isOn(xml, childOf(properties, "w:keepNext")),
+      isInset: left >= INSET_PT && right >= INSET_PT,
+      content: (node.content ?? []).flatMap(plainWords),
+    };
+  }
+
+  function ownTable({ node, rows }: WordTable): EditorNode {
+    const isLined = node.attrs?.unlined !== true;
+    const content = rows.map(({ cells }, index) => ({
+      type: "tableRow",
+      content: cells.map((cell) => ({
+        type: "tableCell",
+        content: cell.lines.map((line) => {
+          const { mark, content: words } = ownParagraph(line);
+          // The first row is the table's head, whose words are bold by themselves.
+          return {
+            type: "paragraph",
+            content: withMark(mark, index === 0 && isLined ? words.map(withoutBold) : words),
+          };
+        }),
+      })),
+    }));
+    const { look: _, docxWidths, ...attrs } = node.attrs ?? {};
+    return { type: "table", ...(!isLined && { attrs: { ...attrs, ...(docxWidths ? { docxWidths } : {}) } }), content };
+  }
+}
+
+/** A quarter of an inch: less is a matter of looks. */
+const INSET_PT = 18;
+
+const textOf = (content: EditorNode[]): string => content.map(({ text = " " }) => text).join("");
+
+/** Sections know four marks, and page breaks as blocks. */
+function plainWords({ text, marks, ...node }: EditorNode): EditorNode[] {
+  if (text === undefined) return [node];
+  const own = marks?.filter(({ type }) => type !== "textLook" && type !== "linkText") ?? [];
+  return text
+    .split(PAGE_SIGN)
+    .flatMap((part, index): EditorNode[] => [
+      ...(index > 0 ? [{ type: "pageBreak" }] : []),
+      ...(part ? [{ ...node, text: part, ...(own.length > 0 && { marks: own }) }] : []),
+    ]);
+}
+
+const withoutBold = ({ marks, ...node }: EditorNode): EditorNode => {
+  const others = marks?.filter(({ type }) => type !== "bold") ?? [];
+  return { ...node, ...(others.length > 0 && { marks: others }) };
+};
+
+/** The mark that Word draws becomes text where the editor has no list for it. */
+const withMark = (mark: Mark | undefined, content: EditorNode[]): EditorNode[] =>
+  mark?.label ? [{ type: "text", text: `${mark.label} ` }, ...content] : content;
+
+/** `runsThrough`: numbered paragraphs have one count in the whole paper, as in those for a court. */
+function toBlocks(pieces: readonly Piece[], runsThrough: boolean): EditorNode[] {
+  const blocks: EditorNode[] = [];
+  let counted = 0;
+  let lastListId = "";
+
+  for (const [index, piece] of pieces.entries()) {
+    const next = pieces[index + 1];
+    const isAboveTable = next && "block" in next && next.block.type === "table";
+    if ("block" in piece) blocks.push(piece.block);
+    else if (isAboveTable && isTableCaption(piece)) blocks.push(captionOf(piece));
+    else addParagraph(piece);
+  }
+  return blocks;
+
+  function addParagraph({ style, heading, textAlign, mark, breaksBefore, isInset, content }: Paragraph): void {
+    if (breaksBefore) blocks.push({ type: "pageBreak" });
+    const attrs = textAlign ? { textAlign } : undefined;
+    const parts: EditorNode[][] = [[]];
+    for (const node of content) {
+      if (node.type === "pageBreak") parts.push([]);
+      else parts.at(-1)?.push(node);
+    }
+    // Its mark stands where its text begins.
+    let open = mark;
+    parts.forEach((part, index) => {
+      if (index > 0) blocks.push({ type: "pageBreak" });
+      // A paragraph that held the break only.
+      if (parts.length > 1 && part.length === 0) return;
+      const own = open;
+      open = undefined;
+      const text: EditorNode = { type: "paragraph", ...(attrs && { attrs }), content: withMark(own, part) };
+      if (heading) blocks.push({ ...text, type: "heading", attrs: { ...attrs, level: heading } });
+      else if (own && isListed(own, goesOn(own), runsThrough ? counted + 1 : undefined)) addItem(own, part);
+      else if ((isInset || /^(?:Quote|IntenseQuote|BlockText)$/.test(style)) && !textAlign && part.length > 0) {
+        blocks.push({ type: "blockquote", content: [text] });
+      } else blocks.push(text);
+    });
+  }
+
+  /** The number of another list, such as that of a heading, is none of its items. */
+  function goesOn({ isBullet, listId }: Mark): boolean {
+    return isList(blocks.at(-1)) && (isBullet || listId === lastListId);
+  }
+
+  /** An item of a list inside a list is a line of the outer item: the paper has no other place for it. */
+  function addItem(mark: Mark, content: EditorNode[]): void {
+    const last = blocks.at(-1);
+    const outer = mark.level > 0 && goesOn(mark) ? last?.content?.at(-1) : undefined;
+    if (outer) return void outer.content?.push({ type: "paragraph", content: withMark(mark, content) });
+    lastListId = mark.listId;
+    const item: EditorNode = { type: "listItem", content: [{ type: "paragraph", content }] };
+    const type = mark.isBullet ? "bulletList" : "orderedList";
+    const number = mark.isBullet ? 1 : Number.parseInt(mark.label ?? "", 10);
+    if (!mark.isBullet) counted = number;
+    const next = Number(last?.attrs?.start ?? 1) + (last?.content?.length ?? 0);
+    if (last?.type === type && (mark.isBullet || runsThrough || number === next)) last.content?.push(item);
+    else blocks.push({ type, ...(number > 1 && !runsThrough && { attrs: { start: number } }), content: [item] });
+  }
+}
+
+const isList = (block: EditorNode | undefined) => block?.type === "bulletList" || block?.type === "orderedList";
+
+const isBold = ({ marks = [] }: EditorNode) => marks.some(({ type }) => type === "bold");
+
+/** A bold line that is kept on the page of the table below it. */
+const isTableCaption = ({ isKept, heading, mark, textAlign, breaksBefore, content }: Paragraph): boolean =>
+  isKept && !heading && !mark && !textAlign && !breaksBefore && content.length > 0 && content.every(isBold);
+
+const captionOf = ({ content }: Paragraph): EditorNode => ({
+  type: "paragraph",
+  attrs: { tableCaption: true },
+  content: content.map(withoutBold),
+});
