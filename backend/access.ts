@@ -222,6 +222,16 @@ export async function requireOrg(
   return organization;
 }
 
+/**
+ * Whether somebody has the right now, and may hand on what goes with it: invitations end with their sender's right.
+ * Support staff hand on nothing.
+ */
+export async function mayInvite(ctx: QueryCtx, userId: Id<"users">, right: Right, row: Row): Promise<boolean> {
+  const user = await ctx.db.get(userId);
+  const allowed = user?.accountStatus === "active" && (await allows(ctx, user, right, row));
+  return allowed ? !allowed.support : false;
+}
+
 /** Refuses with the sentence that belongs to the right. */
 export const forbid = (right: Right): never => refuse("FORBIDDEN", REFUSALS[right]);
 

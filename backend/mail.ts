@@ -15,7 +15,9 @@ import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfUser, personName } from "./lib/people";
 import { isDeadline, isPending, OVERDUE_MS } from "./lib/today/deadlines";
 import { isOpen } from "./lib/today/matters";
+import { matterOfInvite } from "./projectInvites";
 import { texts } from "./schema/fields";
+import { firmOfInvite } from "./teamInvites";
 
 type Letter = { to: string; subject: string; text: string };
 
@@ -81,19 +83,19 @@ async function send(letter: Letter): Promise<void> {
 
 async function teamInvitation(ctx: QueryCtx, inviteId: Id<"teamInvites">): Promise<Letter | null> {
   const invite = await ctx.db.get(inviteId);
-  const firm = invite?.status === "pending" ? await ctx.db.get(invite.organizationId) : null;
+  const firm = invite && (await firmOfInvite(ctx, invite));
   if (!invite || !firm) return null;
   const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? "A colleague";
   return {
     to: invite.email,
     subject: `Join ${firm.name} on Tolvo Law`,
-    text: `${inviter} invited you to join ${firm.name} on Tolvo Law.\n\nSign in with this e-mail address to accept.`,
+    text: `${inviter} invited you to join ${firm.name} on Tolvo Law.\n\n${toAccept(invite.email)}`,
   };
 }
 
 async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): Promise<Letter | null> {
   const invite = await ctx.db.get(inviteId);
-  const matter = invite?.status === "pending" ? await ctx.db.get(invite.matterId) : null;
+  const matter = invite && (await matterOfInvite(ctx, invite));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!invite || !firm) return null;
   const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? firm.name;
@@ -101,9 +103,13 @@ async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): 
     to: invite.email,
     subject: `${firm.name} shared a matter with you`,
     // The matter's name stays inside: mail is read by others than its addressee.
-    text: `${inviter} of ${firm.name} shared a matter with you on Tolvo Law.\n\nSign in with this e-mail address to open it.`,
+    text: `${inviter} of ${firm.name} shared a matter with you on Tolvo Law.\n\n${toAccept(invite.email)}`,
   };
 }
+
+/** Also for whoever has never heard of the application, or works in another firm with it. */
+const toAccept = (email: string) =>
+  `Open this page and sign in as ${email} to accept:\n${services().web}/welcome?for=${encodeURIComponent(email)}`;
 
 async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promise<Letter | null> {
   const request = await ctx.db.get(requestId);

@@ -4,7 +4,8 @@ import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 
-const FIRM = ["owner", "lead", "paralegal", "support"];
+const TEAM = ["owner", "lead", "paralegal"];
+const FIRM = [...TEAM, "support"];
 const ADMINS = ["owner", "lead", "support"];
 const EVERYBODY_ON_IT = [...FIRM, "contributor"];
 
@@ -38,6 +39,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.paralegal), ADMINS],
   ["matterSetup:confirm", (ids) => setup(ids, ids.otherPartyId), ADMINS],
   ["projects:reassignClient", (ids) => ({ ...matter(ids), clientPartyId: ids.otherPartyId }), ADMINS],
+  ["projectInvites:create", (ids) => ({ ...matter(ids), email: "a@mail.example", role: "viewer" }), TEAM],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
 ];
 const matter = ({ matterId }: MatterIds) => ({ matterId });
@@ -120,6 +122,43 @@ test("what can be brought about on a matter, and by whom", async () => {
     }
     expect(done.sort(), `${name} ${JSON.stringify(args(ids))}`).toEqual([...allowed].sort());
   }
+});
+
+/** What ends the right of whoever sent an invitation, and what gives it back. */
+test.each([
+  ["is suspended", { status: "suspended" as const }, { status: "active" as const }],
+  ["is no admin any more", { role: "member" as const }, { role: "admin" as const }],
+])("an invitation ends when its sender %s, and what was accepted stays", async (_, lost, back) => {
+  const { backend, as, ids } = await openMatter();
+  const { matterId, organizationId } = ids;
+  const seatOfSender = async (change: typeof lost | typeof back) =>
+    backend.run(async (ctx) => {
+      const seats = await ctx.db.query("organizationMembers").collect();
+      const seat = seats.find(({ userId }) => userId === ids.outsider);
+      if (seat) await ctx.db.patch(seat._id, change);
+    });
+  await seatOfSender({ role: "admin" });
+  const sender = as("outsider");
+  await sender.mutation(api.teamInvites.create, { organizationId, email: "guest@firm.example", role: "admin" });
+  await sender.mutation(api.projectInvites.create, { matterId, email: "support@firm.example", role: "member" });
+  const [toFirm] = await as("guest").query(api.teamInvites.listMyPending, {});
+  const [toMatter] = await as("support").query(api.projectInvites.listMyPending, {});
+  if (!toFirm || !toMatter) throw new Error("Nobody was invited.");
+
+  await seatOfSender(lost);
+  expect(await as("guest").query(api.teamInvites.listMyPending, {})).toEqual([]);
+  expect(await as("support").query(api.projectInvites.listMyPending, {})).toEqual([]);
+  expect(await as("lead").query(api.projectInvites.listByMatter, { matterId })).toEqual([]);
+  expect(await as("owner").query(api.teamInvites.listByOrg, { organizationId })).toMatchObject([{ status: "revoked" }]);
+  const accept = () => codeOf(as("guest").mutation(api.teamInvites.acceptOwn, { inviteId: toFirm._id }));
+  expect(await accept()).toBe("NOT_FOUND");
+  const open = { inviteId: toMatter._id };
+  expect(await codeOf(as("support").mutation(api.projectInvites.acceptOwn, open))).toBe("NOT_FOUND");
+
+  await seatOfSender(back);
+  expect(await accept()).toBe("done");
+  await seatOfSender(lost);
+  expect(await as("guest").query(api.organizationMembers.myRole, { organizationId })).toBe("admin");
 });
 
 test("what a guest has made of the firm's draft arrives as a paper of their own, under their name", async () => {

@@ -1,13 +1,27 @@
 /** Invitations of outside guests to a single matter: who may send them, and who may accept. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { mutation, query } from "./_generated/server";
-import { currentUser, findRecord, requireRecord, requireUser } from "./access";
+import type { Doc } from "./_generated/dataModel";
+import { mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
+import { finishSetup } from "./lib/joinFirm";
 import { isMember, nameOfUser } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { oneOf } from "./schema/fields";
+
+type Invite = Doc<"projectInvites">;
+
+/** The matter to which an invitation still leads: not once its sender could no longer send it. */
+export async function matterOfInvite(
+  ctx: QueryCtx,
+  { status, matterId, inviterUserId }: Invite,
+): Promise<Doc<"projects"> | null> {
+  const matter = status === "pending" ? await ctx.db.get(matterId) : null;
+  if (!matter || matter.status === "deleted") return null;
+  return (await mayInvite(ctx, inviterUserId, "write", matter)) ? matter : null;
+}
 
 export const listByMatter = query({
   args: { matterId: v.string() },
@@ -18,7 +32,8 @@ export const listByMatter = query({
       .query("projectInvites")
       .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", "pending"))
       .collect();
-    return invites.map(({ _id, email, role }) => ({ _id, email, role }));
+    const open = await Promise.all(invites.map((invite) => matterOfInvite(ctx, invite)));
+    return invites.filter((_, index) => open[index]).map(({ _id, email, role }) => ({ _id, email, role }));
   },
 });
 
@@ -33,12 +48,12 @@ export const listMyPending = query({
       .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
       .collect();
     const shown = await Promise.all(
-      invites.map(async ({ _id, inviterUserId, matterId }) => {
-        const matter = await ctx.db.get(matterId);
+      invites.map(async (invite) => {
+        const matter = await matterOfInvite(ctx, invite);
         const firm = matter && (await ctx.db.get(matter.organizationId));
-        if (!firm || matter.status === "deleted") return [];
-        const inviterName = (await nameOfUser(ctx, inviterUserId)) ?? "";
-        return [{ _id, inviterName, matterName: matter.name, firmName: firm.name }];
+        if (!firm) return [];
+        const inviterName = (await nameOfUser(ctx, invite.inviterUserId)) ?? "";
+        return [{ _id: invite._id, inviterName, matterName: matter.name, firmName: firm.name }];
       }),
     );
     return shown.flat();
@@ -50,13 +65,19 @@ export const create = mutation({
   handler: async (ctx, { matterId, role, ...args }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
+    if (!(await mayInvite(ctx, user._id, "write", matter))) {
+      return refuse("FORBIDDEN", "Only the firm's own people let others into a matter.");
+    }
     const email = cleanEmail(args.email);
     const pending = await ctx.db
       .query("projectInvites")
       .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))
       .collect();
-    if (pending.some((invite) => invite.matterId === matterId)) {
-      return refuse("ALREADY_THERE", "This person has already been invited to the matter.");
+    for (const invite of pending.filter((each) => each.matterId === matterId)) {
+      if (await matterOfInvite(ctx, invite)) {
+        return refuse("ALREADY_THERE", "This person has already been invited to the matter.");
+      }
+      await ctx.db.patch(invite._id, { status: "revoked" });
     }
     const known = await ctx.db
       .query("users")
@@ -101,9 +122,9 @@ export const acceptOwn = mutation({
     if (invite.status !== "pending") return notFound("This invitation has been withdrawn.");
     requireVerifiedEmail(user);
     const { matterId, role } = invite;
-    const matter = await ctx.db.get(matterId);
-    if (!matter || matter.status === "deleted") return notFound("This matter is no longer there.");
+    if (!(await matterOfInvite(ctx, invite))) return notFound("This invitation has ended. Ask the firm for a new one.");
     await ctx.db.patch(inviteId, { status: "accepted" });
+    await finishSetup(ctx, user);
     const guest = await ctx.db
       .query("projectMembers")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", user._id))

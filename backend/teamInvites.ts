@@ -2,8 +2,9 @@
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
-import { internalMutation, mutation, query } from "./_generated/server";
-import { currentUser, findOrg, requireOrg, requireRecord, requireUser } from "./access";
+import type { Doc } from "./_generated/dataModel";
+import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
+import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
@@ -13,16 +14,31 @@ import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * DAY_MS;
 
+type Invite = Doc<"teamInvites">;
+
+/** The firm to which an invitation still leads: not once its sender could no longer send it. */
+export async function firmOfInvite(
+  ctx: QueryCtx,
+  { status, expiresAt, organizationId, inviterUserId }: Invite,
+): Promise<Doc<"organizations"> | null> {
+  const firm = status === "pending" && expiresAt > Date.now() ? await ctx.db.get(organizationId) : null;
+  return firm && (await mayInvite(ctx, inviterUserId, "orgAdmin", firm)) ? firm : null;
+}
+
 export const listByOrg = query({
   args: { organizationId: v.string() },
   handler: async (ctx, { organizationId }) => {
     const firm = await findOrg(ctx, "orgAdmin", organizationId);
     if (!firm) return [];
-    return ctx.db
+    const invites = await ctx.db
       .query("teamInvites")
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
       .order("desc")
       .take(1000);
+    const isOver = async (invite: Invite) => invite.status === "pending" && !(await firmOfInvite(ctx, invite));
+    return Promise.all(
+      invites.map(async (invite) => ((await isOver(invite)) ? { ...invite, status: "revoked" as const } : invite)),
+    );
   },
 });
 
@@ -36,12 +52,14 @@ export const listMyPending = query({
       .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
       .order("desc")
       .collect();
-    const open = invites.filter((invite) => invite.expiresAt > Date.now());
-    return Promise.all(
-      open.map(async ({ _id, role, inviterUserId }) => {
-        return { _id, role, inviterName: await nameOfUser(ctx, inviterUserId) };
+    const shown = await Promise.all(
+      invites.map(async (invite) => {
+        const firm = await firmOfInvite(ctx, invite);
+        const { _id, role, inviterUserId } = invite;
+        return firm ? { _id, role, inviterName: await nameOfUser(ctx, inviterUserId), firmName: firm.name } : [];
       }),
     );
+    return shown.flat();
   },
 });
 
@@ -55,8 +73,9 @@ export const create = mutation({
       .query("teamInvites")
       .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))
       .collect();
-    if (pending.some((invite) => invite.organizationId === organizationId && invite.expiresAt > Date.now())) {
-      return refuse("ALREADY_THERE", "This person has already been invited.");
+    for (const invite of pending.filter((each) => each.organizationId === organizationId)) {
+      if (await firmOfInvite(ctx, invite)) return refuse("ALREADY_THERE", "This person has already been invited.");
+      await ctx.db.patch(invite._id, { status: "revoked" });
     }
     const known = await ctx.db
       .query("users")
@@ -96,7 +115,7 @@ export const acceptOwn = mutation({
     const invite = await ctx.db.get(inviteId);
     if (invite?.email !== user.email) return notFound("This invitation is no longer there.");
     if (invite.status === "accepted") return;
-    if (invite.status !== "pending" || invite.expiresAt <= Date.now()) {
+    if (!(await firmOfInvite(ctx, invite))) {
       return notFound("This invitation has ended. Ask the firm for a new one.");
     }
     requireVerifiedEmail(user);

@@ -13,10 +13,14 @@ export async function joinFirm(
   const seat = await findMembership(ctx, organizationId, userId);
   if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
   else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
-  // Whoever a firm has let in has nothing left to set up.
   const user = await ctx.db.get(userId);
   if (!user) return;
-  if (!user.onboardingCompletedAt) await ctx.db.patch(userId, { onboardingCompletedAt: Date.now() });
+  await finishSetup(ctx, user);
   // What else was to let them in would stay on the firm's list, as if they still waited outside.
   await closeOffers(ctx, organizationId, user, "approved");
+}
+
+/** Whoever a firm has let in, be it to one matter, has nothing left to set up. */
+export async function finishSetup(ctx: MutationCtx, user: Doc<"users">): Promise<void> {
+  if (!user.onboardingCompletedAt) await ctx.db.patch(user._id, { onboardingCompletedAt: Date.now() });
 }

@@ -16,7 +16,12 @@ import { SecondaryButton } from "../kit";
 import { AuthContext, SIGNED_OUT, useAuth } from "../platform/session/auth";
 import { Specimen } from "./specimen";
 
-const INVITE = { _id: "none" as Id<"teamInvites">, inviterName: "Dana Whitfield", role: "admin" as const };
+const INVITE = {
+  _id: "none" as Id<"teamInvites">,
+  inviterName: "Dana Whitfield",
+  firmName: "Mercer Whitfield LLP",
+  role: "admin" as const,
+};
 
 const SCREENS: Record<string, ReactNode> = {
   "sign-in": <SignIn notice="It has been more than 30 days since you used Tolvo on this Mac. Sign in again." />,
@@ -27,7 +32,7 @@ const SCREENS: Record<string, ReactNode> = {
   "account-missing": <ConnectingScreen kind="account" />,
   refused: <SignInRefusedGate message="This address belongs to another sign-in" />,
   disabled: <DisabledGate />,
-  invited: <AcceptInviteGate invite={INVITE} />,
+  invited: <AcceptInviteGate invite={INVITE} onLater={() => undefined} />,
   "join-pending": <JoinPendingGate firmName="Mercer Whitfield LLP" />,
   "finish-setup": <FinishOnboardingGate />,
 };

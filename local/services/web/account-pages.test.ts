@@ -38,6 +38,56 @@ async function visit(email: string, name: string) {
   };
 }
 
+test("invitations lead in: to a second firm, and to a single matter with nothing but the letter", async () => {
+  const founder = await visit("vera@north.example", "Vera");
+  await founder.send("/welcome", { name: "North Bar", edition: "firm" });
+  const firm = (await founder.client.query(api.organizations.listForUser, {})).find((each) => !each.isPersonal);
+  if (!firm) throw new Error("No firm was founded.");
+  const organizationId = firm._id;
+  const colleague = await visit("attorney@firm.example", "Priya");
+  await founder.client.mutation(api.teamInvites.create, {
+    organizationId,
+    email: "attorney@firm.example",
+    role: "admin",
+  });
+  const { web } = services.addresses;
+  const lettersTo = async (address: string) =>
+    ((await (await fetch(`${web}/local/mail`)).json()) as { to: string; text: string }[]).filter(
+      ({ to }) => to === address,
+    );
+  const linkFor = (address: string) =>
+    vi.waitFor(
+      async () => /http\S+/.exec((await lettersTo(address))[0]?.text ?? "")?.[0].slice(web.length) ?? Promise.reject(),
+    );
+
+  const link = await linkFor("attorney@firm.example");
+  const page = await colleague.read(link);
+  expect(page).toContain("Vera Lind invites you to work there as a firm admin.");
+  expect(page).not.toContain("Set up");
+  const [, invitation = ""] = /name="invitation" value="([^"]+)"/.exec(page) ?? [];
+  const postOff = /href="(\/welcome\?later=[^"]+)"/.exec(page)?.[1] ?? "";
+  expect(await colleague.read(postOff)).toMatch(/You work in.*Invitations that wait for you.*North Bar/s);
+  await colleague.send("/welcome", { invitation });
+  expect(await colleague.read("/welcome")).toMatch(/You work in [^<]* and North Bar/);
+
+  const clientPartyId = await founder.client.mutation(api.parties.create, { organizationId, name: "Ada Berg" });
+  const made = await founder.client.mutation(api.projects.create, {
+    organizationId,
+    name: "Berg v. Holm",
+    clientPartyId,
+  });
+  if (!("matterId" in made)) throw new Error("No matter was opened.");
+  const { matterId } = made;
+  await founder.client.mutation(api.projectInvites.create, { matterId, email: "ines@expert.example", role: "viewer" });
+  const letter = await linkFor("ines@expert.example");
+  const newcomer = await visit("ines@expert.example", "Ines");
+  const [, shared = ""] = /name="invitation" value="([^"]+)"/.exec(await newcomer.read(letter)) ?? [];
+  await newcomer.send("/welcome", { invitation: shared });
+  expect(await newcomer.read("/welcome")).toContain("1 matter is shared with you.");
+  expect(await newcomer.client.query(api.users.me, {})).toHaveProperty("onboardingCompletedAt");
+  expect(await founder.read(letter)).toContain("The invitation went to ines@expert.example");
+});
+
 test("one founds a firm, another asks to join it and gets in once that is approved", async () => {
   const founder = await visit("nora@lind.example", "Nora");
   expect((await founder.send("/welcome", { name: "Lind & <Co>", edition: "firm" })).status).toBe(303);

@@ -3,14 +3,18 @@ import { ConvexHttpClient } from "convex/browser";
 import { ConvexError } from "convex/values";
 import { api } from "../../../backend/_generated/api";
 import { periodBounds } from "../../../shared/billing-period";
+import { counted } from "../../../shared/counted";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { type Exchange, readBody } from "../http";
 import { html, type Markup } from "./html";
+import { acceptInvitation, invitationList, openInvitations } from "./invitations";
 import type { Person, SignIn } from "./sign-ins";
 
 type Visit = {
   client: ConvexHttpClient;
   person: Person;
+  /** What stands behind the page's address. */
+  query: URLSearchParams;
   problem?: string;
   isDone: boolean;
   signIns: () => SignIn[];
@@ -55,6 +59,7 @@ export function createAccountPages(options: {
       const visit: Visit = {
         client,
         person,
+        query: exchange.url.searchParams,
         isDone: exchange.url.searchParams.has("done"),
         signIns: () => options.signIns(exchange, person),
         endSignIns: (id) => options.endSignIns(exchange, person, id),
@@ -81,17 +86,41 @@ function messageOf(error: unknown): string {
 }
 
 const note = (problem?: string) => problem && html`<p class="note" role="alert">${problem}</p>`;
-const openApplication = html`<p><a class="button" href="tolvo-law://open?path=/today">Open Tolvo Law</a></p>`;
+const openApplication = html`<p class="row"><a class="button" href="tolvo-law://open?path=/today">Open Tolvo Law</a><a class="button second" href="/download">Download it</a></p>`;
 
 const welcomePage: Page = {
   title: "Welcome",
-  async show({ client, person, problem }) {
-    const firms = (await client.query(api.organizations.listForUser, {})).filter((firm) => !firm.isPersonal);
+  async show({ client, person, problem, query }) {
+    const invitations = await openInvitations(client);
+    const later = query.getAll("later");
+    const waiting = invitations.filter(({ key }) => !later.includes(key));
+    const invited = query.get("for");
+    const otherAddress =
+      invited &&
+      invited.toLowerCase() !== person.email.toLowerCase() &&
+      html`<p class="note">The invitation went to ${invited}, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Sign in as ${invited}</a></p>`;
+    if (waiting.length > 0) {
+      return html`
+<section class="narrow">
+  <h1>You are invited, ${person.firstName}</h1>
+  ${otherAddress}
+  ${note(problem)}
+  ${invitationList(waiting, later)}
+</section>`;
+    }
+    const places = await client.query(api.organizations.listForUser, {});
+    const firms = places.filter((firm) => !firm.isPersonal);
+    const own = places.find((place) => place.isPersonal);
+    const shared = own ? await client.query(api.projects.list, { organizationId: own._id, withShared: true }) : [];
     const asked = await client.query(api.joinRequests.myPending, {});
     return html`
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>
-  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.</p>${openApplication}`}
+  ${otherAddress}
+  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.${firms.length > 1 && " Choose the firm at the top left of the window."}</p>`}
+  ${firms.length === 0 && shared.length > 0 && html`<p>${counted(shared.length, "matter")} ${shared.length === 1 ? "is" : "are"} shared with you. You need no firm of your own for that.</p>`}
+  ${firms.length + shared.length > 0 && openApplication}
+  ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
   ${asked && html`<p>You asked to join <b>${asked.firmName}</b>. Its owners and admins decide on it.</p>`}
   ${note(problem)}
   <h2>${firms.length > 0 ? "Set up another firm" : "Set up your firm"}</h2>
@@ -110,12 +139,13 @@ const welcomePage: Page = {
   <h2>Or join one that uses Tolvo</h2>
   <form method="post" class="fields">
     <label class="wide">The firm's handle<input name="handle" required placeholder="whitcombe-hale"></label>
-    <p class="wide muted"><small>A colleague finds it under Firm admin, General.</small></p>
+    <p class="wide muted"><small>A colleague finds it under Firm admin, General. Into a legal department its admins invite you.</small></p>
     <button class="button second">Ask to join</button>
   </form>
 </section>`;
   },
   async take({ client }, field) {
+    if (field("invitation")) return acceptInvitation(client, field("invitation"));
     if (field("handle")) return client.mutation(api.joinRequests.ask, { handle: field("handle") });
     const edition = field("edition") === "in_house" ? "in_house" : "firm";
     return client.mutation(api.organizations.found, { name: field("name"), edition, primaryState: field("state") });

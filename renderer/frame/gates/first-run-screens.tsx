@@ -3,7 +3,7 @@ import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { extractError, PlainButton, PrimaryButton, reportError, SteadyLabel } from "../../kit";
+import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";
 
@@ -11,7 +11,7 @@ type Invite = FunctionReturnType<typeof backend.teamInvites.listMyPending>[numbe
 
 const ROLE_WORD: Partial<Record<string, string>> = { owner: "owner", admin: "firm admin" };
 
-export function AcceptInviteGate({ invite }: { invite: Invite }) {
+export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater: () => void }) {
   const accept = useMutation(backend.teamInvites.acceptOwn);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
@@ -30,6 +30,7 @@ export function AcceptInviteGate({ invite }: { invite: Invite }) {
   return (
     <GateShell>
       <GateText line="You’ve been invited" title="Join your firm on Tolvo">
+        <p className="font-semibold text-ink">{invite.firmName}</p>
         <p>
           {invite.inviterName || "Your firm"} invited you as a {ROLE_WORD[invite.role] ?? "member"}. Accept to open your
           workspace.
@@ -39,6 +40,9 @@ export function AcceptInviteGate({ invite }: { invite: Invite }) {
         <PrimaryButton onClick={join} disabled={isBusy}>
           <SteadyLabel show={isBusy ? "Joining…" : "Accept invitation"} labels={["Joining…", "Accept invitation"]} />
         </PrimaryButton>
+        <SecondaryButton data-tip="The invitation waits for you on the web site" onClick={onLater} disabled={isBusy}>
+          Not now
+        </SecondaryButton>
         {error && (
           <p role="alert" className="text-ui text-danger">
             {error}

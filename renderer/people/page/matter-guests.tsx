@@ -29,7 +29,8 @@ type GuestRole = (typeof OFFERED)[number];
 type Guest = { userId: Id<"users">; name: string };
 
 /** People from outside the firm who share this one matter, and who has been asked to. */
-export function MatterGuests({ matterId, readOnly }: { matterId: Id<"projects">; readOnly: boolean }) {
+export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolean; mayInvite: boolean }) {
+  const { matterId, readOnly, mayInvite } = props;
   const guests = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
   const invites = useQuery(backend.projectInvites.listByMatter, { matterId }) ?? [];
   const create = useMutation(backend.projectInvites.create);
@@ -57,12 +58,12 @@ export function MatterGuests({ matterId, readOnly }: { matterId: Id<"projects">;
     );
 
   const isEmpty = guests.length + invites.length === 0;
-  if (isEmpty && readOnly) return null;
+  if (isEmpty && !mayInvite) return null;
   return (
     <section aria-label="Outside counsel" className="mt-auto">
       <div className="flex min-h-9 items-center justify-between border-t border-line bg-canvas px-4 text-ui font-semibold">
         <h3>Outside counsel</h3>
-        {!readOnly && !isInviting && (
+        {mayInvite && !isInviting && (
           <PlainButton size="sm" onClick={() => setIsInviting(true)}>
             + Invite
           </PlainButton>

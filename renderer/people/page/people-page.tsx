@@ -126,7 +126,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                     No firm members assigned yet — add the lead attorney, paralegal, and others working this matter.
                   </p>
                 )}
-                <MatterGuests matterId={matterId} readOnly={!mayEdit} />
+                <MatterGuests matterId={matterId} readOnly={!mayEdit} mayInvite={people.mayInvite} />
               </>
             ) : (
               <Bones widths={[50, 40, 45, 35]} className="gap-8! px-4 py-6" />

@@ -22,6 +22,8 @@ export function useMatterPeople(matterId: Id<"projects">) {
   return {
     organizationId: matter?.organizationId,
     mayEdit: !isGuest(access),
+    /** Support staff let nobody else in. */
+    mayInvite: !access || access.source === "team",
     /** Whose place on the team the user may change: their own, and those of matter admins only as one. */
     mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
     team,
