@@ -3,6 +3,7 @@ import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
+import { FEW } from "./lib/fewRows";
 import { findMembership } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 
@@ -370,23 +371,31 @@ export async function readableMatters(
 ): Promise<Doc<"projects">[]> {
   const some = await matterScope(ctx, organizationId);
   if (some !== "all") {
-    // Of a large firm's thousands, somebody works on a few.
-    const matters = await Promise.all([...new Set(some)].map((id) => ctx.db.get(id)));
+    // Of a large firm's thousands, somebody works on a few. Whoever brought its old cases in leads them all.
+    const ids = new Set(some);
+    const matters =
+      ids.size > FEW
+        ? (await allMatters()).filter(({ _id }) => ids.has(_id))
+        : await Promise.all([...ids].map((id) => ctx.db.get(id)));
     return matters
       .filter((matter) => matter !== null)
       .filter((matter) => matter.organizationId === organizationId && statuses.includes(matter.status))
       .sort((a, b) => b._creationTime - a._creationTime);
   }
-  const ofFirm = await Promise.all(
-    statuses.map((status) =>
-      ctx.db
-        .query("projects")
-        .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
-        .order("desc")
-        .collect(),
-    ),
-  );
-  return ofFirm.flat();
+  return allMatters();
+
+  async function allMatters() {
+    const ofFirm = await Promise.all(
+      statuses.map((status) =>
+        ctx.db
+          .query("projects")
+          .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
+          .order("desc")
+          .collect(),
+      ),
+    );
+    return ofFirm.flat();
+  }
 }
 
 export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {

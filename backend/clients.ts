@@ -3,7 +3,6 @@
  */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
-import { groupBy } from "../shared/group-by";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
@@ -15,9 +14,10 @@ import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { shortDay } from "./lib/firmDays";
 import { openMatter } from "./lib/openMatter";
-import { checkRelationshipAttorney, completeParty, linksOfMatter, requireLivingParty } from "./lib/partyRecords";
+import { checkRelationshipAttorney, completeParty, requireLivingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
+import { allClients, clientPlacesInFirm } from "./lib/placesOnMatters";
 import { isOpen } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
@@ -34,10 +34,6 @@ export const list = query({
     const firm = await findOrg(ctx, "member", organizationId);
     const user = firm && (await currentUser(ctx));
     if (!user) return [];
-    const directory = await ctx.db
-      .query("parties")
-      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
-      .collect();
     const known: Known = {
       userId: user._id,
       favorites: await favoritesOf(ctx, user._id, "client"),
@@ -46,7 +42,8 @@ export const list = query({
       people: new Map(),
     };
     const wanted = search.trim().toLowerCase();
-    const listed = directory.filter(
+    const clients = await allClients(ctx, firm._id, new Set(known.matters.keys()));
+    const listed = [...clients.values()].filter(
       (party) =>
         !party.deletedAt &&
         !party.mergedInto &&
@@ -86,14 +83,13 @@ async function mattersByClient(ctx: QueryCtx, organizationId: Id<"organizations"
         .collect(),
     ),
   );
-  const places = await Promise.all(
-    ofFirm.flat().map(async (matter) => {
-      const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
-      return [...new Set(clients.map(({ partyId }) => partyId))].map((partyId) => ({ partyId, matter }));
-    }),
-  );
-  const groups = groupBy(places.flat(), ({ partyId }) => partyId);
-  return new Map([...groups].map(([partyId, group]) => [partyId, group.map(({ matter }) => matter)]));
+  const matters = new Map(ofFirm.flat().map((matter) => [matter._id, matter]));
+  const found = new Map<Id<"parties">, Set<Doc<"projects">>>();
+  for (const { partyId, matterId } of await clientPlacesInFirm(ctx, organizationId)) {
+    const matter = matters.get(matterId);
+    if (matter) found.set(partyId, (found.get(partyId) ?? new Set()).add(matter));
+  }
+  return new Map([...found].map(([partyId, those]) => [partyId, [...those]]));
 }
 
 function leadOf(ctx: QueryCtx, { relationshipAttorneyId: id }: Doc<"parties">, { people }: Known) {

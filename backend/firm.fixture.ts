@@ -39,6 +39,7 @@ export async function openFirm() {
       name: "Harlow Freight Lines",
       entityType: "corporation",
       clientStatus: "active",
+      isOnMatterAsClient: true,
     });
     const matterId = await ctx.db.insert("projects", {
       organizationId,

@@ -1,6 +1,7 @@
 /** Writes the firm into places on matters that were stored before they carried it. */
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
+import { noteClient } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 
 const STEP = 500;
@@ -10,10 +11,12 @@ export const fill = internalMutation({
   args: { table: oneOf("matterTeam", "matterParties") },
   handler: async (ctx, { table }) => {
     const rows = await ctx.db
-      .query(table as "matterTeam")
+      .query(table as "matterParties")
       .withIndex("by_org_role", (q) => q.eq("organizationId", undefined))
       .take(STEP);
-    for (const { _id, matterId } of rows) {
+    for (const row of rows) {
+      const { _id, matterId } = row;
+      if ("partyId" in row && row.role === "client") await noteClient(ctx, row.partyId);
       const matter = await ctx.db.get(matterId);
       if (matter) await ctx.db.patch(_id, { organizationId: matter.organizationId });
       // Its matter is being erased, and the row would go next.

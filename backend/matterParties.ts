@@ -10,7 +10,7 @@ import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
-import { putParty } from "./lib/placesOnMatters";
+import { noteClient, putParty } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
@@ -110,6 +110,7 @@ export const update = mutation({
       if (party) await refuseRoleConflict(ctx, party, role, place);
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
+    if (role === "client") await noteClient(ctx, link.partyId);
     const partyName = party?.name;
     const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };
     await audit(ctx, { action: "matter_party.update", matterId: link.matterId, partyId: link.partyId, metadata });

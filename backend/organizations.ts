@@ -78,6 +78,7 @@ export const found = mutation({
       ...(primaryState && { primaryState }),
     });
     await ctx.db.insert("organizationMembers", { organizationId, userId: user._id, role: "owner", status: "active" });
+    await ctx.db.insert("openMatterCounts", { organizationId, count: 0, drafts: 0 });
     if (edition === "in_house") {
       const companyPartyId = await ctx.db.insert("parties", { organizationId, name, entityType: "corporation" });
       await ctx.db.patch(organizationId, { companyPartyId });

@@ -28,7 +28,7 @@ import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
-import { toMatterListRow, toMatterRecord, toShelfRow } from "./lib/matterRecords";
+import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
@@ -84,9 +84,8 @@ export const list = query({
       favorites: await favoritesOf(ctx, user._id, "matter"),
       own: new Set<string>([...(await teamMatterIds(ctx, user._id)), ...shared.map(({ _id }) => _id)]),
     };
-    return Promise.all(
-      matters.sort((a, b) => activity(b) - activity(a)).map((matter) => toMatterListRow(ctx, matter, marks)),
-    );
+    matters.sort((a, b) => activity(b) - activity(a));
+    return toMatterListRows(ctx, organization._id, matters, marks);
   },
 });
 

@@ -9,6 +9,8 @@ import { forbid, requireOrg } from "./access";
 import { deepAnalysisCents, findBilledOrg, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/costSums";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
+import { recordsOfClients } from "./lib/placesOnMatters";
+import { mattersAmong } from "./lib/today/matters";
 
 type FirmLevel = { sellingCents: number } | null;
 type MatterCosts = {
@@ -37,7 +39,7 @@ export const firmClientCosts = action({
     const { matters, ...rest } = (await ctx.runQuery(internal.spendLimits.costsByMatter, args)) ?? forbid("orgAdmin");
     const groups = groupBy(matters, (matter) => matter.clientPartyId ?? null);
     const ids = [...groups.keys()].filter((id) => id !== null);
-    const names = await ctx.runQuery(internal.spendLimits.clientNames, { ids });
+    const names = await ctx.runQuery(internal.spendLimits.clientNames, { organizationId: args.organizationId, ids });
     const clients = [...groups].map(([clientPartyId, rows]) => ({
       clientPartyId,
       name: clientPartyId ? (names[ids.indexOf(clientPartyId)] ?? "Deleted client") : "No client",
@@ -55,27 +57,23 @@ export const costsByMatter = internalQuery({
     const sums = await usageBetween(ctx, organizationId, sinceMs, untilMs);
     const groups = [...groupBy(sums, (sum) => sum.matterId ?? null)];
     const cents = splitCents(groups.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
-    const matters = await Promise.all(
-      groups.map(async ([matterId, rows], place) => {
-        if (matterId === null) return [];
-        const id = ctx.db.normalizeId("projects", matterId);
-        const matter = id && (await ctx.db.get(id));
-        const sellingCents = cents[place] ?? 0;
-        return [
-          {
-            matterId,
-            name: matter ? matter.name : "Deleted matter",
-            ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
-            archived: matter?.status === "archived" || matter?.status === "closed",
-            sellingCents,
-            byFeature: featuresOf(rows, sellingCents),
-          },
-        ];
-      }),
-    );
+    const known = await mattersAmong(ctx, organizationId, new Set(groups.flatMap(([matterId]) => matterId ?? [])));
+    const matters = groups.flatMap(([matterId, rows], place) => {
+      if (matterId === null) return [];
+      const matter = known.get(matterId);
+      const sellingCents = cents[place] ?? 0;
+      return {
+        matterId,
+        name: matter ? matter.name : "Deleted matter",
+        ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
+        archived: matter?.status === "archived" || matter?.status === "closed",
+        sellingCents,
+        byFeature: featuresOf(rows, sellingCents),
+      };
+    });
     const firmLevel = groups.findIndex(([matterId]) => matterId === null);
     return {
-      matters: matters.flat().sort((a, b) => b.sellingCents - a.sellingCents),
+      matters: matters.sort((a, b) => b.sellingCents - a.sellingCents),
       firmLevel: firmLevel < 0 ? null : { sellingCents: cents[firmLevel] ?? 0 },
       totalSellingCents: sumOf(cents, (part) => part),
     };
@@ -97,9 +95,11 @@ function featuresOf(rows: UsageSum[], total: number): MatterCosts["byFeature"] {
 }
 
 export const clientNames = internalQuery({
-  args: { ids: v.array(v.id("parties")) },
-  handler: async (ctx, { ids }): Promise<(string | null)[]> =>
-    Promise.all(ids.map(async (id) => (await ctx.db.get(id))?.name ?? null)),
+  args: { organizationId: v.id("organizations"), ids: v.array(v.id("parties")) },
+  handler: async (ctx, { organizationId, ids }): Promise<(string | null)[]> => {
+    const clients = await recordsOfClients(ctx, organizationId, new Set(ids));
+    return ids.map((id) => clients.get(id)?.name ?? null);
+  },
 });
 
 export const setUserCap = mutation({

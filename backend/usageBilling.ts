@@ -8,6 +8,7 @@ import { forbid } from "./access";
 import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costSums";
 import { monthOf } from "./lib/firmDays";
 import { nameBesideEmail } from "./lib/people";
+import { mattersAmong } from "./lib/today/matters";
 
 type Costs = { costCents: number; units: number };
 export type UsageReport = {
@@ -80,20 +81,13 @@ export const matterCostBreakdown = query({
       matters.map(([, months]) => sumOf(months, (total) => (total.month === month ? total.ticks : 0))),
     );
     const ofAll = splitCents(matters.map(([, months]) => sumOf(months, (total) => total.ticks)));
-    const rows = await Promise.all(
-      matters.map(async ([matterId], place) => ({
-        matterId,
-        name: await matterName(matterId),
-        monthCents: ofMonth[place] ?? 0,
-        lifetimeCents: ofAll[place] ?? 0,
-      })),
-    );
+    const known = await mattersAmong(ctx, firm._id, new Set(matters.flatMap(([matterId]) => matterId ?? [])));
+    const rows = matters.map(([matterId], place) => ({
+      matterId,
+      name: matterId ? known.get(matterId)?.name || "Deleted matter" : "Outside matters",
+      monthCents: ofMonth[place] ?? 0,
+      lifetimeCents: ofAll[place] ?? 0,
+    }));
     return rows.sort((a, b) => b.monthCents - a.monthCents || b.lifetimeCents - a.lifetimeCents);
-
-    async function matterName(matterId: string | null): Promise<string> {
-      if (!matterId) return "Outside matters";
-      const id = ctx.db.normalizeId("projects", matterId);
-      return (id && (await ctx.db.get(id))?.name) || "Deleted matter";
-    }
   },
 });

@@ -1,7 +1,7 @@
 /** Whose activity a person sees: on matters they may read. Guests see only papers and chats. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, findOrg, isOfFirm, matterAccess } from "../access";
+import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
 import { mattersAsGuest } from "./mattersAsGuest";
 import { nameOfUser } from "./people";
 
@@ -55,7 +55,10 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
     const entries = await newestForGuests(ctx, matter._id, limit, isForHome);
     return entries.map((entry) => ({ entry, matter }));
   });
-  const found = [await activityOfFirm(ctx, organizationId, user, limit), ...(await Promise.all(ofOthers))].flat();
+  const found = [
+    await activityOfFirm(ctx, organizationId, user, limit, places),
+    ...(await Promise.all(ofOthers)),
+  ].flat();
   const newest = found.sort((a, b) => b.entry.timestamp - a.entry.timestamp).slice(0, limit);
   return Promise.all(newest.map(({ entry, matter }) => toHomeEntry(ctx, entry, matter)));
 }
@@ -67,10 +70,13 @@ async function activityOfFirm(
   organizationId: Id<"organizations">,
   user: Doc<"users">,
   limit: number,
+  sharedMatters: Matter[],
 ): Promise<Found[]> {
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
   const seesClients = await isOfFirm(ctx, user, organizationId);
   const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
+  const scope = await matterScope(ctx, organizationId);
+  const own = new Set<string>([...(scope === "all" ? [] : scope), ...sharedMatters.map(({ _id }) => _id)]);
   const open = new Map<string, { matter: Matter; isGuest: boolean } | undefined>();
   const shown: Found[] = [];
   const entries = ctx.db
@@ -83,6 +89,8 @@ async function activityOfFirm(
     if (!isForHome(entry)) continue;
     const { matterId } = entry;
     if (matterId) {
+      // Most matters of a large firm are closed to most of its people: those are not even looked up.
+      if (scope !== "all" && !own.has(matterId) && entry.actorUserId !== user._id) continue;
       if (!open.has(matterId)) open.set(matterId, await readableMatter(matterId));
       const place = open.get(matterId);
       if (place && (!place.isGuest || isForGuests(entry))) shown.push({ entry, matter: place.matter });

@@ -3,7 +3,9 @@ import { RESTORE_WINDOW_MS } from "../../shared/restore-window";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, matterAccess } from "../access";
-import { initials, isMember, personName } from "./people";
+import { FEW } from "./fewRows";
+import { initials, isMember, nameOfUser, personName } from "./people";
+import { leadsInFirm, recordsOfClients } from "./placesOnMatters";
 
 export function toMatterRecord(matter: Doc<"projects">) {
   const { statusBeforeDelete, deletedWithPartyId, createdByUserId, ...shown } = matter;
@@ -52,29 +54,61 @@ export function teamOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"ma
     .collect();
 }
 
-export async function toMatterListRow(
+/** The rows of a list, in the same order. What belongs to them is read for all at once, however many there are. */
+export async function toMatterListRows(
   ctx: QueryCtx,
-  matter: Doc<"projects">,
+  organizationId: Id<"organizations">,
+  matters: Doc<"projects">[],
   { favorites, own }: { favorites: Set<string>; own: Set<string> },
 ) {
-  const lead = await findLead(ctx, matter);
-  const leadName = lead ? personName(lead) : undefined;
-  const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
-  const { _id, name, clientPartyId, clientReference, matterType, status, firmRole, lastActivityAt, updatedAt } = matter;
-  return {
-    _id,
-    name,
-    clientPartyId,
-    clientName: client && !client.deletedAt ? client.name : undefined,
-    clientReference,
-    matterType,
-    status,
-    firmRole,
-    lastActivityAt,
-    updatedAt,
-    leadName,
-    leadInitials: leadName && initials(leadName),
-    favorite: favorites.has(_id),
-    mine: own.has(_id),
-  };
+  const leads = await namesOfLeads(ctx, organizationId, matters);
+  const clientIds = new Set(matters.flatMap(({ clientPartyId }) => clientPartyId ?? []));
+  const clients = await recordsOfClients(ctx, organizationId, clientIds);
+  return matters.map((matter) => {
+    const client = matter.clientPartyId && clients.get(matter.clientPartyId);
+    const leadName = leads.get(matter._id);
+    return {
+      _id: matter._id,
+      name: matter.name,
+      clientPartyId: matter.clientPartyId,
+      clientName: client && !client.deletedAt ? client.name : undefined,
+      clientReference: matter.clientReference,
+      matterType: matter.matterType,
+      status: matter.status,
+      firmRole: matter.firmRole,
+      lastActivityAt: matter.lastActivityAt,
+      updatedAt: matter.updatedAt,
+      leadName,
+      leadInitials: leadName && initials(leadName),
+      favorite: favorites.has(matter._id),
+      mine: own.has(matter._id),
+    };
+  });
+}
+
+async function namesOfLeads(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  matters: Doc<"projects">[],
+): Promise<Map<string, string | undefined>> {
+  const isMany = matters.length > FEW;
+  const inFirm = isMany ? await leadsInFirm(ctx, organizationId) : [];
+  const names = new Map<string, string | undefined>();
+  for (const userId of new Set(inFirm.map((lead) => lead.userId))) {
+    // The place of a suspended lead is kept for them, and nobody acts from it.
+    names.set(userId, (await isMember(ctx, organizationId, userId)) ? await nameOfUser(ctx, userId) : undefined);
+  }
+  const present = inFirm.filter(({ userId }) => names.get(userId) !== undefined);
+  // Should there be two, the first is meant.
+  const leads = new Map<string, string | undefined>(
+    present.toReversed().map(({ matterId, userId }) => [matterId, names.get(userId)]),
+  );
+  // Matters that other firms share are few.
+  const others = matters.filter((matter) => !isMany || matter.organizationId !== organizationId);
+  const found = await Promise.all(others.map((matter) => findLead(ctx, matter)));
+  for (const [place, matter] of others.entries()) {
+    const lead = found[place];
+    leads.set(matter._id, lead ? personName(lead) : undefined);
+  }
+  return leads;
 }

@@ -1,6 +1,7 @@
 /** Puts the firm's people and the parties on a matter, and finds all of a firm's in one range instead of by matter. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { FEW } from "./fewRows";
 
 type Matter = Pick<Doc<"projects">, "_id" | "organizationId">;
 type Firm = Id<"organizations">;
@@ -10,31 +11,73 @@ type PartyPlace = Pick<Doc<"matterParties">, "partyId" | "role" | "designation" 
 export const putOnTeam = (ctx: MutationCtx, { _id: matterId, organizationId }: Matter, place: TeamPlace) =>
   ctx.db.insert("matterTeam", { organizationId, matterId, ...place });
 
-export const putParty = (ctx: MutationCtx, { _id: matterId, organizationId }: Matter, place: PartyPlace) =>
-  ctx.db.insert("matterParties", { organizationId, matterId, ...place });
+export async function putParty(ctx: MutationCtx, matter: Matter, place: PartyPlace): Promise<void> {
+  await ctx.db.insert("matterParties", { organizationId: matter.organizationId, matterId: matter._id, ...place });
+  if (place.role === "client") await noteClient(ctx, place.partyId);
+}
 
-/** Who has this role on the firm's matters. For an hour after an update there may be places of other firms among them. */
-export async function teamOfFirm(ctx: QueryCtx, firm: Firm, role: TeamPlace["role"]): Promise<Doc<"matterTeam">[]> {
+/** Lists of clients look for this. */
+export async function noteClient(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  const party = await ctx.db.get(partyId);
+  if (party && !party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
+}
+
+/** Who leads the firm's matters. Right after an update there may be places in other firms among them. */
+export async function leadsInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matterTeam">[]> {
   const found = [firm, undefined].map((organizationId) =>
     ctx.db
       .query("matterTeam")
-      .withIndex("by_org_role", (q) => q.eq("organizationId", organizationId).eq("role", role))
+      .withIndex("by_org_role", (q) => q.eq("organizationId", organizationId).eq("role", "lead_attorney"))
       .collect(),
   );
   return (await Promise.all(found)).flat();
 }
 
-/** The same of the parties. */
-export async function partiesOfFirm(
-  ctx: QueryCtx,
-  firm: Firm,
-  role: PartyPlace["role"],
-): Promise<Doc<"matterParties">[]> {
+/** Who stands on the firm's matters as client; the same holds. */
+export async function clientPlacesInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matterParties">[]> {
   const found = [firm, undefined].map((organizationId) =>
     ctx.db
       .query("matterParties")
-      .withIndex("by_org_role", (q) => q.eq("organizationId", organizationId).eq("role", role))
+      .withIndex("by_org_role", (q) => q.eq("organizationId", organizationId).eq("role", "client"))
       .collect(),
   );
   return (await Promise.all(found)).flat();
+}
+
+/** The records of these clients of matters. */
+export async function recordsOfClients(
+  ctx: QueryCtx,
+  firm: Firm,
+  ids: ReadonlySet<Id<"parties">>,
+): Promise<Map<Id<"parties">, Doc<"parties">>> {
+  const onMatters = ids.size > FEW ? await clientsOnMatters(ctx, firm) : [];
+  return withMissing(ctx, onMatters, ids);
+}
+
+/** Everybody in the directory who is marked as the firm's client, and these, who stand on its matters as such. */
+export async function allClients(
+  ctx: QueryCtx,
+  firm: Firm,
+  ids: ReadonlySet<Id<"parties">>,
+): Promise<Map<Id<"parties">, Doc<"parties">>> {
+  const marked = await ctx.db
+    .query("parties")
+    .withIndex("by_org_client", (q) =>
+      q.eq("organizationId", firm).eq("isOnMatterAsClient", undefined).gt("clientStatus", undefined),
+    )
+    .collect();
+  return withMissing(ctx, [...(await clientsOnMatters(ctx, firm)), ...marked], ids);
+}
+
+const clientsOnMatters = (ctx: QueryCtx, firm: Firm): Promise<Doc<"parties">[]> =>
+  ctx.db
+    .query("parties")
+    .withIndex("by_org_client", (q) => q.eq("organizationId", firm).eq("isOnMatterAsClient", true))
+    .collect();
+
+async function withMissing(ctx: QueryCtx, found: Doc<"parties">[], ids: ReadonlySet<Id<"parties">>) {
+  const known = new Map(found.map((party) => [party._id, party]));
+  const others = await Promise.all([...ids].filter((id) => !known.has(id)).map((id) => ctx.db.get(id)));
+  for (const party of others) if (party) known.set(party._id, party);
+  return known;
 }

@@ -55,12 +55,15 @@ export const parties = {
     relationshipAttorneyId: v.optional(v.id("users")),
     clientOfFirm: v.optional(v.object({ since: v.number(), byUserId: v.optional(v.id("users")), source: maybeText })),
     benchmark: maybeFlag,
+    /** Stands, or stood, on a matter as client. By it lists find clients among the many others in one range. */
+    isOnMatterAsClient: v.optional(v.literal(true)),
     archivedAt: maybeNumber,
     deletedAt: maybeNumber,
     deletedByUserId: v.optional(v.id("users")),
     mergedInto: v.optional(partyId),
   })
     .index("by_org", ["organizationId", "name"])
+    .index("by_org_client", ["organizationId", "isOnMatterAsClient", "clientStatus"])
     .index("by_deletedAt", ["deletedAt"]),
 
   /** Who stands on a matter. Rows from before they carried their firm get it by `firmOfPlaces`. */

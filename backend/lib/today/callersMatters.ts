@@ -2,7 +2,7 @@ import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { currentUser, findOrg, matterScope, readableMatters } from "../../access";
 import { mattersAsGuest } from "../mattersAsGuest";
-import { isOpen, OPEN } from "./matters";
+import { OPEN, openAmong } from "./matters";
 
 type OfMatter = { matterId?: Id<"projects"> };
 export type Scope = Awaited<ReturnType<typeof openScope>>;
@@ -24,14 +24,10 @@ export async function openScope(ctx: QueryCtx, id: string) {
   /** Those of the rows whose matters are open, and open to the caller. */
   async function onOpenMatters<Row extends OfMatter>(rows: Row[]): Promise<Row[]> {
     const unknown = new Set(rows.flatMap(({ matterId }) => (matterId && !names.has(matterId) ? matterId : [])));
-    const looked = wholeFirmId ? [...unknown] : [];
-    await Promise.all(
-      looked.map(async (matterId) => {
-        const matter = await ctx.db.get(matterId);
-        const isShown = matter?.organizationId === wholeFirmId && isOpen(matter?.status);
-        names.set(matterId, isShown ? matter?.name : undefined);
-      }),
-    );
+    if (wholeFirmId && unknown.size > 0) {
+      const open = await openAmong(ctx, wholeFirmId, unknown);
+      for (const matterId of unknown) names.set(matterId, open.get(matterId));
+    }
     return rows.filter(({ matterId }) => nameOf(matterId) !== undefined);
   }
 

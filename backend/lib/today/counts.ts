@@ -1,9 +1,10 @@
 /** What Today counts in a whole firm. The numbers are kept where they change: its owner would read thousands of rows for each. */
 import { DAY_MS } from "../../../shared/day-ms";
+import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
-import { isOpen, OPEN } from "./matters";
+import { isOpen, openAmong, openMatters } from "./matters";
 
 type Firm = Id<"organizations">;
 type CalendarEvent = Doc<"matterCalendarEvents">;
@@ -12,17 +13,31 @@ type DayCount = { day: number; deadlines: number; dates: number };
 
 /** The nightly count reaches to the end of the week, whatever day it is where the firm is, and should a night fail. */
 const AHEAD_MS = 10 * DAY_MS;
+/** A draft with many places to review is a large row. */
+const DRAFTS_AT_ONCE = 1000;
 
 const dayOf = ({ startAt }: Pick<CalendarEvent, "startAt">) => Math.floor(startAt / DAY_MS) * DAY_MS;
 
 // Reading
 
 export async function countOpenMatters(ctx: QueryCtx, firm: Firm): Promise<number> {
-  return (await findCounts(ctx, firm))?.count ?? (await readOpenMatters(ctx, firm)).length;
+  return (await findCounts(ctx, firm))?.count ?? (await openMatters(ctx, firm)).length;
 }
 
 export async function countDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
-  return (await findCounts(ctx, firm))?.drafts ?? (await readDrafts(ctx, firm));
+  return (await findCounts(ctx, firm))?.drafts ?? (await draftsAfter(ctx, firm, 0)).count;
+}
+
+/** The firm's drafts that came after that moment, as many as one transaction should read. */
+async function draftsAfter(ctx: QueryCtx, firm: Firm, after: number): Promise<{ count: number; last?: number }> {
+  const papers = await ctx.db
+    .query("documents")
+    .withIndex("by_org_source", (q) =>
+      q.eq("organizationId", firm).eq("source", "generated").gt("_creationTime", after),
+    )
+    .take(DRAFTS_AT_ONCE);
+  const { length: count } = await onOpenMatters(ctx, firm, papers.filter(isDraft));
+  return { count, last: papers.length === DRAFTS_AT_ONCE ? papers.at(-1)?._creationTime : undefined };
 }
 
 /** How many dates, and deadlines among them, lie on each calendar day for the firm's open matters. */
@@ -67,7 +82,10 @@ export async function recordMatterState(
   const papers = await ctx.db
     .query("documents")
     .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
-    .collect();
+    .take(DRAFTS_AT_ONCE);
+  if (papers.length === DRAFTS_AT_ONCE) {
+    await ctx.scheduler.runAfter(0, internal.firmCounts.recount, { organizationId: firm });
+  }
   await ctx.db.patch(counts._id, {
     count: counts.count + change,
     drafts: counts.drafts === undefined ? undefined : counts.drafts + change * papers.filter(isDraft).length,
@@ -105,13 +123,23 @@ async function addDate(ctx: MutationCtx, event: Parameters<typeof recordEvent>[1
   });
 }
 
-/** Counts anew. It reads all that is counted, so nobody should have to wait for it. */
-export async function storeCounts(ctx: MutationCtx, firm: Firm): Promise<void> {
-  const counts = { count: (await readOpenMatters(ctx, firm)).length, drafts: await readDrafts(ctx, firm) };
+/** How far a new count of the firm's drafts has come. */
+export type SoFar = { drafts: number; after: number };
+
+/** Counts anew, the drafts in steps: answers where to go on, or nothing when all is stored. */
+export async function storeCounts(ctx: MutationCtx, firm: Firm, soFar: SoFar): Promise<SoFar | undefined> {
+  const { count, last } = await draftsAfter(ctx, firm, soFar.after);
+  const drafts = soFar.drafts + count;
+  if (last) return { drafts, after: last };
+  const counts = { count: (await openMatters(ctx, firm)).length, drafts };
   const stored = await findCounts(ctx, firm);
   if (!stored) await ctx.db.insert("openMatterCounts", { organizationId: firm, ...counts });
   else if (stored.count !== counts.count || stored.drafts !== counts.drafts) await ctx.db.patch(stored._id, counts);
+  await storeDays(ctx, firm);
+  return undefined;
+}
 
+async function storeDays(ctx: MutationCtx, firm: Firm): Promise<void> {
   const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
   const from = today - OVERDUE_MS - DAY_MS;
   const to = today + AHEAD_MS;
@@ -140,39 +168,19 @@ const storedDays = (ctx: QueryCtx, firm: Firm, from: number, to: number) =>
     .withIndex("by_org_day", (q) => q.eq("organizationId", firm).gte("day", from).lt("day", to))
     .collect();
 
-async function readOpenMatters(ctx: QueryCtx, firm: Firm): Promise<Doc<"projects">[]> {
-  const found = await Promise.all(
-    OPEN.map((status) =>
-      ctx.db
-        .query("projects")
-        .withIndex("by_org_status", (q) => q.eq("organizationId", firm).eq("status", status))
-        .collect(),
-    ),
-  );
-  return found.flat();
-}
-
-async function readDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
-  const papers = await ctx.db
-    .query("documents")
-    .withIndex("by_org_source", (q) => q.eq("organizationId", firm).eq("source", "generated"))
-    .collect();
-  return (await onOpenMatters(ctx, papers.filter(isDraft))).length;
-}
-
 async function readDates(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<CalendarEvent[]> {
   const events = await ctx.db
     .query("matterCalendarEvents")
     .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
     .collect();
-  return onOpenMatters(ctx, events.filter(isPending));
+  return onOpenMatters(ctx, firm, events.filter(isPending));
 }
 
 type OfMatter = { matterId?: Id<"projects"> };
 
-async function onOpenMatters<Row extends OfMatter>(ctx: QueryCtx, rows: Row[]): Promise<Row[]> {
-  const isShown = await Promise.all(rows.map((row) => isOnOpenMatter(ctx, row)));
-  return rows.filter((_row, place) => isShown[place]);
+async function onOpenMatters<Row extends OfMatter>(ctx: QueryCtx, firm: Firm, rows: Row[]): Promise<Row[]> {
+  const open = await openAmong(ctx, firm, new Set(rows.flatMap(({ matterId }) => matterId ?? [])));
+  return rows.filter(({ matterId }) => matterId && open.has(matterId));
 }
 
 const isOnOpenMatter = async (ctx: QueryCtx, { matterId }: OfMatter): Promise<boolean> =>

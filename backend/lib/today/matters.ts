@@ -1,6 +1,7 @@
 /** A firm's open matters, for those who see all of them: thousands, of which a page shows a few. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { FEW } from "../fewRows";
 
 type Status = Doc<"projects">["status"];
 
@@ -8,6 +9,51 @@ export const OPEN = ["active", "on_hold"] as const;
 export const isOpen = (status: Status | undefined): boolean => OPEN.some((open) => open === status);
 
 export const activityOfMatter = (matter: Doc<"projects">): number => matter.lastActivityAt ?? matter.updatedAt;
+
+/** The firm's matters among these ids, in whatever state. */
+export async function mattersAmong(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  ids: ReadonlySet<string>,
+): Promise<Map<string, Doc<"projects">>> {
+  const get = (id: string) => {
+    const matterId = ctx.db.normalizeId("projects", id);
+    return matterId && ctx.db.get(matterId);
+  };
+  const found =
+    ids.size > FEW
+      ? await ctx.db
+          .query("projects")
+          .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId))
+          .collect()
+      : await Promise.all([...ids].map(get));
+  return new Map(found.flatMap((matter) => (matter ? [[matter._id, matter] as const] : [])));
+}
+
+export async function openMatters(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"projects">[]> {
+  const found = OPEN.map((status) =>
+    ctx.db
+      .query("projects")
+      .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
+      .collect(),
+  );
+  return (await Promise.all(found)).flat();
+}
+
+/** Those of the firm's matters that are open, with their names. */
+export async function openAmong(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  ids: ReadonlySet<Id<"projects">>,
+): Promise<Map<Id<"projects">, string>> {
+  const found =
+    ids.size > FEW
+      ? await openMatters(ctx, organizationId)
+      : await Promise.all([...ids].map((matterId) => ctx.db.get(matterId)));
+  const isMeant = (matter: Doc<"projects"> | null) =>
+    matter !== null && matter.organizationId === organizationId && isOpen(matter.status) && ids.has(matter._id);
+  return new Map(found.filter(isMeant).flatMap((matter) => (matter ? [[matter._id, matter.name] as const] : [])));
+}
 
 /** The matters that were last worked on, the newest first. */
 export async function newestMatters(
