@@ -146,6 +146,10 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       filingSets.push(files.map((file) => file.name));
       return { defects: [], review: files.length > 1 ? ["- The dates differ."] : [] };
     },
+    filingSetCheckForFile: async (_matterId, path) =>
+      path === "Generated Documents/Declaration.docx"
+        ? { defect: { detail: "It calls itself the motion.", rules: [] }, hits: [], members: {} }
+        : undefined,
   };
   const clock = { now: Date.now, after: () => () => undefined };
   const gate = createFinishGate(
@@ -256,6 +260,13 @@ test("papers that an earlier look has passed still count for the filing", async 
   expect(await run(3000)).toMatch(/^\[Filing set review\].*\n- The dates differ\.\n\nYour reply above stays/);
   expect(await run(9000)).toBeUndefined();
   expect(filingSets).toEqual([["Order.docx", "Motion.docx"], []]);
+});
+
+test("what the saving will refuse is sent back in the same turn", async () => {
+  write("Generated Documents/Declaration.docx", "This motion is supported by the lease.");
+  expect(await setUp(READY).run()).toContain(
+    "- Declaration.docx: It calls itself the motion. It will NOT be saved to the matter until it is mended.",
+  );
 });
 
 test("a check that fails is named, and the file's other results stand", async () => {

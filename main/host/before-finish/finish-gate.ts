@@ -91,13 +91,14 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
       files: filingPapers.length > 0 ? [...filingPapers, ...setOnlyPapers] : [],
       complete: isCriticOn() ? filingFactCheck({ ...review, effort }, models) : undefined,
     });
+    const unsaved = await findUnsaved(filingPapers, matterId, filingSet.defects, services.checks);
     const critic =
       hasCritic && deliverables.length > 0
         ? await runCriticPass({ ...review, root, effort, request, deliverables }, services)
         : undefined;
     if (stop.aborted) return undefined;
     const sections = [
-      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects]),
+      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects, ...unsaved]),
       section(HEADINGS.filingSet, filingSet.review),
       notCheckedMessage(found.notChecked),
       critic && notReviewedOnce(critic),
@@ -116,6 +117,21 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
       return undefined;
     }
   };
+}
+
+/** What the saving will refuse, as far as nothing else has said so: the reply would call the paper ready. */
+async function findUnsaved(
+  papers: readonly Paper[],
+  matterId: string,
+  known: readonly string[],
+  { filingSetCheckForFile }: Pick<DeliverableChecks, "filingSetCheckForFile">,
+): Promise<string[]> {
+  const lines = papers.map(async ({ name }) => {
+    const detail = (await filingSetCheckForFile(matterId, `${GENERATED_DIR}/${name}`))?.defect?.detail;
+    const isKnown = detail && known.some((line) => detail.includes(line.replace(/^- Filing set: /, "")));
+    return detail && !isKnown ? [FAILURES.unsaved(name, detail)] : [];
+  });
+  return (await Promise.all(lines)).flat();
 }
 
 /** The user's own words, unless the run answers a note that came after them. */

@@ -1,11 +1,12 @@
 /** The card in a reply for a document that Tolvo wrote. It opens as soon as the matter holds the uploaded file. */
-import { type ReactNode, useContext } from "react";
+import { type ReactNode, useContext, useSyncExternalStore } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ContentBlock } from "../../../shared/chat";
 import { shownFilename } from "../../../shared/file-names";
 import { FileTypeIcon } from "../../kit/file-type-icon";
 import { useCorpusLite } from "../../platform/lite-docs";
 import type { OpenDocument } from "../../platform/open-document";
+import { usePlatform } from "../../platform/platform";
 import { DocActionsButton, LocalDocActionsButton } from "../../viewer/doc-actions";
 import { CitationSummaryChip } from "../../viewer/reports/citation-summary-chip";
 import { DocQualityChip } from "../../viewer/reports/doc-quality-chip";
@@ -30,13 +31,22 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
   if (localDocs) return <LocalDocumentCard block={block} localDocs={localDocs} />;
   const { filename } = block;
   const documentId = findPaper(block, filenameToDocId);
-  if (!documentId) return <AbsentCard filename={filename} writtenAt={writtenAt} />;
+  const refusal = <NotSaved path={block.path} isNew={!documentId} />;
+  if (!documentId) {
+    return (
+      <div className="space-y-1.5">
+        <AbsentCard {...block} writtenAt={writtenAt} />
+        {refusal}
+      </div>
+    );
+  }
   const open = () => onOpenDocument(documentId);
   return (
     <div className="space-y-1.5">
       <CardFrame filename={filename} onOpen={open}>
         <DocActionsButton documentId={documentId} filename={filename} size="sm" />
       </CardFrame>
+      {refusal}
       <div className="flex flex-wrap gap-x-5 pl-3.5">
         <CitationSummaryChip documentId={documentId as Id<"documents">} onOpen={open} />
         <DocQualityChip documentId={documentId as Id<"documents">} onOpen={open} />
@@ -45,11 +55,30 @@ export function DocumentCard({ block, writtenAt, filenameToDocId, onOpenDocument
   );
 }
 
-function AbsentCard({ filename, writtenAt }: { filename: string; writtenAt: number }) {
+function AbsentCard({ filename, path, writtenAt }: { filename: string; path: string; writtenAt: number }) {
   // Until the whole list has come, nobody knows that the paper is missing.
   const { complete } = useCorpusLite(useContext(RelatedCiteMatterContext));
   const isSaving = !complete || Date.now() - writtenAt < LONGEST_SAVING_MS;
-  return <CardFrame filename={filename} state={isSaving ? "saving…" : "not in this matter"} />;
+  const state = useRefusal(path) ? "not saved" : isSaving ? "saving…" : "not in this matter";
+  return <CardFrame filename={filename} state={state} />;
+}
+
+/** Why the firm doesn't have the paper as it lies on this computer. */
+function useRefusal(path: string): string | undefined {
+  const matterId = useContext(RelatedCiteMatterContext) ?? "";
+  const { subscribe, getFailures } = usePlatform().workProductSync;
+  const failures = useSyncExternalStore(subscribe, () => getFailures(matterId));
+  return failures.find(({ relativePath }) => relativePath === path)?.message;
+}
+
+function NotSaved({ path, isNew }: { path: string; isNew: boolean }) {
+  const why = useRefusal(path);
+  return why ? (
+    <p className="pl-3.5 text-small text-warning">
+      {isNew ? "Not saved to the matter: " : "The last changes aren't saved to the matter: "}
+      {why}
+    </p>
+  ) : null;
 }
 
 const LOCAL_STATES: Record<LocalDocState, string | undefined> = {
