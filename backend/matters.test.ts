@@ -277,8 +277,9 @@ test("a limitation date is computed for Florida only, and goes alone when the ma
     (await lead.query(api.matterCalendarEvents.list, { matterId })).map(({ startAt }) => new Date(startAt).toJSON());
   await update({ matterType: "pi", jurisdiction: "TN" });
   expect([await seed(), await days()]).toEqual(["INVALID", []]);
-  await update({ jurisdiction: "FL" });
+  await update({ jurisdiction: "FL", solWaived: true });
   expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);
+  expect((await lead.query(api.projects.get, { matterId }))?.solWaived).toBeUndefined();
   const [computed] = await lead.query(api.matterCalendarEvents.list, { matterId });
   if (computed) await lead.mutation(api.matterCalendarEvents.confirm, { eventId: computed._id });
   expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);

@@ -61,6 +61,7 @@ export const confirm = mutation({
     const { containsPhi, name: matterName, incidentDate, ...details } = trimmed(fields);
     if (!client.name.trim() || !matterName) return invalid("The client and the matter need names.");
     if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
+    if (client.dateOfBirth && !isDay(client.dateOfBirth)) return invalid("The date of birth is not a date.");
 
     // A name that two papers write is one person.
     const named = [

@@ -22,6 +22,8 @@ export async function renewLimitation(ctx: MutationCtx, matter: Doc<"projects">,
   if (!date) return;
   const startAt = Date.parse(`${date}T00:00:00Z`);
   if (computed.some((event) => isDecided(event) && event.startAt === startAt)) return;
+  // From now on the clock runs, whatever was waived before.
+  if (matter.solWaived) await ctx.db.patch(matter._id, { solWaived: undefined });
   await addEvent(ctx, {
     organizationId: matter.organizationId,
     matterId: matter._id,

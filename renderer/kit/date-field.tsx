@@ -26,14 +26,18 @@ export type DateValue = {
 type DateFieldProps = DateValue & {
   label: ReactNode;
   optional?: boolean;
+  /** What stands below for as long as there is no date. */
+  blank?: ReactNode;
   hint?: ReactNode;
   /** What follows from the day that stands in the field. */
   tells?: (day: string) => ReactNode;
   /** What is wrong with a date that could be read. */
   error?: ReactNode;
+  /** In a column of fields it is as wide as they are, in a dialog only as wide as a date. */
+  isWide?: boolean;
 };
 
-export function DateField({ label, optional, hint, tells, error, onLeave, ...date }: DateFieldProps) {
+export function DateField({ label, optional, blank, hint, tells, isWide, error, onLeave, ...date }: DateFieldProps) {
   const [isTyping, setIsTyping] = useState(false);
   const problem = readTyped(date)?.problem;
   return (
@@ -42,7 +46,7 @@ export function DateField({ label, optional, hint, tells, error, onLeave, ...dat
       optional={optional}
       hint={
         <>
-          <Understood {...date} />
+          {blank && date.value === "" ? blank : <Understood {...date} />}
           {tells && isDay(date.value) && tells(date.value)}
           {hint && <span className="block">{hint}</span>}
         </>
@@ -62,6 +66,7 @@ export function DateField({ label, optional, hint, tells, error, onLeave, ...dat
             onLeave?.();
           }}
           className={`h-9 pr-9 ${INPUT}`}
+          boxClassName={isWide ? "" : "max-w-56"}
         />
       )}
     </Field>
@@ -96,13 +101,14 @@ type DateInputProps = DateValue &
     "aria-label"?: string;
     placeholder?: string;
     className: string;
+    boxClassName?: string;
     ref?: Ref<HTMLInputElement>;
     onKeyDown?: (press: KeyboardEvent<HTMLInputElement>) => void;
   };
 
 /** The control alone, for what has a label of its own. */
 export function DateInput(props: DateInputProps) {
-  const { value, onChange, lies, onLeave, onKeyDown, className, ref, ...rest } = props;
+  const { value, onChange, lies, onLeave, onKeyDown, className, boxClassName = "", ref, ...rest } = props;
   const [typed, setTyped] = useState({ text: "", value: "" });
   const [isOpen, setIsOpen] = useState(false);
   const input = useRef<HTMLInputElement>(null);
@@ -125,7 +131,7 @@ export function DateInput(props: DateInputProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only hears when the focus leaves both controls
     <div
-      className="relative max-w-56 min-w-0"
+      className={`relative min-w-0 ${boxClassName}`}
       onBlur={({ currentTarget, relatedTarget }) => {
         if (!isOpen && !currentTarget.contains(relatedTarget)) onLeave?.();
       }}

@@ -24,6 +24,9 @@ export const eventKind = (type: string): { label: string; short: string; tone: S
 export const isUnconfirmed = ({ source, confirmedAt }: Pick<CalendarEvent, "source" | "confirmedAt">): boolean =>
   source === "ai_generated" && !confirmedAt;
 
+export const closedWord = (closed: NonNullable<CalendarEvent["closed"]>): string =>
+  closed === "done" ? "done" : "not needed";
+
 /** What has to be done by its date, and is marked as done. */
 export const isDeadline = (type: EventType): boolean => type === "filing_deadline" || type === "statute_of_limitations";
 

@@ -10,6 +10,8 @@ type CalendarEvent = Doc<"matterCalendarEvents">;
 
 /** So few matters are asked one by one; for more, the whole firm is asked at once. */
 const FEW_MATTERS = 50;
+/** An import may bring thousands at once; the newest are looked at. */
+const MOST_NEW_LIMITATIONS = 500;
 /** A page shows no more of the days around today. */
 const FEW_A_DAY = 3;
 
@@ -31,7 +33,8 @@ export async function lateFromTheStart(ctx: QueryCtx, scope: Scope, today: numbe
             .eq("eventType", "statute_of_limitations")
             .gte("_creationTime", since),
         )
-        .collect()
+        .order("desc")
+        .take(MOST_NEW_LIMITATIONS)
     : [];
   const isLate = ({ eventType, startAt, closed, _creationTime }: CalendarEvent) =>
     eventType === "statute_of_limitations" && !closed && startAt < since && _creationTime >= since;

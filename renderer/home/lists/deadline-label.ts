@@ -1,6 +1,6 @@
 /** How a deadline reads and looks on the user's own calendar. It has a date and a clock time, and no time zone. */
 import { counted } from "../../../shared/counted";
-import { calendarDaysUntil } from "../../kit";
+import { calendarDaysUntil, formatCalendarDay } from "../../kit";
 import { EVENT_TYPES } from "../../platform/calendar-events";
 
 export type DeadlineLabel = {
@@ -14,6 +14,7 @@ export type DeadlineLabel = {
   look?: { edge: "late" | "soon"; words: string };
 };
 
+const FAR_DAYS = 180;
 const LATE = { edge: "late", words: "font-semibold text-danger" } as const;
 const SOON = { edge: "soon", words: "font-semibold text-accent-ink" } as const;
 
@@ -31,7 +32,9 @@ export function deadlineDate(startAt: number, isOverdue: boolean, now = Date.now
   const days = calendarDaysUntil(startAt, now);
   const start = new Date(startAt);
   const isAllDay = start.getUTCHours() === 0 && start.getUTCMinutes() === 0;
-  const words = { day: (isAllDay ? DAY : MOMENT).format(startAt), isAllDay };
+  // A limitation date may have passed years ago; all others are of these months.
+  const day = Math.abs(days) > FAR_DAYS ? formatCalendarDay(startAt) : (isAllDay ? DAY : MOMENT).format(startAt);
+  const words = { day, isAllDay };
   const date = DAY.format(startAt).toUpperCase();
   if (days < 0 && isOverdue) return { ...words, tag: "OVERDUE", count: `${counted(-days, "day")} late`, look: LATE };
   if (days < 0) return { ...words, tag: date, count: `${counted(-days, "day")} ago` };

@@ -90,9 +90,11 @@ export function ReviewStage({ flow, form }: FormProps) {
     </Read>
   );
   const day = (key: "dateOfBirth" | "incidentDate", label: string, readKey: string) => (
-    <Read source={sourceOf(readKey)} value={form[key]} documents={documents} blank={WILL_ASK}>
+    <Read source={sourceOf(readKey)} value={form[key]} documents={documents}>
       <DateField
         label={label}
+        isWide
+        blank={sourceOf(readKey) ? undefined : <Blank>{WILL_ASK}</Blank>}
         lies="past"
         tells={
           key === "incidentDate"
@@ -255,11 +257,20 @@ function Read(props: {
       ) : source ? (
         <SourceChip source={source} documents={props.documents} />
       ) : (
-        blank && props.value.trim() === "" && <p className="text-small font-semibold text-accent-ink">{blank}</p>
+        blank &&
+        props.value.trim() === "" && (
+          <p className="text-small">
+            <Blank>{blank}</Blank>
+          </p>
+        )
       )}
     </div>
   );
 }
+
+const Blank = ({ children }: { children: ReactNode }) => (
+  <span className="font-semibold text-accent-ink">{children}</span>
+);
 
 const OTHERS_GRID = "md:grid md:grid-cols-[minmax(0,5fr)_minmax(0,4fr)_minmax(0,5fr)_5.5rem] md:gap-x-4";
 

@@ -2,7 +2,7 @@
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
 import { CAPS, calendarDaysUntil, ListRow, ofFirstPress, QuietButton, RowActions, runAction, Stamp } from "../../kit";
-import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind, isUnconfirmed } from "../../platform/calendar-events";
 
 const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
 
@@ -40,7 +40,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
             <Stamp tone={tone}>{short}</Stamp>
             {days < 0 ? `${-days}d ago` : days === 0 ? "today" : `in ${days}d`}
-            {event.closed && <span>{event.closed === "done" ? "done" : "not needed"}</span>}
+            {event.closed && <span>{closedWord(event.closed)}</span>}
             {isOpen && (
               <span
                 data-tip={event.caveat ?? event.ruleReference}

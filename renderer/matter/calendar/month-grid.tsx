@@ -14,7 +14,7 @@ import {
   TurnButton,
   WEEKDAYS,
 } from "../../kit";
-import { type CalendarEvent, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind, isUnconfirmed } from "../../platform/calendar-events";
 
 const CHIPS_A_DAY = 3;
 
@@ -110,8 +110,8 @@ function Chip({ event }: { event: CalendarEvent }) {
   return (
     <span
       dir="auto"
-      data-tip={[labelOf(event), event.caveat].filter(Boolean).join("\n")}
-      className={`truncate px-1.5 leading-[1.125rem] font-medium ${look} ${
+      data-tip={[labelOf(event), event.closed && closedWord(event.closed), event.caveat].filter(Boolean).join("\n")}
+      className={`truncate ${event.closed ? "line-through" : ""} px-1.5 leading-[1.125rem] font-medium ${look} ${
         isUnconfirmed(event) ? "rounded-mark border border-dashed bg-transparent! leading-4!" : "border-l-2"
       }`}
     >

@@ -67,6 +67,7 @@ function IncidentDate({ matter, save }: { matter: MatterRecord; save: SaveRecord
         </span>
       }
       lies="past"
+      isWide
       tells={(day) => <LimitationNote matter={matter} incidentDate={day} />}
       hint={
         isComputed ? (

@@ -1,6 +1,7 @@
 import { Check } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { LINK, Paper, PlainButton } from "../../kit";
+import { closedWord } from "../../platform/calendar-events";
 import { useEdition } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import type { OpenDocument } from "../../platform/open-document";
@@ -61,7 +62,7 @@ export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matte
         <SetupRow
           done={solDone}
           label="Seed statute of limitations"
-          note={settled && { done: "done", dismissed: "not needed" }[settled]}
+          note={settled && closedWord(settled)}
           value={due && <SolPill key={due._id} event={due} />}
           secondary={
             settled

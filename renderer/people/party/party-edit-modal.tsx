@@ -185,6 +185,7 @@ const Details = ({ form, change }: PartProps) => (
       <DateField
         label="Date of birth"
         lies="past"
+        isWide
         value={form.dateOfBirth}
         onChange={(dateOfBirth) => change({ dateOfBirth })}
       />
