@@ -57,7 +57,8 @@ export type PaperToBuild = {
   spec: string;
   title: string;
   targetKey: string;
-  earlierKey?: string;
+  earlierKey: string;
+  earlierSpec: string;
 };
 
 /** The text as it stands in the editor now. */
@@ -65,7 +66,8 @@ export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">):
   const document = await requireRecord(ctx, "contribute", documentId);
   const draft = await findDraft(ctx, documentId);
   const base = draft && (await ctx.db.get(draft.baseVersionId));
-  const spec = base && readPaper((await paperOf(ctx, base))?.spec ?? "");
+  const earlierSpec = (base && (await paperOf(ctx, base))?.spec) ?? "";
+  const spec = base && readPaper(earlierSpec);
   if (!draft || !spec) return notFound("This draft isn't open for editing.");
   const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const edited = JSON.stringify(docToPaper(doc, spec));
@@ -78,7 +80,9 @@ export async function takeEdited(ctx: MutationCtx, documentId: Id<"documents">):
     newestId: (await latestVersion(ctx, documentId))?._id,
     spec: edited,
     title: baseName(document.filename).replace(/\.[^.]+$/, ""),
-    ...((spec.document || spec.stationery) && { earlierKey: base.storageKey }),
+    earlierKey: base.storageKey,
+    // A paper that is changed in place says itself how it was.
+    earlierSpec: spec.document ? "" : earlierSpec,
     targetKey: newKey(document.storageKey.split("/").slice(0, 2).join("/"), document.filename),
   };
 }

@@ -100,13 +100,14 @@ export type BuiltPaper = {
 
 /**
  * Writes a draft's Word file from its text, and holds it against the rules of its court. `earlierKey`: the file that
- * is changed in place, or whose header and footer it keeps.
+ * is changed in place, or whose header and footer it keeps; `earlierSpec`: its text before the edits.
  */
 export async function buildPaper(request: {
   spec: string;
   title: string;
   targetKey: string;
   earlierKey?: string;
+  earlierSpec?: string;
 }): Promise<BuiltPaper> {
   const { response, answer } = await ask("build-paper", request);
   if (!response.ok) throw new Error(`The service that builds papers answered ${response.status}.`);

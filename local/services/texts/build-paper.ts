@@ -6,9 +6,11 @@ import type { BuiltPaper } from "../../../backend/lib/reading/readingService";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
 import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
+import { isChangedInWord, structureFor } from "../../../main/legal/word/editor-structure";
 import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
 import type { EditorNode } from "../../../shared/editor/to-sections";
-import { saveInWord } from "../../../shared/editor/word-save";
+import { DOCUMENT, type PartText } from "../../../shared/editor/word-file";
+import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
 import { projectFolder } from "../files";
@@ -16,14 +18,23 @@ import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { runScript } from "./programs";
 
-/** `earlierKey`: the file that is changed in place, or whose header and footer the paper keeps. */
-export type PaperRequest = { spec: string; title: string; targetKey: string; earlierKey?: string };
+/**
+ * `earlierKey`: the file that is changed in place, or whose header and footer the paper keeps. `earlierSpec`: the paper as
+ * it was before the edits.
+ */
+export type PaperRequest = {
+  spec: string;
+  title: string;
+  targetKey: string;
+  earlierKey?: string;
+  earlierSpec?: string;
+};
 
 const BUILDER = join(projectFolder, "resources/skills/docx");
 
 export async function buildPaper(
   objects: Objects,
-  { spec: text, title, targetKey, earlierKey }: PaperRequest,
+  { spec: text, title, targetKey, earlierKey, earlierSpec = "" }: PaperRequest,
 ): Promise<BuiltPaper> {
   const spec = readPaper(text);
   if (!spec || !targetKey) throw new HttpError(400, "The paper can't be read.");
@@ -31,14 +42,16 @@ export async function buildPaper(
   const record = courtId ? presetCourtFormat(courtId) : undefined;
   const rules = spec.court_record ?? (record && toBuilderRecord(record));
   const earlier = earlierKey ? await buffer(objects.read(earlierKey)) : undefined;
-  let bytes: Uint8Array;
-  if (spec.document) {
-    const changed = changeInPlace(earlier, spec.document);
-    if ("refusal" in changed) return { sizeBytes: 0, failures: [], ...changed };
-    bytes = changed.bytes;
-  } else {
-    bytes = await buildAnew(objects, { ...spec, ...(rules && { court_record: rules }) }, earlier);
-  }
+  const build = (paper: PaperSpec) =>
+    buildAnew(objects, { ...paper, ...(rules && { court_record: rules }) }, paper.stationery && earlier);
+  const before = earlier && !spec.document && isChangedInWord(earlier) ? readPaper(earlierSpec) : undefined;
+  const made = spec.document
+    ? changeInPlace(earlier, (textOf) => saveInWord(textOf, spec.document as EditorNode))
+    : earlier && before
+      ? carryOver(earlier, await build(before), await build(spec))
+      : { bytes: await build(spec) };
+  if ("refusal" in made) return { sizeBytes: 0, failures: [], ...made };
+  const { bytes } = made;
   await objects.put(targetKey, [bytes], DOCX_MIME);
   const { font, font_size: preferredSizePt } = rules ?? {};
   const check = { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt };
@@ -47,16 +60,26 @@ export async function buildPaper(
   return { sizeBytes: bytes.length, failures, ...(checkedAgainst && { checkedAgainst }) };
 }
 
-function changeInPlace(
-  earlier: Uint8Array | undefined,
-  document: EditorNode,
-): { bytes: Uint8Array } | { refusal: string } {
+type Made = { bytes: Uint8Array } | { refusal: string };
+
+function changeInPlace(earlier: Uint8Array | undefined, save: (textOf: PartText) => Saved): Made {
   const file = earlier && openWordFile(earlier);
   if (!earlier || !file) return { refusal: "Its Word file can't be read any more." };
-  const saved = saveInWord(file.text, document);
+  const saved = save(file.text);
   if (!saved.ok) return { refusal: saved.reason };
   const bytes = saved.changed.size === 0 ? earlier : withTexts(earlier, saved.changed);
   return bytes ? { bytes } : { refusal: "A part of its Word file is damaged." };
+}
+
+/** A paper of our own that somebody has changed in Word gets the edits, and keeps what they did. */
+function carryOver(earlier: Uint8Array, before: Uint8Array, after: Uint8Array): Made {
+  return changeInPlace(earlier, (textOf) => {
+    const [old, now] = [before, after].map((built) => openWordFile(built)?.text ?? (() => undefined));
+    const saved = saveEdits(old as PartText, now as PartText, textOf);
+    const model = saved.ok && structureFor(after, saved.changed.get(DOCUMENT) ?? textOf(DOCUMENT) ?? "");
+    if (model) saved.changed.set(...model);
+    return saved;
+  });
 }
 
 /** With the same program that the assistant builds its papers with. */

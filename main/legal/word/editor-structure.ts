@@ -9,12 +9,15 @@ import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { reportCaught } from "../../shell/report";
 import { openWordFile } from "./docx-parts";
 
+const DOCUMENT = "word/document.xml";
 const STRUCTURE_PART = "customXml/tolvoStructure.xml";
 const EDITOR_STRUCTURE_MAX_CHARS = 600_000;
 
 type Payload = {
   v?: unknown;
+  /** Digests of what the builder wrote: the letters, and the whole text with its look. */
   words?: unknown;
+  body?: unknown;
   records?: unknown;
   spec?: { sections?: unknown; stationery?: unknown };
   court?: Record<string, unknown>;
@@ -40,7 +43,7 @@ export function currentEditorStructure(bytes: Uint8Array): EditorStructure | und
   const payload = readPayload(parts?.text(STRUCTURE_PART) ?? "");
   const structure = docxEditorStructure(bytes);
   const words = payload?.words;
-  if (typeof words !== "string" || words === digestOf(parts?.text("word/document.xml") ?? "")) return structure;
+  if (typeof words !== "string" || words === digestOf(parts?.text(DOCUMENT) ?? "")) return structure;
   const spec = structure && readPaper(structure.spec);
   const records = payload?.records;
   if (!spec || !Array.isArray(records)) return undefined;
@@ -48,12 +51,27 @@ export function currentEditorStructure(bytes: Uint8Array): EditorStructure | und
   return read.ok ? { ...structure, spec: JSON.stringify(read.paper) } : undefined;
 }
 
+/** Whether somebody has changed the file in Word since it was built, if only its look: built anew, it would lose that. */
+export function isChangedInWord(bytes: Uint8Array): boolean {
+  const parts = openWordFile(bytes);
+  const { body } = readPayload(parts?.text(STRUCTURE_PART) ?? "") ?? {};
+  return typeof body === "string" && body !== sha256(parts?.text(DOCUMENT) ?? "");
+}
+
+/** The model of a newly built paper, for a file that has its words, and beside them what somebody changed in Word. */
+export function structureFor(built: Uint8Array, documentXml: string): [part: string, xml: string] | undefined {
+  const payload = readPayload(openWordFile(built)?.text(STRUCTURE_PART) ?? "");
+  if (!payload) return undefined;
+  const text = JSON.stringify({ ...payload, words: digestOf(documentXml), body: "changed" });
+  return [STRUCTURE_PART, `<tolvoStructure>${Buffer.from(text).toString("base64")}</tolvoStructure>`];
+}
+
 function digestOf(documentXml: string): string {
   const texts = [...documentXml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>/g)].map(([, text = ""]) => text);
-  return createHash("sha256")
-    .update(decodeXmlText(texts.join("")).replace(/\s+/gu, ""))
-    .digest("hex");
+  return sha256(decodeXmlText(texts.join("")).replace(/\s+/gu, ""));
 }
+
+const sha256 = (text: string) => createHash("sha256").update(text).digest("hex");
 
 function readPayload(xml: string): Payload | undefined {
   let start = nextTag(xml, 0);

@@ -41,7 +41,7 @@ def build(spec):
     else:
         package = new_package(spec, page, body, content)
     write_properties(package, spec)
-    write_structure(package, structure_xml(spec, page, content, body.records))
+    write_structure(package, structure_xml(spec, page, content, body.records, package.text(DOCUMENT)))
     for cite in body.uncited():
         print(f"The table of authorities names {cite}, which is cited nowhere in the text.", file=sys.stderr)
     return package.save()

@@ -30,7 +30,7 @@ RANKS = {
 EDGES = ("letterhead", "continuation")
 
 
-def structure_xml(spec, page, content, records):
+def structure_xml(spec, page, content, records, document):
     """Nothing for a paper that holds more than sections can."""
     blocks = [part for block in spec["blocks"] for part in letter.as_paragraphs(block)]
     sections = typeset(to_sections(blocks, 2 if page.court else 1))
@@ -42,7 +42,13 @@ def structure_xml(spec, page, content, records):
         kept["stationery"] = {}
     if any(block["type"].startswith("letter_") for block in spec["blocks"]):
         kept["letter"] = True
-    payload = {"v": 1, "spec": {**kept, "sections": sections}, "words": digest(content), "records": records}
+    payload = {
+        "v": 1,
+        "spec": {**kept, "sections": sections},
+        "words": digest(letters(content)),
+        "body": digest(document),
+        "records": records,
+    }
     if page.court:
         # Whoever sets the paper again needs the rules as they were.
         payload["spec"]["court_record"] = page.court
@@ -57,9 +63,12 @@ def structure_xml(spec, page, content, records):
     return f"<tolvoStructure>{text}</tolvoStructure>"
 
 
-def digest(content):
-    """Tells later whether somebody has changed the words in Word: then the sections are those of an older text."""
-    return hashlib.sha256(letters(content).encode("utf-8")).hexdigest()
+def digest(text):
+    """
+    Tells later whether somebody has changed the file in Word: with other words, the sections are those of an older text;
+    with another look, the file must not be built anew.
+    """
+    return hashlib.sha256(text.encode("utf-8")).hexdigest()
 
 
 def typeset(value):

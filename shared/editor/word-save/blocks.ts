@@ -131,7 +131,6 @@ function writeTexts(
       const origin = moved.get(now);
       if (origin) found.push([now, xml.slice(elementOf(origin.block).start, elementOf(origin.block).end)]);
       else if (now.type.name === "table") found.push([now, newTable(paper, now)]);
-      else if (old) found.push([now, models.record(now)]);
     }
     const index = old ? lines.findIndex((line) => line.old === old) : -1;
     if (old && index !== -1 && !now) {

@@ -7,20 +7,40 @@ import { applyEdits } from "../../xml-edits";
 import { paperSchema } from "../schema";
 import type { EditorNode } from "../to-sections";
 import { isLine, isTable } from "../word-blocks";
-import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../word-file";
-import type { KnownPaper } from "../word-records";
+import { DOCUMENT, type PartText, readWordFile, shownBlocks, type WordFile } from "../word-file";
 import { type OldBlock, type OldText, writeBlocks } from "./blocks";
+import { carryEdits } from "./carry";
 import { flatBlocks } from "./flat";
 import { createModels } from "./models";
 
 /** The parts of the file that differ, with their new text. */
 export type Saved = { ok: true; changed: Map<string, string> } | { ok: false; reason: string };
 
-export function saveInWord(textOf: PartText, document: EditorNode, known?: KnownPaper): Saved {
-  const file = readWordFile(textOf, known);
+export function saveInWord(textOf: PartText, document: EditorNode): Saved {
+  return saveBlocks(textOf, flatBlocks(document).map(nodeOf));
+}
+
+/**
+ * Saves a paper that our builder would make anew in the file that somebody has changed in Word. `before` and `after` are
+ * what it builds of the text before the edits and behind them.
+ */
+export function saveEdits(before: PartText, after: PartText, theirs: PartText): Saved {
+  const [old, now, current] = [before, after, theirs].map((textOf) => {
+    const file = readWordFile(textOf);
+    return file && blocksOf(file);
+  });
+  if (!old || !now || !current) return failed("The Word file can't be read.");
+  return saveBlocks(theirs, carryEdits(old, now, current));
+}
+
+const blocksOf = (file: WordFile): Node[] => flatBlocks({ type: "doc", content: shownBlocks(file) }).map(nodeOf);
+
+function saveBlocks(textOf: PartText, after: readonly Node[]): Saved {
+  const file = readWordFile(textOf);
   if (!file) return failed("The Word file can't be read.");
-  const nodes = flatBlocks({ type: "doc", content: shownBlocks(file) }).map(nodeOf);
-  const after = flatBlocks(document).map(nodeOf);
+  // Pasted from a paper that our builder makes.
+  if (after.some(({ isAtom }) => isAtom)) return failed("It has a caption, signature or certificate of a court paper.");
+  const nodes = blocksOf(file);
   const isEmpty = file.blocks.length === 0;
   if (isEmpty && linesOf(after).length === 0) return { ok: true, changed: new Map() };
   if (!isEmpty && nodes.length !== file.blocks.length) return failed("Some of its page breaks can't be told apart.");
@@ -31,7 +51,7 @@ export function saveInWord(textOf: PartText, document: EditorNode, known?: Known
   const xml = applyEdits(file.xml, edits);
   if (xml !== file.xml) changed.set(DOCUMENT, xml);
   if (changed.size > 0) {
-    const again = readWordFile((name) => changed.get(name) ?? textOf(name), known);
+    const again = readWordFile((name) => changed.get(name) ?? textOf(name));
     const missing = again ? firstDifference(linesOf(after), linesOf(again.blocks.map(({ node }) => nodeOf(node)))) : "";
     if (missing !== undefined)
       return failed(`The new file would not say what you wrote${missing && `: “${missing}”`}.`);

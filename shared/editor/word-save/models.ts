@@ -135,10 +135,6 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       return at === -1 ? restyle(look, words.marks[0] ?? [], marks) : look;
     },
 
-    record(_node: Node): string {
-      throw new Error("This part of the paper can't be changed in its Word file.");
-    },
-
     changedParts: () => lists.changedParts(),
   };
   return models;
