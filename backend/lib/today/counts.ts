@@ -4,7 +4,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
-import { isOpen, openAmong, openMatters } from "./matters";
+import { isOpen, openMatters } from "./matters";
 
 type Firm = Id<"organizations">;
 type CalendarEvent = Doc<"matterCalendarEvents">;
@@ -25,18 +25,23 @@ export async function countOpenMatters(ctx: QueryCtx, firm: Firm): Promise<numbe
 }
 
 export async function countDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
-  return (await findCounts(ctx, firm))?.drafts ?? (await draftsAfter(ctx, firm, 0)).count;
+  return (await findCounts(ctx, firm))?.drafts ?? (await draftsAfter(ctx, firm, 0, await openIds(ctx, firm))).count;
 }
 
 /** The firm's drafts that came after that moment, as many as one transaction should read. */
-async function draftsAfter(ctx: QueryCtx, firm: Firm, after: number): Promise<{ count: number; last?: number }> {
+async function draftsAfter(
+  ctx: QueryCtx,
+  firm: Firm,
+  after: number,
+  open: OpenIds,
+): Promise<{ count: number; last?: number }> {
   const papers = await ctx.db
     .query("documents")
     .withIndex("by_org_source", (q) =>
       q.eq("organizationId", firm).eq("source", "generated").gt("_creationTime", after),
     )
     .take(DRAFTS_AT_ONCE);
-  const { length: count } = await onOpenMatters(ctx, firm, papers.filter(isDraft));
+  const { length: count } = papers.filter(isDraft).filter(isOn(open));
   return { count, last: papers.length === DRAFTS_AT_ONCE ? papers.at(-1)?._creationTime : undefined };
 }
 
@@ -47,7 +52,9 @@ export async function countDays(ctx: QueryCtx, firm: Firm, from: number, to: num
   );
   if (known.length === (to - from) / DAY_MS) return known;
   const days = new Set(known.map(({ day }) => day));
-  const others = (await readDates(ctx, firm, from, to)).filter((event) => !days.has(dayOf(event)));
+  const others = (await readDates(ctx, firm, { from, to }, await openIds(ctx, firm))).filter(
+    (event) => !days.has(dayOf(event)),
+  );
   return [...known, ...countByDay(others)];
 }
 
@@ -128,24 +135,25 @@ export type SoFar = { drafts: number; after: number };
 
 /** Counts anew, the drafts in steps: answers where to go on, or nothing when all is stored. */
 export async function storeCounts(ctx: MutationCtx, firm: Firm, soFar: SoFar): Promise<SoFar | undefined> {
-  const { count, last } = await draftsAfter(ctx, firm, soFar.after);
+  const open = await openIds(ctx, firm);
+  const { count, last } = await draftsAfter(ctx, firm, soFar.after, open);
   const drafts = soFar.drafts + count;
   if (last) return { drafts, after: last };
-  const counts = { count: (await openMatters(ctx, firm)).length, drafts };
+  const counts = { count: open.size, drafts };
   const stored = await findCounts(ctx, firm);
   if (!stored) await ctx.db.insert("openMatterCounts", { organizationId: firm, ...counts });
   else if (stored.count !== counts.count || stored.drafts !== counts.drafts) await ctx.db.patch(stored._id, counts);
-  await storeDays(ctx, firm);
+  await storeDays(ctx, firm, open);
   return undefined;
 }
 
-async function storeDays(ctx: MutationCtx, firm: Firm): Promise<void> {
+async function storeDays(ctx: MutationCtx, firm: Firm, open: OpenIds): Promise<void> {
   const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
   const from = today - OVERDUE_MS - DAY_MS;
   const to = today + AHEAD_MS;
   for (const { _id } of await storedDays(ctx, firm, 0, from)) await ctx.db.delete(_id);
   const known = new Map((await storedDays(ctx, firm, from, to)).map((row) => [row.day, row]));
-  const counted = new Map(countByDay(await readDates(ctx, firm, from, to)).map((row) => [row.day, row]));
+  const counted = new Map(countByDay(await readDates(ctx, firm, { from, to }, open)).map((row) => [row.day, row]));
   for (let day = from; day < to; day += DAY_MS) {
     const { deadlines: count, dates } = counted.get(day) ?? { deadlines: 0, dates: 0 };
     const row = known.get(day);
@@ -168,20 +176,29 @@ const storedDays = (ctx: QueryCtx, firm: Firm, from: number, to: number) =>
     .withIndex("by_org_day", (q) => q.eq("organizationId", firm).gte("day", from).lt("day", to))
     .collect();
 
-async function readDates(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<CalendarEvent[]> {
+async function readDates(
+  ctx: QueryCtx,
+  firm: Firm,
+  { from, to }: { from: number; to: number },
+  open: OpenIds,
+): Promise<CalendarEvent[]> {
   const events = await ctx.db
     .query("matterCalendarEvents")
     .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
     .collect();
-  return onOpenMatters(ctx, firm, events.filter(isPending));
+  return events.filter(isPending).filter(isOn(open));
 }
 
 type OfMatter = { matterId?: Id<"projects"> };
+type OpenIds = ReadonlySet<Id<"projects">>;
 
-async function onOpenMatters<Row extends OfMatter>(ctx: QueryCtx, firm: Firm, rows: Row[]): Promise<Row[]> {
-  const open = await openAmong(ctx, firm, new Set(rows.flatMap(({ matterId }) => matterId ?? [])));
-  return rows.filter(({ matterId }) => matterId && open.has(matterId));
-}
+const openIds = async (ctx: QueryCtx, firm: Firm): Promise<OpenIds> =>
+  new Set((await openMatters(ctx, firm)).map(({ _id }) => _id));
+
+const isOn =
+  (open: OpenIds) =>
+  ({ matterId }: OfMatter): boolean =>
+    matterId !== undefined && open.has(matterId);
 
 const isOnOpenMatter = async (ctx: QueryCtx, { matterId }: OfMatter): Promise<boolean> =>
   matterId !== undefined && isOpen((await ctx.db.get(matterId))?.status);

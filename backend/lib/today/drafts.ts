@@ -4,6 +4,9 @@ import type { QueryCtx } from "../../_generated/server";
 import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
 
+/** Drafts on closed matters are passed over, as far back as one transaction can read. */
+const MOST_PARTS = 4;
+
 export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters }: Scope): Promise<number> {
   return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId) : 0);
 }
@@ -32,13 +35,18 @@ async function newestOfFirm(
   count: number,
 ): Promise<Doc<"documents">[]> {
   const newest: Doc<"documents">[] = [];
-  const papers = ctx.db
-    .query("documents")
-    .withIndex("by_org_source", (q) => q.eq("organizationId", firm).eq("source", "generated"))
-    .order("desc");
-  for await (const paper of papers) {
-    if (isDraft(paper)) newest.push(...(await onOpenMatters([paper])));
-    if (newest.length === count) break;
+  let before = Infinity;
+  for (let part = 0; part < MOST_PARTS && newest.length < count; part++) {
+    const papers = await ctx.db
+      .query("documents")
+      .withIndex("by_org_source", (q) =>
+        q.eq("organizationId", firm).eq("source", "generated").lt("_creationTime", before),
+      )
+      .order("desc")
+      .take(count);
+    newest.push(...(await onOpenMatters(papers.filter(isDraft))));
+    if (papers.length < count) break;
+    before = papers.at(-1)?._creationTime ?? 0;
   }
-  return newest;
+  return newest.slice(0, count);
 }

@@ -1,0 +1,87 @@
+/** How large a firm may grow until a function reads or looks up more than a hosted server allows in one transaction. */
+import { makeFunctionReference, type TransactionMetrics } from "convex/server";
+import { expect, test, vi } from "vitest";
+import { internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
+import type { MutationCtx } from "./_generated/server";
+import { fill, functions, type Ids, tables } from "./every-function.fixture";
+import { openFirm } from "./firm.fixture";
+
+// So the firms of this test can be small, and their lists long.
+vi.mock("./lib/fewRows", () => ({ FEW: 10 }));
+
+const COUNTED = ["bytesRead", "documentsRead", "databaseQueries", "documentsWritten"] as const;
+/** More than any firm has. */
+const BEYOND = 10_000;
+/** It still looks up everybody's places one by one. */
+const NOT_YET = ["partyHygiene:compute"];
+/** Both longer than the longest page. */
+const SIZES = [110, 210] as const;
+
+test("no function breaks in a firm of ten thousand matters", async () => {
+  vi.stubGlobal("fetch", () => Promise.reject(new Error("Nobody is to be asked.")));
+  vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const { backend, as, people, organizationId } = await openFirm();
+  const firm: Ids = { organizations: organizationId, users: people.lead };
+  const used = new Map<string, TransactionMetrics[]>();
+  let ids = firm;
+  let matters = 0;
+  for (const size of SIZES) {
+    await backend.run(async (ctx) => {
+      for (; matters < size; matters++) ids = await addMatter(ctx as never, matters, firm);
+    });
+    await backend.mutation(internal.firmCounts.recount, { organizationId });
+    for (const { name, kind, args } of functions) {
+      if (kind === "action") continue;
+      const given = fill(args, ids) as Record<string, unknown>;
+      if ("paginationOpts" in given) given.paginationOpts = { numItems: 20, cursor: null };
+      const call = as("owner").run(async (ctx) => {
+        const { meta, runQuery, runMutation } = ctx as unknown as MutationCtx;
+        const run: (name: never, args: never) => Promise<unknown> = kind === "query" ? runQuery : runMutation;
+        await run(makeFunctionReference<never>(name) as never, given as never).catch(() => undefined);
+        used.set(name, [...(used.get(name) ?? []), await meta.getTransactionMetrics()]);
+        throw new Error("Take it back.");
+      });
+      await call.catch(() => undefined);
+    }
+  }
+  const tried = [...used].filter(([name]) => !NOT_YET.includes(name));
+  const breaking = tried.flatMap(([name, [small, large]]) =>
+    COUNTED.flatMap((key) => {
+      if (!small || !large) return `${name} was not measured`;
+      const each = (large[key].used - small[key].used) / (SIZES[1] - SIZES[0]);
+      const size = Math.round((large[key].used + large[key].remaining) / each);
+      return each > 0 && size < BEYOND ? `${name} at ${size} matters (${key})` : [];
+    }),
+  );
+  expect(breaking).toEqual([]);
+}, 60_000);
+
+/** A matter with a client of its own, and a row in every table that has to do with it. */
+async function addMatter(ctx: MutationCtx, number: number, { organizations, users }: Ids): Promise<Ids> {
+  const organizationId = organizations as Id<"organizations">;
+  const party = { organizationId, name: `Client ${number}`, clientStatus: "active", isOnMatterAsClient: true } as const;
+  const clientPartyId = await ctx.db.insert("parties", party);
+  const projects = await ctx.db.insert("projects", {
+    organizationId,
+    name: `Matter ${number}`,
+    clientPartyId,
+    updatedAt: number,
+    createdByUserId: users as Id<"users">,
+    status: "active",
+  });
+  const ids = { organizations, users, parties: clientPartyId, projects } as Ids;
+  const first = ["documents", "chats"];
+  for (const { tableName, documentType } of tables.toSorted(
+    (a, b) => first.indexOf(b.tableName) - first.indexOf(a.tableName),
+  )) {
+    const row = fill(documentType, ids, "x") as Record<string, unknown>;
+    if (tableName in ids || !("matterId" in row)) continue;
+    if ("startAt" in row) row.startAt = Date.now();
+    if (tableName === "documents") Object.assign(row, { source: "generated", status: "ready" });
+    // Some rows need others that are not there.
+    const id = await ctx.db.insert(tableName, row as never).catch(() => undefined);
+    if (id) ids[tableName] = id;
+  }
+  return ids;
+}
