@@ -93,14 +93,19 @@ function keepPlanned(view: EditorView, page: CourtPageStyle, options: Pagination
     if (isDestroyed) return;
     const before = paginationKey.getState(view.state);
     if (!before) return;
+    // A new form, such as another alignment, takes away the gap beside its paragraph.
+    const isDrawn = before.deco.find().length === before.gaps.length;
     const isAtRest =
-      passes === 0 && changed !== undefined && [...changed].every((index) => keepsHeight(view, index, heights[index]));
+      isDrawn &&
+      passes === 0 &&
+      changed !== undefined &&
+      [...changed].every((index) => keepsHeight(view, index, heights[index]));
     changed = new Set();
     if (isAtRest) return;
     const plan = withoutGaps(view, () => planGaps(view, page));
     if (!plan) return;
     heights = plan.heights;
-    const isSame = isSamePlan(plan, before);
+    const isSame = isDrawn && isSamePlan(plan, before);
     if (plan.pages !== reported) {
       reported = plan.pages;
       options.onPages?.(plan.pages);
