@@ -87,11 +87,14 @@ function make() {
   const textsOf = createMatterTexts({ documents, matterRoot, reportError });
   const people = createMatterPeople(openStore("matter-people", "matter-people-store"), currentUserId);
   const docTypes = createDocTypes({ store: openStore("doc-types", "doctype-store"), snapshot, reportError });
+  const paperWriters = createPaperWriters();
   const turns = createTurnProvenance({
     store: openStore("matter-provenance", "turn-provenance-store"),
     snapshot,
     signatureOf: roots.signatureOf,
     documentsByPath: documents.sourceDocIdByRelPath,
+    isSavedByHand: (matterId, path) =>
+      paperWriters.isSavedByHand(matterRoot(matterId), join(matterRoot(matterId), path)),
     reportError,
   });
   const openTurns = createOpenTurns({ store: openStore("open-turns", "open-turns-store"), reportError });
@@ -109,7 +112,6 @@ function make() {
 
   const runningTurns = createTurnCounts((matterId) => sendToAll(channels.workspace.onTurnSettled, { matterId }));
   const hostWrites = createHostWrites();
-  const paperWriters = createPaperWriters();
   const firmCopies = createFirmCopies({
     store: openStore("saved-versions", "saved-versions-store"),
     roots,

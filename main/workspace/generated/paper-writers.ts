@@ -24,6 +24,10 @@ export function createPaperWriters() {
       return known !== undefined && known.writer !== writer && known.version === versionOnDisk(file);
     },
 
+    /** Whether somebody saved it from another program: nobody here has written this version, and no program of ours runs. */
+    isSavedByHand: (root: string, file: string): boolean =>
+      !programs.has(root) && last.get(file)?.version !== versionOnDisk(file),
+
     /** Programs of one folder run one after another: of two at once nobody could tell which had written a paper. */
     oneProgramAtATime<Result>(root: string, run: () => Promise<Result>): Promise<Result> {
       const before = programs.get(root) ?? Promise.resolve();

@@ -166,7 +166,8 @@ export function createGeneratedWatcher({
         event: notice,
         ...record,
         ...(renamedFrom && { renamedFrom }),
-        ...(isTurnRunning(matterId) ? { agentTurnRunning: true } : byPerson && { byPerson }),
+        ...(isTurnRunning(matterId) && { agentTurnRunning: true }),
+        ...(byPerson && { byPerson }),
       });
     } catch (error) {
       reportCaught("workproduct-watch-emit", errorCode(error));

@@ -43,6 +43,7 @@ beforeEach(() => {
     snapshot,
     signatureOf: roots.signatureOf,
     documentsByPath: async () => new Map([["sources/Lease.pdf", "lease"]]),
+    isSavedByHand: (_matterId, path) => path === generated("By hand.docx"),
     reportError,
     now: () => time,
   });
@@ -102,6 +103,18 @@ test("what a pass completes after the turn stays the assistant's, what a person 
 
   write("Memo.docx", "corrected by hand between two changes of the pass");
   expect([await isTurnsWork("Memo.docx"), await beginCompletion()]).toEqual([false, undefined]);
+});
+
+test("what a person saves while a turn runs is the person's, then and afterwards", async () => {
+  const turn = begin("a");
+  write("Memo.docx");
+  write("By hand.docx");
+  const findAuthors = () =>
+    Promise.all(["Memo.docx", "By hand.docx"].map((name) => turns.isTurnsWork("m1", generated(name))));
+  expect(await findAuthors()).toEqual([true, false]);
+  await turns.settleTurn(turn);
+  expect(await findAuthors()).toEqual([true, false]);
+  expect(await turns.provenanceFor("m1", generated("By hand.docx"))).toBeUndefined();
 });
 
 test("after a crash only what changed while the turn was at work may be its own", async () => {

@@ -46,6 +46,7 @@ export function createTurnProvenance({
   snapshot,
   signatureOf,
   documentsByPath,
+  isSavedByHand = () => false,
   reportError,
   now = Date.now,
 }: {
@@ -55,6 +56,8 @@ export function createTurnProvenance({
   signatureOf: (matterId: string, path: string) => string | undefined;
   /** The matter's own documents by path; null when nobody is signed in. */
   documentsByPath: (matterId: string) => Promise<DocumentIds | null>;
+  /** People go on working in their own programs while a turn runs. */
+  isSavedByHand?: (matterId: string, path: string) => boolean;
   reportError: ReportError;
   now?: () => number;
 }) {
@@ -86,6 +89,11 @@ export function createTurnProvenance({
     });
     return matter.queue;
   }
+
+  const creditedFiles = (turn: TurnRecord, current: GeneratedSnapshot): string[] =>
+    [...changedFiles(current, turn.before).keys()].filter(
+      (path) => (!turn.overlapped || turn.claimed.has(path)) && !isSavedByHand(turn.matterId, path),
+    );
 
   /** What the turn has read: the documents that were fetched for it, then those it named. */
   async function readBy(turn: TurnRecord): Promise<string[]> {
@@ -138,7 +146,7 @@ export function createTurnProvenance({
   async function isTurnsWork(matterId: string, path: string): Promise<boolean> {
     const signature = signatureOf(matterId, path);
     const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
-    if (matters.get(matterId)?.running.some(isNew)) return true;
+    if (matters.get(matterId)?.running.some(isNew) && !isSavedByHand(matterId, path)) return true;
     const completed = `${matterId}:${path}`;
     if (completing.has(completed) && completing.get(completed) !== signature) return true;
     await Promise.all(settling);
@@ -213,7 +221,8 @@ export function createTurnProvenance({
         const maker = running.find(
           (turn) => signature && turn.before.get(path) !== signature && (!turn.overlapped || turn.claimed.has(path)),
         );
-        if (maker) return { chatId: maker.chatId, sourceDocumentIds: await readBy(maker) };
+        if (maker && !isSavedByHand(matterId, path))
+          return { chatId: maker.chatId, sourceDocumentIds: await readBy(maker) };
         const entry = (await store.load(matterId))[path];
         if (!entry) return undefined;
         const { chatId, messageId, sourceDocumentIds } = entry;
@@ -285,9 +294,6 @@ export function createTurnProvenance({
     },
   };
 }
-
-const creditedFiles = (turn: TurnRecord, current: GeneratedSnapshot): string[] =>
-  [...changedFiles(current, turn.before).keys()].filter((path) => !turn.overlapped || turn.claimed.has(path));
 
 /** With others at work at the same moment, only the one turn that speaks of the file can have changed it. */
 function ownerOf(path: string, finishing: TurnRecord, rivals: readonly TurnRecord[]): TurnRecord | undefined {

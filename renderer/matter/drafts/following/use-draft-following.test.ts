@@ -23,3 +23,20 @@ test("a draft that opens by itself waits until nobody types in the open one", ()
   act(() => void vi.advanceTimersByTime(5000));
   expect(onOpen.mock.calls).toEqual([["memo"]]);
 });
+
+test("a draft that somebody saves doesn't make the one before it the newest", () => {
+  writeDraftFollowPref("ask");
+  const draft = (id: string, createdAt: number, revisedBy = "Tolvo") =>
+    ({ _id: id, filename: id, createdAt, versionMeta: { versionNumber: 1, revisedBy, revisedAt: createdAt } }) as Draft;
+  const onOpen = vi.fn();
+  const { result, rerender } = renderHook(
+    ({ drafts, openId }) => useDraftFollowing({ drafts, chatId: openId && "chat", openId, onOpen }),
+    { initialProps: { drafts: [] as Draft[], openId: undefined as string | undefined } },
+  );
+  rerender({ drafts: [draft("order", 1), draft("motion", 2)], openId: "motion" });
+  const saved = [draft("order", 1), draft("motion", 2, "Ann")];
+  rerender({ drafts: saved, openId: "motion" });
+  expect(result.current.question).toBeUndefined();
+  rerender({ drafts: [...saved, draft("memo", 3)], openId: "motion" });
+  expect(result.current.question?.filename).toBe("memo");
+});

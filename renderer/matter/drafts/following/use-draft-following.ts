@@ -24,7 +24,7 @@ type Options = {
   onOpen: (documentId: DocumentId) => void;
 };
 
-/** A transcript that somebody saved is no draft of the assistant's. */
+/** What somebody else has saved is no draft of the assistant's. */
 const isByTolvo = ({ versionMeta }: Draft) => (versionMeta?.revisedBy ?? "Tolvo") === "Tolvo";
 
 export function useDraftFollowing(options: Options) {
@@ -59,18 +59,17 @@ export function useDraftFollowing(options: Options) {
     options.onOpen(due.documentId);
   });
 
-  // A draft that is new since this screen was opened.
-  const firstNewest = useRef<number>(undefined);
-  const lastOffered = useRef<string>(undefined);
+  // A draft that is newer than all that were there when this screen was opened, and than the one offered last.
+  const newestKnown = useRef<number>(undefined);
+  if (drafts) newestKnown.current ??= newestDraft(drafts)?.createdAt ?? 0;
   const newest = drafts && newestDraft(drafts.filter(isByTolvo));
-  if (drafts && firstNewest.current === undefined) firstNewest.current = newest?.createdAt ?? 0;
   useEffect(() => {
+    if (!newest || newest.createdAt <= (newestKnown.current ?? Number.POSITIVE_INFINITY)) return;
     // Whoever has opened it by hand knows it.
-    if (newest && newest._id === openId) lastOffered.current = newest._id;
-    if (!chatId || !newest || newest.createdAt <= (firstNewest.current ?? Number.POSITIVE_INFINITY)) return;
-    if (newest._id === lastOffered.current) return;
-    lastOffered.current = newest._id;
-    offer.current({ documentId: newest._id, filename: newest.filename || "a new draft" });
+    const isKnown = newest._id === openId;
+    if (!chatId && !isKnown) return;
+    newestKnown.current = newest.createdAt;
+    if (!isKnown) offer.current({ documentId: newest._id, filename: newest.filename || "a new draft" });
   }, [chatId, openId, newest, offer]);
 
   // A draft that was revised while another one is open.
