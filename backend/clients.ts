@@ -7,7 +7,8 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { markAsClient, reopenClient } from "./lib/clientMark";
-import { allNamesOf, type ConflictHit, captionConflicts, conflictHits } from "./lib/conflicts/conflictHits";
+import { type ConflictHit, captionConflicts, conflictHits } from "./lib/conflicts/conflictHits";
+import { allNamesOf, insertParty } from "./lib/conflicts/filedNames";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
@@ -173,7 +174,7 @@ export const createWithOptionalMatter = mutation({
     const cell = phone?.trim() ? { kind: "cell" as const, number: phone.trim() } : undefined;
     const partyId = known
       ? known._id
-      : await ctx.db.insert("parties", {
+      : await insertParty(ctx, {
           organizationId,
           ...changes(fields),
           name: fields.name,

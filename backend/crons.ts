@@ -16,4 +16,5 @@ crons.interval("give places on teams their firm", { hours: 24 }, internal.firmOf
 crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOfPlaces.fill, {
   table: "matterParties",
 });
+crons.interval("file people's names", { hours: 24 }, internal.filedNames.fill, {});
 export default crons;

@@ -4,6 +4,7 @@ import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
+import { insertParty } from "./lib/conflicts/filedNames";
 import { invalid } from "./lib/errors";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
@@ -80,7 +81,7 @@ export const found = mutation({
     await ctx.db.insert("organizationMembers", { organizationId, userId: user._id, role: "owner", status: "active" });
     await ctx.db.insert("openMatterCounts", { organizationId, count: 0, drafts: 0 });
     if (edition === "in_house") {
-      const companyPartyId = await ctx.db.insert("parties", { organizationId, name, entityType: "corporation" });
+      const companyPartyId = await insertParty(ctx, { organizationId, name, entityType: "corporation" });
       await ctx.db.patch(organizationId, { companyPartyId });
     }
     await ctx.db.patch(user._id, {

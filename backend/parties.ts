@@ -11,8 +11,9 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
+import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
-import { refuseOpponentsName } from "./lib/conflicts/refuseRoleConflict";
+import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
 import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
 import { eraseParty } from "./lib/eraseParty";
@@ -153,7 +154,7 @@ export const create = mutation({
     if (fields.email?.trim()) cleanEmail(fields.email);
     const known = orTakeClient && (await findClientNamed(ctx, organizationId, name));
     if (known) return known;
-    const id = await ctx.db.insert("parties", {
+    const id = await insertParty(ctx, {
       organizationId,
       ...(isCompanyName(name) && { entityType: "corporation" }),
       ...changes(trimmed(fields)),
@@ -172,9 +173,14 @@ export const update = mutation({
     ...partyFacts,
     relationshipAttorneyId: v.optional(v.union(v.id("users"), v.null())),
     preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
+    roleConflictReason: maybeText,
   },
-  handler: async (ctx, { partyId, websites, phones, addresses, aliases, ...fields }) => {
+  handler: async (
+    ctx,
+    { partyId, websites, phones, addresses, aliases: names, roleConflictReason: reason, ...fields },
+  ) => {
     const party = await requireRecord(ctx, "member", partyId);
+    const aliases = names && uniqueNames(names);
     const given = trimmed(fields);
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
@@ -185,13 +191,23 @@ export const update = mutation({
     }
     const kind = given.entityType ?? party.entityType ?? "individual";
     if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
+    const known = new Set(allNamesOf(party).map((name) => name.toLowerCase()));
+    const added = allNamesOf({ name: given.name ?? party.name, legalName: given.legalName, aliases }).filter(
+      (name) => !known.has(name.toLowerCase()),
+    );
+    await refuseOpponentsNames(ctx, party, added, reason);
     await ctx.db.patch(partyId, {
       ...changes(given),
-      ...(aliases && { aliases: uniqueNames(aliases) }),
+      ...(aliases && { aliases }),
       ...(phones && { phones: onePreferred(phones) }),
       ...(addresses && { addresses: onePreferred(addresses) }),
       ...(websites && { websites: await replaceSites(ctx, party, websites) }),
     });
+    if (given.name !== undefined || given.legalName !== undefined || aliases) await fileNames(ctx, partyId);
+    if (added.length > 0 && reason?.trim()) {
+      const metadata = { partyName: party.name, alias: added.join(", "), roleConflictReason: reason.trim() };
+      await audit(ctx, { action: "party.alias_added", organizationId: party.organizationId, partyId, metadata });
+    }
   },
 });
 
@@ -209,8 +225,9 @@ export const addAlias = mutation({
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
     await requireRecord(ctx, "member", party._id);
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
-    await refuseOpponentsName(ctx, party, name, roleConflictReason);
+    await refuseOpponentsNames(ctx, party, [name], roleConflictReason);
     await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
+    await fileNames(ctx, party._id);
     const metadata = { partyName: party.name, alias: name, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "party.alias_added", matterId, partyId: party._id, metadata });
   },

@@ -373,6 +373,20 @@ test("a client stays with whoever brought them in, and can be changed after thei
   expect(await codeOf(lead.mutation(api.parties.update, settings))).toBe("done");
 });
 
+test("a deleted client counts until she is erased: she can come back with her matters", async () => {
+  const { as, organizationId, partyId } = await openFirm();
+  const owner = as("owner");
+  const zara = await owner.mutation(api.parties.create, { organizationId, name: "Zara Chen" });
+  await owner.mutation(api.projects.create, { organizationId, clientPartyId: zara, name: "Chen lease" });
+  await owner.mutation(api.parties.remove, { partyId: zara });
+  const against = { organizationId, clientPartyId: partyId, name: "Harlow lease", opposingPartyNames: ["Zara Chen"] };
+  const open = () => owner.mutation(api.projects.create, { ...against, conflictsAsResult: true });
+  const found = { matchedPartyId: zara, matchedRole: "client", isDeleted: true };
+  expect(await open()).toMatchObject({ conflicts: [found] });
+  await owner.mutation(api.parties.purge, { partyId: zara });
+  expect(await open()).toHaveProperty("matterId");
+});
+
 test("somebody deleted from the directory is still found where the firm is against them", async () => {
   const { backend, as, organizationId, matterId } = await openFirm();
   const lead = as("lead");
@@ -464,7 +478,9 @@ test("a known client is checked under all their names, also by the id of a merge
     useExistingPartyId: mergeId.partyId,
   } as const;
   expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toEqual({ partyId: keepId.partyId });
-  await lead.mutation(api.parties.update, { partyId: keepId.partyId, aliases: ["Lamont Bakery"] });
+  const rename = { partyId: keepId.partyId, aliases: ["Hartwell Holdings", "Lamont Bakery"] };
+  expect(await codeOf(lead.mutation(api.parties.update, rename))).toBe("ROLE_CONFLICT");
+  await lead.mutation(api.parties.update, { ...rename, roleConflictReason: "They bought the bakery." });
   expect(await lead.mutation(api.clients.createWithOptionalMatter, again)).toMatchObject({
     conflicts: expect.arrayContaining([expect.objectContaining({ matchedRole: "opposing_party" })]),
   });

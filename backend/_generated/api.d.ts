@@ -46,6 +46,7 @@ import type * as feeArrangements from "../feeArrangements.js";
 import type * as feedback from "../feedback.js";
 import type * as fileRequests from "../fileRequests.js";
 import type * as fileRequestsNode from "../fileRequestsNode.js";
+import type * as filedNames from "../filedNames.js";
 import type * as filingForms from "../filingForms.js";
 import type * as filingForum from "../filingForum.js";
 import type * as firmCounts from "../firmCounts.js";
@@ -116,8 +117,10 @@ import type * as lib_conflicts_compareCompanies from "../lib/conflicts/compareCo
 import type * as lib_conflicts_comparePersons from "../lib/conflicts/comparePersons.js";
 import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.js";
 import type * as lib_conflicts_familyNames from "../lib/conflicts/familyNames.js";
+import type * as lib_conflicts_filedNames from "../lib/conflicts/filedNames.js";
 import type * as lib_conflicts_firstNames from "../lib/conflicts/firstNames.js";
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
+import type * as lib_conflicts_nameKeys from "../lib/conflicts/nameKeys.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
 import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
 import type * as lib_conflicts_nicknames from "../lib/conflicts/nicknames.js";
@@ -329,6 +332,7 @@ declare const fullApi: ApiFromModules<{
   feedback: typeof feedback;
   fileRequests: typeof fileRequests;
   fileRequestsNode: typeof fileRequestsNode;
+  filedNames: typeof filedNames;
   filingForms: typeof filingForms;
   filingForum: typeof filingForum;
   firmCounts: typeof firmCounts;
@@ -399,8 +403,10 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/comparePersons": typeof lib_conflicts_comparePersons;
   "lib/conflicts/conflictHits": typeof lib_conflicts_conflictHits;
   "lib/conflicts/familyNames": typeof lib_conflicts_familyNames;
+  "lib/conflicts/filedNames": typeof lib_conflicts_filedNames;
   "lib/conflicts/firstNames": typeof lib_conflicts_firstNames;
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
+  "lib/conflicts/nameKeys": typeof lib_conflicts_nameKeys;
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
   "lib/conflicts/nameWords": typeof lib_conflicts_nameWords;
   "lib/conflicts/nicknames": typeof lib_conflicts_nicknames;

@@ -5,7 +5,8 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
 import { markAsClient, reopenClient } from "../lib/clientMark";
-import { allNamesOf, captionConflicts, conflictHits, foldHits } from "../lib/conflicts/conflictHits";
+import { captionConflicts, conflictHits, foldHits } from "../lib/conflicts/conflictHits";
+import { allNamesOf, insertParty } from "../lib/conflicts/filedNames";
 import { recordConflictCheck } from "../lib/conflicts/recordCheck";
 import { cleanEmail } from "../lib/emailAddresses";
 import { invalid } from "../lib/errors";
@@ -155,7 +156,7 @@ async function takeClient(
   // A client on file keeps their record as it is: the review shows none of what the papers say of them.
   if (!partyId) {
     if (facts.email) cleanEmail(facts.email);
-    partyId = await ctx.db.insert("parties", {
+    partyId = await insertParty(ctx, {
       organizationId,
       ...changes(facts),
       name: facts.name,

@@ -3,6 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { sitesOfParty } from "./companySites/siteBriefs";
+import { removeNames } from "./conflicts/filedNames";
 import { eraseDocument } from "./erase";
 import { audit } from "./writeAudit";
 
@@ -23,6 +24,7 @@ export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promi
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", party._id));
   for await (const matter of matters) await ctx.db.patch(matter._id, { clientPartyId: undefined });
   for (const site of await sitesOfParty(ctx, party._id)) await ctx.db.delete(site._id);
+  await removeNames(ctx, party._id);
   await ctx.db.delete(party._id);
   await ctx.scheduler.runAfter(0, internal.retention.eraseLibrary, { partyId: party._id });
   await audit(ctx, {

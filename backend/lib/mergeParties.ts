@@ -5,6 +5,7 @@ import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed } from "./conflicts/clashingRoles";
 import { nameForCheck, standings } from "./conflicts/conflictHits";
+import { fileNames } from "./conflicts/filedNames";
 import { invalid } from "./errors";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
 
@@ -53,6 +54,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Doc<"parties">, merge
     archivedAt: merged.archivedAt ?? Date.now(),
     websites: undefined,
   });
+  for (const { _id } of [keep, merged]) await fileNames(ctx, _id);
 }
 
 /** Nobody sues themselves: one of the two is on the wrong side, or they are two people after all. */

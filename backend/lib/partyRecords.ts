@@ -3,6 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { OUR_SIDE } from "./conflicts/clashingRoles";
 import { standings } from "./conflicts/conflictHits";
+import { insertParty } from "./conflicts/filedNames";
 import { isCompanyName } from "./conflicts/matchNames";
 import { invalid, notFound } from "./errors";
 import { isMember } from "./people";
@@ -101,7 +102,7 @@ export async function takeOpposingParty(
     const isOurs = places.some(({ link }) => OUR_SIDE.includes(link.role));
     if (!isOurs && (isOrganisation || places.length === 0)) return party._id;
   }
-  const partyId = await ctx.db.insert("parties", {
+  const partyId = await insertParty(ctx, {
     organizationId,
     name,
     ...(isCompanyName(name) && { entityType: "corporation" }),

@@ -61,10 +61,18 @@ export const parties = {
     deletedAt: maybeNumber,
     deletedByUserId: v.optional(v.id("users")),
     mergedInto: v.optional(partyId),
+    /** The version of the keys under which `partyNames` holds the party's names. */
+    namesFiledAs: maybeNumber,
   })
     .index("by_org", ["organizationId", "name"])
     .index("by_org_client", ["organizationId", "isOnMatterAsClient", "clientStatus"])
+    .index("by_names_filed", ["namesFiledAs", "organizationId"])
     .index("by_deletedAt", ["deletedAt"]),
+
+  /** Each name of each party, under every key by which a conflict check looks for it. */
+  partyNames: defineTable({ organizationId, key: v.string(), partyId, name: v.string(), isOwn: v.boolean() })
+    .index("by_key", ["organizationId", "key"])
+    .index("by_party", ["partyId"]),
 
   /** Who stands on a matter. Rows from before they carried their firm get it by `firmOfPlaces`. */
   matterParties: defineTable({

@@ -52,7 +52,7 @@ function compareFamilies(a: Person, b: Person): number {
   return isPiece || isSameFamily(a.family, b.family) ? SCORE.part : 0;
 }
 
-export function isSameFamily(a: string, b: string): boolean {
+function isSameFamily(a: string, b: string): boolean {
   if (shareLine(OTHER_SPELLINGS, a, b) || withoutUmlauts(a) === withoutUmlauts(b)) return true;
   const [one, other] = [bareFamily(a), bareFamily(b)];
   if (soundAlike(one, other)) return true;
@@ -138,6 +138,10 @@ function linesByName(table: readonly (readonly string[])[]): Lines {
 const OTHER_NAMES = linesByName(NICKNAMES);
 const OTHER_SPELLINGS = linesByName([...ASIAN_FAMILIES, ...FAMILY_SPELLINGS]);
 export const IN_ASIA = new Set(ASIAN_FAMILIES.flat());
+
+/** The first name of each line that holds the family name: lines that two names share. */
+export const spellingsOf = (family: string): string[] =>
+  [...(OTHER_SPELLINGS.get(family) ?? [])].flatMap((line) => line[0] ?? []);
 
 function shareLine(lines: Lines, a: string, b: string): boolean {
   const others = lines.get(b);

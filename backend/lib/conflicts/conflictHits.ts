@@ -5,8 +5,9 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
-import { CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
-import { createConflictMatcher, isHardlyAnother } from "./matchNames";
+import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
+import { allNamesOf, findNamesakes } from "./filedNames";
+import { isHardlyAnother } from "./matchNames";
 import { opponentInCaption } from "./opponentInCaption";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
@@ -32,26 +33,14 @@ export async function conflictHits(
   organizationId: Id<"organizations">,
   names: readonly string[],
 ): Promise<ConflictHit[]> {
-  const asked = [...new Set(names)].map((name) => ({ name, match: createConflictMatcher(name) }));
-  if (asked.length === 0) return [];
-  const directory = await ctx.db
-    .query("parties")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
-    .collect();
   const hits: ConflictHit[] = [];
-  for (const party of directory) {
-    if (party.benchmark || party.mergedInto) continue;
-    const matches = asked.flatMap(({ name, match }) => {
-      const found = match(party);
-      return found ? [{ matchedQueryName: name, ...found }] : [];
-    });
-    if (matches.length === 0) continue;
-    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId">[] = (await standings(ctx, party._id)).map(
-      ({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }),
-    );
+  for (const { party, matches } of await findNamesakes(ctx, organizationId, names)) {
+    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted">[] = (
+      await standings(ctx, party._id)
+    ).map(({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }));
     // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
-    if (isMarkedClient(party) && places.every(({ matchedRole }) => matchedRole !== "client"))
-      places.push({ matchedRole: "client" });
+    if ((await isClientOfFirm(ctx, party)) && places.every(({ matchedRole }) => matchedRole !== "client"))
+      places.push({ matchedRole: "client", ...(party.deletedAt && { isDeleted: true }) });
     for (const match of matches) {
       for (const place of places) {
         hits.push({ matchedPartyId: party._id, matchedPartyName: party.name, ...match, ...place });
@@ -62,13 +51,15 @@ export async function conflictHits(
 }
 
 /** A client, or a former one, also without a matter. */
-export const isMarkedClient = ({ deletedAt, clientOfFirm, clientStatus }: Doc<"parties">): boolean =>
-  !deletedAt && (clientOfFirm !== undefined || clientStatus !== undefined);
+export const isMarkedClient = ({ clientOfFirm, clientStatus }: Doc<"parties">): boolean =>
+  clientOfFirm !== undefined || clientStatus !== undefined;
 
-/** Every name that somebody goes by: who is known under one of them may stand on file under another. */
-export const allNamesOf = ({ name, legalName, aliases = [] }: Doc<"parties">): string[] => [
-  ...new Set([name, ...(legalName ? [legalName] : []), ...aliases]),
-];
+/** A client who was deleted comes back with her matters when she is restored. */
+async function isClientOfFirm(ctx: QueryCtx, party: Doc<"parties">): Promise<boolean> {
+  if (isMarkedClient(party) || !party.deletedAt) return isMarkedClient(party);
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", party._id));
+  return (await matters.first()) !== null;
+}
 
 /**
  * What stands in the way of being for this client and against the others. That the client stands elsewhere as the
@@ -122,6 +113,7 @@ export function foldHits(hits: readonly ConflictHit[]) {
     matchedPartyName: first.matchedPartyName,
     matchedQueryName: first.matchedQueryName,
     matchType: first.matchType,
+    ...(first.isDeleted && { isDeleted: true }),
     roles: [...roles],
     matters: matters.size,
   }));
@@ -151,10 +143,16 @@ export async function roleConflicts(
   return clashes.filter((clash) => !own.has(clash.party._id));
 }
 
-/** Whom the firm is against under a name that is to be the client's as well. */
-export async function opponentsNamed(ctx: QueryCtx, client: Doc<"parties">, name: string): Promise<RoleClash[]> {
-  const alike = await alikeElsewhere(ctx, client, [name]);
-  return alike.filter(({ party, role }) => party._id !== client._id && OTHER_SIDE.includes(role));
+/** Who stands against the party under names that are to be the party's as well. */
+export async function opponentsNamed(
+  ctx: QueryCtx,
+  party: Doc<"parties">,
+  names: readonly string[],
+): Promise<RoleClash[]> {
+  const own = (await standings(ctx, party._id)).map(({ link }) => link.role);
+  if (isMarkedClient(party)) own.push("client");
+  const alike = own.length > 0 && names.length > 0 ? await alikeElsewhere(ctx, party, names) : [];
+  return alike.filter((clash) => clash.party._id !== party._id && own.some((role) => areOpposed(role, clash.role)));
 }
 
 async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: readonly string[]): Promise<RoleClash[]> {

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { createConflictMatcher, createNameFinder } from "./matchNames";
+import { keysOfName } from "./nameKeys";
 
 const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
 
@@ -147,6 +148,9 @@ describe("a careful clerk finds", () => {
   ])("%s as %s, whichever is on file", (a, b) => {
     expect(find(a, b)).toBeDefined();
     expect(find(b, a)).toBeDefined();
+    // Else the check wouldn't read the name at all.
+    const keys = keysOfName(a);
+    expect(keysOfName(b).some((key) => keys.includes(key))).toBe(true);
   });
 });
 

@@ -30,14 +30,15 @@ export async function refuseRoleConflict(
   await refuseClashes(ctx, party, found, here.length > 0);
 }
 
-/** Another name for a client may be the name of somebody whom the firm is against. */
-export async function refuseOpponentsName(
+/** Another name for a client may be the name of somebody whom the firm is against, and the other way round. */
+export async function refuseOpponentsNames(
   ctx: QueryCtx,
-  client: Doc<"parties">,
-  name: string,
+  party: Doc<"parties">,
+  names: readonly string[],
   reason?: string,
 ): Promise<void> {
-  if (!isReason(reason)) await refuseClashes(ctx, { ...client, name }, await opponentsNamed(ctx, client, name));
+  if (isReason(reason)) return;
+  await refuseClashes(ctx, { ...party, name: names[0] ?? party.name }, await opponentsNamed(ctx, party, names));
 }
 
 const isReason = (text = "") => text.trim().length >= MIN_REASON_LENGTH;

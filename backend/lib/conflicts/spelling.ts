@@ -91,15 +91,11 @@ const CONSONANTS: Record<string, string> = {
   r: "r",
 };
 
-/** The consonants of a word, those that are taken for each other as one: "kn" for Cohen. */
-export function bonesOf(word: string): string {
-  let bones = "";
-  for (const letter of soundOf(word.toLowerCase())) {
-    const bone = CONSONANTS[letter] ?? "";
-    if (bone !== bones.at(-1)) bones += bone;
-  }
-  return bones;
-}
+/** The consonants of a sound, those that are taken for each other as one. */
+export const consonantsOf = (sound: string): string => Array.from(sound, (letter) => CONSONANTS[letter] ?? "").join("");
+
+/** What is left of a word without its vowels and repetitions: "kn" for Cohen. */
+export const bonesOf = (word: string): string => consonantsOf(soundOf(word.toLowerCase())).replace(/(.)\1+/g, "$1");
 
 const isVowelless = (word: string) => /[A-Z]/.test(word);
 

@@ -1,11 +1,9 @@
 /** Who the client is, how papers name it, and how it is reached; each value is edited where it stands. */
-import { useMutation } from "convex/react";
-import type { FunctionArgs } from "convex/server";
 import { Mail, MapPin, Phone as PhoneIcon, User } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
-import { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { AddChip, CAPS, Collapse, formatPhone, Paper } from "../../kit";
+import { useSaveParty } from "../../people/conflicts/save-party";
 import { type Client, isOrganization } from "../page/client-facts";
 import { ADDRESS_LABEL, COMPANY_PHONE_LABEL, PHONE_LABEL } from "./contact-kinds";
 import { EditableField } from "./editable-field";
@@ -13,7 +11,6 @@ import { ENTITY_FORMS, withStored, writtenAs } from "./name-in-papers";
 
 /** An empty value that has been opened to be filled in. */
 type Slot = "industry" | "aka" | "dob" | "legalName" | "form" | "state" | "primaryContact" | "email";
-type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId">;
 
 const MAX_ALIASES = 20;
 const STATE_NAMES = STATES.map(({ name }) => name);
@@ -27,10 +24,9 @@ type ClientCardProps = {
 };
 
 export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }: ClientCardProps) {
-  const update = useMutation(backend.parties.update);
+  const { save, question } = useSaveParty(client._id);
   const [adding, setAdding] = useState<Slot>();
   const isOrg = isOrganization(client);
-  const save = (change: Change) => update({ partyId: client._id, ...change });
   const aliases = client.aliases.filter((alias) => alias.trim() !== "");
   const addresses = client.addresses.filter(({ value }) => value.trim() !== "");
   const hasContact = isOrg && !isCompany;
@@ -225,6 +221,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
         Tolvo writes a client's legal name, entity type and state only from what is on record. What is not on record it
         asks for.
       </p>
+      {question}
     </Paper>
   );
 }

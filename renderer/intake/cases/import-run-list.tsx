@@ -173,7 +173,7 @@ function ConflictPanel(props: {
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <li key={place} className="wrap-anywhere">
             <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
-            {placesOf(matters)}
+            {placesOf(matters, hit)}
             {sidesClash(hit) && <span className="block text-ui text-danger">{sidesClash(hit)}</span>}
             <span className="block text-small text-muted">
               matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})

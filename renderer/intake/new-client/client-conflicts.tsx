@@ -56,7 +56,7 @@ function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; mat
           </span>
         )}
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
-        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, "existing")}
+        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, hit, "existing")}
       </p>
       {clash && (
         <p className="text-ui text-danger">
@@ -68,7 +68,8 @@ function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; mat
       <p className="text-small wrap-anywhere text-muted">
         matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
       </p>
-      {hit.matchedRole === "client" && !hit.isOpponent && (
+      {hit.isDeleted && <p className="text-small text-muted">An admin can restore them under Clients, Deleted.</p>}
+      {hit.matchedRole === "client" && !hit.isOpponent && !hit.isDeleted && (
         <SecondaryButton
           size="sm"
           className="mt-1 h-auto! min-h-7 max-w-full py-1 text-left whitespace-normal!"

@@ -9,7 +9,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import { DetailsStage } from "./details-stage";
-import type { IntakeStep } from "./intake-rules";
+import { type IntakeStep, whatWasChecked } from "./intake-rules";
 import { ReviewHeader, ReviewStage } from "./review-stage";
 import { ConflictsStage, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
 import { type Intake, type IntakeOptions, useIntake } from "./use-intake";
@@ -125,7 +125,7 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
           : flow.hits.length === 1
             ? "One name needs your answer"
             : "Some names need your answer",
-      description: `Tolvo checked ${flow.who?.name} and the other side against every party in your firm's records. Only the names have been read so far, and only you can see this.`,
+      description: `${whatWasChecked(flow.checked, flow.names?.parties ?? [])} Only the names have been read so far, and only you can see this.`,
       submit: () => canGoOn && flow.askDetails(),
       body: <ConflictsStage flow={flow} />,
       footer: (

@@ -4,7 +4,7 @@
  */
 import type { ReactNode } from "react";
 import { CAPS, SourceMark, StatusDot, StatusLine, TextAreaField } from "../../kit";
-import { RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";
+import { placesOf, RESOLUTION_MAX } from "../../people/conflicts/name-conflict-rules";
 import { type ReviewHit, rolesOnRecord } from "./intake-rules";
 import type { ClientRead, ReadSource } from "./read-roles";
 
@@ -23,7 +23,7 @@ export const ConflictAnswer = (props: {
       {props.rows.map((hit) => (
         <li key={`${hit.matchedPartyId} ${hit.matchedQueryName}`} className="wrap-anywhere">
           <strong className="font-semibold">{hit.matchedPartyName}</strong> is on your firm’s records as{" "}
-          {rolesOnRecord(hit.roles)} on {hit.matters === 1 ? "another matter" : "other matters"}
+          {rolesOnRecord(hit.roles)} {placesOf(hit.matters, hit)}
           <span className="block text-small text-soft">
             matches “{hit.matchedQueryName}” ({hit.matchType})
           </span>

@@ -10,6 +10,7 @@ import {
   rolesBeside,
   rolesOnRecord,
   sameClientHits,
+  whatWasChecked,
 } from "./intake-rules";
 import type { ReadRole, ReadSource } from "./read-roles";
 import { buildForm, countBlanks, toConfirmArgs } from "./review-form";
@@ -44,6 +45,10 @@ test("a caption that nobody of the firm signed shows the other side as soon as t
   ];
   expect(rolesBeside("ann lee", parties).map(({ role }) => role)).toEqual(["other", "other", "adverse"]);
   expect(checkedNames("Ann Lee", parties)).toEqual(["Ann Lee", "Harlow Freight"]);
+  expect(whatWasChecked(["Ann Lee"], [])).toMatch(/^Tolvo checked Ann Lee against .* The files name no other side yet/);
+  expect(whatWasChecked(["Ann Lee", "Harlow Freight"], rolesBeside("Ann Lee", parties))).toBe(
+    "Tolvo checked Ann Lee and Harlow Freight against every party in your firm's records.",
+  );
   expect(checkedNames("Harlow Freight", parties)).toEqual(["Harlow Freight", "Ann Lee", "Bo Lee"]);
   expect(checkedNames("Somebody Else", parties)).toEqual(["Somebody Else", "Ann Lee", "Bo Lee", "Harlow Freight"]);
 });

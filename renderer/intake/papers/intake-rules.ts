@@ -78,9 +78,18 @@ export function checkedNames(client: string, parties: ReadParties): string[] {
   return [client, ...others.map(({ name }) => name)];
 }
 
+/** Vouches for the names that were checked, and for no other side that nobody has named yet. */
+export function whatWasChecked(checked: readonly string[], parties: ReadParties): string {
+  const said = `Tolvo checked ${joinWords(checked)} against every party in your firm's records.`;
+  const isKnown = parties.some(({ name, role }) => role === "adverse" && checked.includes(name));
+  return isKnown ? said : `${said} The files name no other side yet: Tolvo checks them when you add them under People.`;
+}
+
 /** Clients on record who may be the one in the papers. */
 export const sameClientHits = (hits: readonly ReviewHit[], client: string): ReviewHit[] =>
-  hits.filter(({ matchedQueryName, roles }) => matchedQueryName === client && roles.includes("client"));
+  hits.filter(
+    ({ matchedQueryName, roles, isDeleted }) => matchedQueryName === client && roles.includes("client") && !isDeleted,
+  );
 
 /** What needs an answer. That an existing client is the firm's client is none. */
 export const openHits = (hits: readonly ReviewHit[], existingPartyId: Id<"parties"> | undefined): ReviewHit[] =>
@@ -133,6 +142,10 @@ const ROLE_ON_RECORD: Readonly<Record<string, string>> = {
 /** "a client, co-counsel and a witness" */
 export function rolesOnRecord(roles: readonly string[]): string {
   const words = roles.map((role) => ROLE_ON_RECORD[role] ?? role.replaceAll("_", " "));
-  const last = words.pop() ?? "a named person";
-  return words.length > 0 ? `${words.join(", ")} and ${last}` : last;
+  return joinWords(words) || "a named person";
+}
+
+function joinWords(words: readonly string[]): string {
+  const before = words.slice(0, -1).join(", ");
+  return [before, words.at(-1) ?? ""].filter(Boolean).join(" and ");
 }

@@ -278,7 +278,10 @@ function Others(props: { form: IntakeForm; documents: FileNames; onChange: (othe
   const { others } = props.form;
   const change = (place: number, changed: Partial<NamedPerson>) =>
     props.onChange(others.map((person, at) => (at === place ? { ...person, ...changed } : person)));
-  if (others.length === 0) return <p className="text-muted">Nobody else was named.</p>;
+  if (others.length === 0)
+    return (
+      <p className="text-muted">Nobody else was named. Tolvo checks the other side when you add them under People.</p>
+    );
   return (
     <div className="grid gap-2">
       <div aria-hidden="true" className={`hidden text-small text-muted ${OTHERS_GRID}`}>

@@ -47,7 +47,7 @@ const ConflictRow = ({
     <div className="flex flex-wrap items-start gap-x-3">
       <p className="min-w-0 flex-[1_1_14rem] wrap-anywhere text-soft">
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
-        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters)}
+        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, hit)}
       </p>
       {conflict && <Stamp tone="red">Role conflict</Stamp>}
     </div>

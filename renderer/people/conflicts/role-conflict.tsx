@@ -19,11 +19,15 @@ export function roleConflictFromError(error: unknown): RoleConflict | undefined 
   return { message: data.message, conflicts };
 }
 
+/** So much the backend takes for a reason. */
+export const MIN_REASON_LENGTH = 3;
+
 /** Says where the party stands on the other side, and takes the reason for which it is right all the same. */
 export const RoleConflictNotice = (props: {
   conflict: RoleConflict;
   reason: string;
   onReasonChange: (reason: string) => void;
+  label?: string;
 }) => (
   <div
     ref={reveal}
@@ -42,7 +46,7 @@ export const RoleConflictNotice = (props: {
       </ul>
     )}
     <TextAreaField
-      label="Why is that right here? (recorded in the matter's activity)"
+      label={props.label ?? "Why is that right here? (recorded in the matter's activity)"}
       rows={2}
       placeholder="e.g. Different capacity — she is the claimant here, our client is the LLC there."
       value={props.reason}

@@ -11,10 +11,13 @@ import {
   ModalSubmitButton,
   useModalExit,
 } from "../../kit";
-import { type RoleConflict, RoleConflictNotice, roleConflictFromError } from "../conflicts/role-conflict";
+import {
+  MIN_REASON_LENGTH,
+  type RoleConflict,
+  RoleConflictNotice,
+  roleConflictFromError,
+} from "../conflicts/role-conflict";
 import { type PartyRole, ROLES } from "../party-roles";
-
-const MIN_REASON_LENGTH = 3;
 
 /** Changes what a party is on one matter. */
 export function ChangeRoleModal(props: {

@@ -20,6 +20,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import { useSaveParty } from "../conflicts/save-party";
 import { CONTACT_METHODS, ENTITY_TYPES } from "../party-roles";
 import { Addresses, type PartProps, Phones } from "./contact-rows";
 import { type EditForm, formFromParty, formKey, hasDetails, saveRequest } from "./party-form";
@@ -68,7 +69,7 @@ function useEditForm(partyId: Id<"parties">) {
 export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; onClose: () => void }) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const { party, form, taken, stored, change, showsDetails, setShowsDetails } = useEditForm(partyId);
-  const update = useMutation(backend.parties.update);
+  const { save: saveParty, question } = useSaveParty(partyId);
   const archive = useMutation(backend.parties.archive);
   const [isBusy, setIsBusy] = useState(false);
   const [isClosing, setIsClosing] = useState(false);
@@ -85,84 +86,87 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
     event.preventDefault();
     if (!canSave) return;
     const fallback = "Could not save this person — try again.";
-    void run("party-edit-save", fallback, () => update({ partyId, ...saveRequest(form, taken, stored) }));
+    void run("party-edit-save", fallback, () => saveParty(saveRequest(form, taken, stored)));
   };
   const closeParty = () =>
     void run("party-archive", "Could not close this person — try again.", () => archive({ partyId }));
 
   return (
-    <BaseModal
-      eyebrow="Person"
-      title={party?.name || "Edit party"}
-      zIndex={130}
-      maxWidth="max-w-2xl"
-      isExiting={isExiting}
-      onRequestClose={beginExit}
-      onSubmit={save}
-      footer={
-        <>
-          <div className="mr-auto flex flex-wrap items-center gap-2">
-            {isClosing ? (
-              <>
-                <span className="text-ui">Close this party? Matters and history are kept.</span>
-                <PrimaryButton tone="danger" size="sm" onClick={closeParty} disabled={isBusy}>
-                  Yes, close
-                </PrimaryButton>
-                <PlainButton size="sm" onClick={() => setIsClosing(false)} disabled={isBusy}>
-                  Cancel
-                </PlainButton>
-              </>
-            ) : (
-              <SecondaryButton tone="danger" onClick={() => setIsClosing(true)} disabled={isBusy || !party}>
-                Close party
-              </SecondaryButton>
-            )}
-          </div>
-          <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!canSave} isBusy={isBusy} busyLabel="Saving…">
-            Save
-          </ModalSubmitButton>
-        </>
-      }
-    >
-      <div className="grid grid-cols-[minmax(0,1fr)_10rem] gap-4">
-        <TextField label="Name" data-first-focus="" value={form.name} onChange={(name) => change({ name })} />
-        <SelectField
-          label="Type"
-          value={form.entityType}
-          onChange={(kind) => change({ entityType: KINDS.find(({ value }) => value === kind)?.value ?? "other" })}
-          options={KINDS}
-        />
-      </div>
-      <TextField
-        label="Email"
-        type="email"
-        placeholder="name@company.example"
-        value={form.email}
-        onChange={(email) => change({ email })}
-      />
-      <Phones form={form} change={change} />
-      <Addresses form={form} change={change} />
-      <button
-        type="button"
-        aria-expanded={showsDetails}
-        onClick={() => setShowsDetails(!showsDetails)}
-        className="inline-flex items-center gap-1.5 justify-self-start text-ui font-semibold text-soft hover:text-ink"
+    <>
+      <BaseModal
+        eyebrow="Person"
+        title={party?.name || "Edit party"}
+        zIndex={130}
+        maxWidth="max-w-2xl"
+        isExiting={isExiting}
+        onRequestClose={beginExit}
+        onSubmit={save}
+        footer={
+          <>
+            <div className="mr-auto flex flex-wrap items-center gap-2">
+              {isClosing ? (
+                <>
+                  <span className="text-ui">Close this party? Matters and history are kept.</span>
+                  <PrimaryButton tone="danger" size="sm" onClick={closeParty} disabled={isBusy}>
+                    Yes, close
+                  </PrimaryButton>
+                  <PlainButton size="sm" onClick={() => setIsClosing(false)} disabled={isBusy}>
+                    Cancel
+                  </PlainButton>
+                </>
+              ) : (
+                <SecondaryButton tone="danger" onClick={() => setIsClosing(true)} disabled={isBusy || !party}>
+                  Close party
+                </SecondaryButton>
+              )}
+            </div>
+            <ModalCancelButton onClick={beginExit} disabled={isBusy} />
+            <ModalSubmitButton disabled={!canSave} isBusy={isBusy} busyLabel="Saving…">
+              Save
+            </ModalSubmitButton>
+          </>
+        }
       >
-        <ChevronRight
-          aria-hidden="true"
-          className={`icon icon-sm transition-transform duration-(--fast) ${showsDetails ? "rotate-90" : ""}`}
+        <div className="grid grid-cols-[minmax(0,1fr)_10rem] gap-4">
+          <TextField label="Name" data-first-focus="" value={form.name} onChange={(name) => change({ name })} />
+          <SelectField
+            label="Type"
+            value={form.entityType}
+            onChange={(kind) => change({ entityType: KINDS.find(({ value }) => value === kind)?.value ?? "other" })}
+            options={KINDS}
+          />
+        </div>
+        <TextField
+          label="Email"
+          type="email"
+          placeholder="name@company.example"
+          value={form.email}
+          onChange={(email) => change({ email })}
         />
-        <SteadyLabel
-          show={showsDetails ? "Hide details" : "More details"}
-          labels={["More details", "Hide details"]}
-          align="start"
-        />
-      </button>
-      {showsDetails && <Details form={form} change={change} />}
-      <PartyMatters partyId={partyId} onFollow={beginExit} />
-      {error && <ModalError>{error}</ModalError>}
-    </BaseModal>
+        <Phones form={form} change={change} />
+        <Addresses form={form} change={change} />
+        <button
+          type="button"
+          aria-expanded={showsDetails}
+          onClick={() => setShowsDetails(!showsDetails)}
+          className="inline-flex items-center gap-1.5 justify-self-start text-ui font-semibold text-soft hover:text-ink"
+        >
+          <ChevronRight
+            aria-hidden="true"
+            className={`icon icon-sm transition-transform duration-(--fast) ${showsDetails ? "rotate-90" : ""}`}
+          />
+          <SteadyLabel
+            show={showsDetails ? "Hide details" : "More details"}
+            labels={["More details", "Hide details"]}
+            align="start"
+          />
+        </button>
+        {showsDetails && <Details form={form} change={change} />}
+        <PartyMatters partyId={partyId} onFollow={beginExit} />
+        {error && <ModalError>{error}</ModalError>}
+      </BaseModal>
+      {question}
+    </>
   );
 }
 

@@ -1,0 +1,118 @@
+/**
+ * The firm's directory as a conflict check reads it: each name under the keys of all that may mean the same. So a check
+ * reads a few hundred names, however many people the firm knows.
+ */
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { createConflictMatcher, type NameHit } from "./matchNames";
+import { KEYS_VERSION, keysOfName } from "./nameKeys";
+
+type Party = Doc<"parties">;
+
+/** Every name that somebody goes by: who is known under one of them may stand on file under another. */
+export const allNamesOf = ({ name, legalName, aliases = [] }: Pick<Party, "name" | "legalName" | "aliases">) => [
+  ...new Set([name, ...(legalName ? [legalName] : []), ...aliases]),
+];
+
+/** Adds somebody to the directory, at once to be found by conflict checks. */
+export async function insertParty(
+  ctx: MutationCtx,
+  party: Omit<Party, "_id" | "_creationTime" | "namesFiledAs">,
+): Promise<Id<"parties">> {
+  const partyId = await ctx.db.insert("parties", party);
+  await fileNames(ctx, partyId);
+  return partyId;
+}
+
+/** Files the party's names anew; whoever changes a name calls it. */
+export async function fileNames(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  await removeNames(ctx, partyId);
+  const party = await ctx.db.get(partyId);
+  if (!party) return;
+  const { organizationId } = party;
+  for (const name of isFindable(party) ? allNamesOf(party) : []) {
+    const isOwn = name === party.name;
+    for (const key of keysOfName(name))
+      await ctx.db.insert("partyNames", { organizationId, key, partyId, name, isOwn });
+  }
+  await ctx.db.patch(partyId, { namesFiledAs: KEYS_VERSION });
+}
+
+export async function removeNames(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  const filed = ctx.db.query("partyNames").withIndex("by_party", (q) => q.eq("partyId", partyId));
+  for (const row of await filed.collect()) await ctx.db.delete(row._id);
+}
+
+const isFindable = ({ benchmark, mergedInto }: Party): boolean => !benchmark && !mergedInto;
+
+/**
+ * Whose names weren't filed yet, or under other keys: an earlier version of the application stored them. Without `most`
+ * they are read whole or not at all: a limit that is exceeded ends the check instead of clearing somebody.
+ */
+export async function findUnfiled(
+  ctx: QueryCtx,
+  { organizationId, most }: { organizationId?: Id<"organizations">; most?: number },
+): Promise<Party[]> {
+  const found: Party[] = [];
+  for (let version = 0; version < KEYS_VERSION; version++) {
+    const parties = ctx.db.query("parties").withIndex("by_names_filed", (q) => {
+      const older = q.eq("namesFiledAs", version || undefined);
+      return organizationId ? older.eq("organizationId", organizationId) : older;
+    });
+    found.push(...(await (most === undefined ? parties.collect() : parties.take(most - found.length))));
+  }
+  return found;
+}
+
+export type Namesake = { party: Party; matches: (NameHit & { matchedQueryName: string })[] };
+
+/** Whom the firm knows by names like these, deleted people too while they can be restored. */
+export async function findNamesakes(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  names: readonly string[],
+): Promise<Namesake[]> {
+  const known = new Map<Id<"parties">, { name: string; aliases: string[] }>();
+  const unfiled = (await findUnfiled(ctx, { organizationId })).filter(isFindable);
+  for (const party of unfiled) known.set(party._id, { name: party.name, aliases: allNamesOf(party).slice(1) });
+  const read = new Map<string, Set<Id<"parties">>>();
+  const idsUnder = async (key: string) => {
+    const ids = read.get(key) ?? new Set();
+    if (read.has(key)) return ids;
+    read.set(key, ids);
+    const filed = ctx.db
+      .query("partyNames")
+      .withIndex("by_key", (q) => q.eq("organizationId", organizationId).eq("key", key));
+    for (const { partyId, name, isOwn } of await filed.collect()) {
+      const party = known.get(partyId) ?? { name: "", aliases: [] };
+      if (isOwn) party.name = name;
+      else if (!party.aliases.includes(name)) party.aliases.push(name);
+      known.set(partyId, party);
+      ids.add(partyId);
+    }
+    return ids;
+  };
+
+  const asked = [...new Set(names)];
+  const candidates = new Map<string, Set<Id<"parties">>>();
+  for (const name of asked) {
+    const ids = new Set(unfiled.map(({ _id }) => _id));
+    for (const key of keysOfName(name)) for (const id of await idsUnder(key)) ids.add(id);
+    candidates.set(name, ids);
+  }
+  const matches = new Map<Id<"parties">, Namesake["matches"]>();
+  for (const name of asked) {
+    const match = createConflictMatcher(name);
+    for (const id of candidates.get(name) ?? []) {
+      const hit = match(known.get(id) ?? { name: "" });
+      if (hit) matches.set(id, [...(matches.get(id) ?? []), { matchedQueryName: name, ...hit }]);
+    }
+  }
+  const found = await Promise.all(
+    [...matches].map(async ([id, hits]) => {
+      const party = await ctx.db.get(id);
+      return party ? [{ party, matches: hits }] : [];
+    }),
+  );
+  return found.flat();
+}

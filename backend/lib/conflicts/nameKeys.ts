@@ -1,0 +1,85 @@
+/**
+ * The keys under which a name is filed, so that a conflict check reads only the names that may mean the same: any two
+ * that the comparison takes for one share a key.
+ */
+import { spellingsOf } from "./comparePersons";
+import { FIRST_NAMES } from "./firstNames";
+import { type Company, type Name, readNames } from "./nameParts";
+import { COMMON, TRADES } from "./nameWords";
+import { bonesOf, consonantsOf, soundOf } from "./spelling";
+
+/** Raised whenever the keys change: everybody is then filed anew. */
+export const KEYS_VERSION = 1;
+
+export const keysOfName = (text: string): string[] => [...new Set(readNames(text).flatMap(keysOf))];
+
+function keysOf({ company, persons }: Name): string[] {
+  const families = new Set(
+    persons.flatMap(({ family, pieces, given }) => [family, ...pieces, ...maidenNamesIn(given)]),
+  );
+  const isPerson =
+    company &&
+    !company.hasForm &&
+    !company.isJoint &&
+    FIRST_NAMES.has(company.words[0] ?? "") &&
+    !company.words.some(isOrdinary);
+  return [...[...families].flatMap(keysOfWord), ...(company && !isPerson ? keysOfCompany(company) : [])];
+}
+
+/** Behind the first name may stand a maiden name, or half of a family name. */
+const maidenNamesIn = (given: readonly string[]) => given.slice(1).filter((word) => word.length > 2);
+
+const isOrdinary = (word: string) => COMMON.has(word) || TRADES.has(word);
+
+/** Its first sound and other consonants, and what is left of those when one is missing or wrong. */
+function keysOfWord(word: string): string[] {
+  // Some write "Chatzis" for Hatzis.
+  const ways = /^(?:ch|kh)[aeiou]/.test(word) ? [word, word.slice(2)] : vowelledWays(word);
+  return [...ways.flatMap(keysOfSound), ...spellingsOf(word).map((name) => `~${name}`)];
+}
+
+const MOST_WAYS = 24;
+
+/** What comes from a script without vowels, in capitals, may begin with one, and some of its letters stand for several. */
+function vowelledWays(word: string): string[] {
+  if (word === word.toLowerCase()) return [word];
+  let ways = [""];
+  for (const letter of word) {
+    const read = OTHER_LETTERS[letter] ?? [letter.toLowerCase()];
+    ways = ways.flatMap((way) => read.map((each) => way + each)).slice(0, MOST_WAYS);
+  }
+  return [...new Set(ways.flatMap((way) => [way, `a${way}`]))];
+}
+const OTHER_LETTERS: Record<string, string[]> = { V: ["v", "b", ""], W: ["w", ""], Y: ["y", ""], F: ["f", "p"] };
+
+/** By its sound, and letter by letter: a slip in "Mitchell" may break up the "tch". */
+const keysOfSound = (word: string): string[] =>
+  [soundOf(word.replace(/x/g, "s")), letterByLetter(word)].flatMap((sound, way) => {
+    const first = /^[aeiouh]/.test(sound) ? "" : consonantsOf(sound.slice(0, 1));
+    const rest = consonantsOf(sound.slice(1));
+    const shorter = rest.length < 2 + way ? [] : Array.from(rest, (_, at) => rest.slice(0, at) + rest.slice(at + 1));
+    return [rest, ...shorter].map((left) => `${first}:${left.replace(/(.)\1+/g, "$1")}`);
+  });
+
+const letterByLetter = (word: string) =>
+  word.replace(/(?<=.)[hwy]/g, "").replace(/[cqxzjvwy]/g, (letter) => PLAIN[letter] ?? letter);
+const PLAIN: Record<string, string> = { c: "k", q: "k", x: "s", z: "s", j: "s", v: "f", w: "f", y: "i" };
+
+function keysOfCompany({ words, joined, initials }: Company): string[] {
+  const telling = words.filter((word) => word.length > 1 && !isOrdinary(word) && !FIRST_NAMES.has(word));
+  const [first = "", second = ""] = words;
+  return [
+    ...(telling.length > 0 ? telling : words).flatMap(keysOfWord),
+    // "Wal-Mart" is Walmart, and "First National" no more than two common words.
+    `+${bonesOf(first + second)}`,
+    `+${bonesOf(joined)}`,
+    // "GE Capital" is General Electric Capital, FedEx Federal Express.
+    ...[
+      first,
+      `${first.slice(0, 3)}${second.slice(0, 2)}`,
+      ...initials.flatMap((letters) => [letters, letters.slice(0, 2)]),
+    ]
+      .filter((letters) => letters.length > 1 && letters.length < 8)
+      .map((letters) => `#${letters}`),
+  ];
+}

@@ -1,0 +1,95 @@
+/** Saves a change to somebody's record. When a new name is that of an opponent, it first asks why that is right. */
+import { useMutation } from "convex/react";
+import type { FunctionArgs } from "convex/server";
+import { type ReactNode, useState } from "react";
+import { api as backend } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
+import {
+  BaseModal,
+  describeMutationError,
+  ModalCancelButton,
+  ModalError,
+  ModalSubmitButton,
+  useModalExit,
+} from "../../kit";
+import { MIN_REASON_LENGTH, type RoleConflict, RoleConflictNotice, roleConflictFromError } from "./role-conflict";
+
+type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId" | "roleConflictReason">;
+type Held = { conflict: RoleConflict; retry: (reason: string) => Promise<unknown>; end: (isSaved: boolean) => void };
+
+/** `question` has to be drawn; `save` ends when it is answered, and fails when the change was given up. */
+export function useSaveParty(partyId: Id<"parties">): { save: (change: Change) => Promise<void>; question: ReactNode } {
+  const update = useMutation(backend.parties.update);
+  const [held, setHeld] = useState<Held>();
+  const save = async (change: Change) => {
+    try {
+      await update({ partyId, ...change });
+    } catch (refusal) {
+      const conflict = roleConflictFromError(refusal);
+      if (!conflict) throw refusal;
+      await new Promise<void>((resolve, reject) => {
+        const retry = (roleConflictReason: string) => update({ partyId, ...change, roleConflictReason });
+        const end = (isSaved: boolean) => {
+          setHeld(undefined);
+          if (isSaved) resolve();
+          else reject(refusal);
+        };
+        setHeld({ conflict, retry, end });
+      });
+    }
+  };
+  return { save, question: held && <NameClashModal {...held} /> };
+}
+
+function NameClashModal({ conflict, retry, end }: Held) {
+  const [isSaved, setIsSaved] = useState(false);
+  const { isExiting, beginExit } = useModalExit(() => end(isSaved));
+  const [reason, setReason] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const canSave = !isBusy && reason.trim().length >= MIN_REASON_LENGTH;
+  const save = async () => {
+    setIsBusy(true);
+    setError(undefined);
+    try {
+      await retry(reason.trim());
+      setIsSaved(true);
+      beginExit();
+    } catch (failure) {
+      setError(describeMutationError("party-name-clash", failure, {}, "Couldn't save the name — please try again."));
+    }
+    setIsBusy(false);
+  };
+  return (
+    <BaseModal
+      eyebrow="Conflict of interest"
+      title="This may be somebody on the other side"
+      maxWidth="max-w-lg"
+      zIndex={210}
+      isExiting={isExiting}
+      onRequestClose={beginExit}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (canSave) void save();
+      }}
+      footer={
+        <>
+          <ModalCancelButton onClick={beginExit} disabled={isBusy}>
+            Don't save the name
+          </ModalCancelButton>
+          <ModalSubmitButton disabled={!canSave} isBusy={isBusy} busyLabel="Saving…">
+            Save the name
+          </ModalSubmitButton>
+        </>
+      }
+    >
+      <RoleConflictNotice
+        conflict={conflict}
+        reason={reason}
+        onReasonChange={setReason}
+        label="Why is that right here? (recorded in the firm's activity)"
+      />
+      {error && <ModalError>{error}</ModalError>}
+    </BaseModal>
+  );
+}
