@@ -196,7 +196,7 @@ export const noteUploadId = internalMutation({
   },
 });
 
-/** Only who began an upload goes on with it. */
+/** Only who began an upload goes on with it, and only until it has become a document. */
 export const requireUpload = internalMutation({
   args: { ...part, abort: v.optional(v.boolean()) },
   handler: async (ctx, { matterId, storageKey, uploadId, abort }) => {
@@ -206,6 +206,7 @@ export const requireUpload = internalMutation({
     if (!ticket || ticket.matterId !== matterId || ticket.userId !== user._id || ticket.uploadId !== uploadId) {
       return forbid("contribute");
     }
+    if (ticket.state !== "issued" && !abort) return forbid("contribute");
     if (abort && ticket.state === "issued") await ctx.db.patch(ticket._id, { state: "aborted" });
   },
 });

@@ -5,9 +5,12 @@ import { type FileType, fileTypeOf } from "./fileTypes";
 
 export const ADDRESS_LIFETIME_S = 3600;
 
-/** The answer to an upload request: one PUT to a signed address. */
+/**
+ * The answer to an upload request: one PUT to a signed address, which then takes nothing more. Otherwise whoever sent a
+ * file could put another one in its place after it was read.
+ */
 export async function uploadTicket(storageKey: string, contentType: string): Promise<UploadTicket> {
-  const requiredHeaders = { "content-type": contentType };
+  const requiredHeaders = { "content-type": contentType, "if-none-match": "*" };
   const uploadUrl = await signedAddress({ method: "PUT", key: storageKey, headers: requiredHeaders });
   return { uploadUrl, requiredHeaders, storageKey, fileType: fileTypeOf(storageKey) };
 }

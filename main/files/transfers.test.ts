@@ -239,6 +239,12 @@ test("uploads send their true length, again after a busy answer, and hand every 
   expect(requests.at(-1)?.headers["content-length"]).toBe("0");
 });
 
+test("an upload whose address has its file already arrived with the attempt before, or is refused", async () => {
+  answers = [(request) => request.destroy(), send(412)];
+  expect(await putBytes(url, {}, Buffer.from("bytes"), options)).toEqual({ ok: true, status: 200 });
+  expect(await putBytes(url, {}, Buffer.from("bytes"), options)).toEqual({ ok: false, status: 412 });
+});
+
 test("an upload that waits for a connection has not stalled, and is sent once it has one", async () => {
   const path = join(folder, "up.txt");
   writeFileSync(path, "0123456789");

@@ -8,6 +8,8 @@ import { HttpTransferError, RedirectRefusedError } from "./transfer-errors";
 /** Larger pieces are sent faster, but on a slow line each must go out within the stall limit. */
 const UPLOAD_PIECE_BYTES = 256 * 1024;
 
+const ALREADY_THERE = 412;
+
 type PutResult = { ok: boolean; status: number };
 
 export async function putBytes(
@@ -81,12 +83,14 @@ async function put(
   openSource: () => Promise<Source>,
 ): Promise<PutResult & { etag: string | null }> {
   const { connect = (send) => send() } = options;
-  return withRetries(options, async () => {
+  return withRetries(options, async (attempt) => {
     const source = await openSource();
     try {
-      return await connect(() =>
+      const answer = await connect(() =>
         withWatchdog(options.stallMs, "Upload", options.signal, (watchdog) => send(source, watchdog)),
       );
+      // Each address takes one file: an earlier attempt had arrived, and only its answer was lost.
+      return attempt > 1 && answer.status === ALREADY_THERE ? { ...answer, ok: true, status: 200 } : answer;
     } finally {
       source.close();
     }

@@ -112,7 +112,8 @@ async function answer(exchange: Exchange, objects: Objects, key: string): Promis
     case "PUT": {
       const part = Number(url.searchParams.get("partNumber"));
       const body = bodyOf(request);
-      const stored = uploadId ? objects.putPart(uploadId, part, body) : objects.put(key, body, contentType);
+      const isOnce = request.headers["if-none-match"] === "*";
+      const stored = uploadId ? objects.putPart(uploadId, part, body) : objects.put(key, body, contentType, isOnce);
       return response.writeHead(200, { etag: (await stored).etag }).end();
     }
     case "POST": {

@@ -1,7 +1,7 @@
 /** Keeps uploaded files on disk, each whole or not at all, and decides when an unfinished upload is thrown away. */
 import { createHash, randomBytes, randomUUID } from "node:crypto";
 import { createReadStream, mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
-import { type FileHandle, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
+import { type FileHandle, link, mkdir, mkdtemp, open, rename, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { gatherWrites } from "../../../main/files/gathered-writes";
 import { DAY_MS } from "../../../shared/day-ms";
@@ -40,11 +40,16 @@ export function openObjects(folder: string) {
   const partPath = (uploadId: string, part: number) => join(uploadFolder(uploadId), `part-${part}`);
 
   /** Stores the whole source or nothing. */
-  const store = async (path: string, source: Source, contentType: string, etag?: string): Promise<ObjectInfo> => {
+  const store = async (
+    path: string,
+    source: Source,
+    contentType: string,
+    { etag, isOnce }: { etag?: string; isOnce?: boolean } = {},
+  ): Promise<ObjectInfo> => {
     const fresh = join(incoming, randomUUID());
     try {
       const info = await writeObject(fresh, source, contentType, etag);
-      await rename(fresh, path);
+      await (isOnce ? placeOnce(fresh, path) : rename(fresh, path));
       return info;
     } catch (error) {
       await rm(fresh, { force: true });
@@ -63,9 +68,12 @@ export function openObjects(folder: string) {
   }
 
   return {
-    async put(key: string, source: Source, contentType: string): Promise<ObjectInfo> {
-      await mkdir(dirname(pathOf(key)), { recursive: true });
-      return store(pathOf(key), source, contentType);
+    /** With `isOnce` the first one stays, also when two arrive together. */
+    async put(key: string, source: Source, contentType: string, isOnce = false): Promise<ObjectInfo> {
+      const path = pathOf(key);
+      if (isOnce && (await readInfo(path))) throw isThere();
+      await mkdir(dirname(path), { recursive: true });
+      return store(path, source, contentType, { isOnce });
     },
 
     find: (key: string) => readInfo(pathOf(key)),
@@ -115,13 +123,25 @@ export function openObjects(folder: string) {
         for (const { partNumber } of parts) yield* readContent(partPath(uploadId, partNumber));
       };
       await mkdir(dirname(pathOf(key)), { recursive: true });
-      const info = await store(pathOf(key), content(), start.contentType, `"${hash.digest("hex")}-${parts.length}"`);
+      const info = await store(pathOf(key), content(), start.contentType, {
+        etag: `"${hash.digest("hex")}-${parts.length}"`,
+      });
       await rm(uploadFolder(uploadId), { recursive: true, force: true });
       return info;
     },
 
     dropUpload: (uploadId: string) => rm(uploadFolder(uploadId), { recursive: true, force: true }),
   };
+}
+
+const isThere = () => new HttpError(412, "There is a file at this address already.", "PreconditionFailed");
+
+/** A second name for the same file can't take the place of another one, as a new name would. */
+async function placeOnce(fresh: string, path: string): Promise<void> {
+  await link(fresh, path).catch((error) => {
+    throw errorCode(error) === "EEXIST" ? isThere() : error;
+  });
+  await rm(fresh);
 }
 
 function readContent(path: string, start = 0, end = Number.POSITIVE_INFINITY) {

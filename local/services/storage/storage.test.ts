@@ -27,6 +27,16 @@ async function send(request: PresignRequest, init: RequestInit = {}): Promise<Re
 
 const key = "org_1/matter_2/Deed & Übergabe (final).txt";
 
+test("an address for one file takes the first and no other, also of two at once", async () => {
+  const upload = { method: "PUT" as const, key: "org_1/matter_2/receipt.txt", headers: { "if-none-match": "*" } };
+  const both = await Promise.all(["Paid.", "Never."].map((body) => send(upload, { body })));
+  expect(both.map(({ status }) => status).sort()).toEqual([200, 412]);
+  const first = both[0]?.ok ? "Paid." : "Never.";
+  expect((await send(upload, { body: "Another." })).status).toBe(412);
+  expect((await send(upload, { body: "Another.", headers: { "if-none-match": "" } })).status).toBe(403);
+  expect(await (await send({ method: "GET", key: upload.key })).text()).toBe(first);
+});
+
 test("gives back what was put, whole and in ranges", async () => {
   const headers = { "content-type": "text/plain" };
   expect((await send({ method: "GET", key })).status).toBe(404);
