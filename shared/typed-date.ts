@@ -16,7 +16,7 @@ const YEAR = /(?:[\s,./-]+['’]?(?<year>\d+))?$/.source;
 const DAY = /(?<day>\d{1,2})(?:st|nd|rd|th)?/.source;
 const MONTH_NAME = /(?<name>[a-z]{3,})\.?/.source;
 const FORMS = [
-  /^(?<year>\d{4})[-/.](?<month>\d{1,2})[-/.](?<day>\d{1,2})$/,
+  /^(?<year>\d{4})[-/.\s](?<month>\d{1,2})[-/.\s](?<day>\d{1,2})$/,
   new RegExp(String.raw`^(?<month>\d{1,2})\s*[-/.\s]\s*(?<day>\d{1,2})${YEAR}`),
   /^(?<year>1[89]\d\d|2[01]\d\d)(?<month>\d\d)(?<day>\d\d)$/,
   /^(?<month>\d\d)(?<day>\d\d)(?<year>\d{4}|\d\d)$/,
