@@ -549,10 +549,11 @@ export const interjectWebTurn = mutation({
 const note = { matterId: v.id("projects"), filename: v.string(), anchorMs: maybeNumber };
 
 export const appendCitationResolutionNote = mutation({
-  args: { ...note, before: v.number(), remaining: texts },
-  handler: async (ctx, { matterId, filename, before, remaining, anchorMs }) => {
+  args: { ...note, before: v.number(), remaining: texts, filled: v.optional(texts) },
+  handler: async (ctx, { matterId, filename, before, remaining, filled = [], anchorMs }) => {
     await requireRecord(ctx, "ask", matterId);
-    await appendNote(ctx, matterId, "citation_resolution_note", citationNote(filename, before, remaining), anchorMs);
+    const text = citationNote(filename, before, remaining, filled);
+    await appendNote(ctx, matterId, "citation_resolution_note", text, anchorMs);
   },
 });
 

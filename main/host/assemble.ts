@@ -113,6 +113,8 @@ export function assembleHost(
   const passes: PassServices = {
     ...reviews,
     toldGaps: createToldGaps(),
+    soughtAuthorities: new Set(),
+    tellAssistant: (chatId, news) => turns.tellAssistant(chatId, news),
     asUser: withBackend,
     matterRoot: roots.matterWorkspaceRoot,
     listGenerated: generated.list,

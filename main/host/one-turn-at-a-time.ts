@@ -52,6 +52,7 @@ export type GateTurn = {
 /** A matter's turn that has ended by itself, for the passes that look at what it left. */
 export type EndedTurn = {
   matterId: string;
+  chatId: string;
   effort: Effort;
   /** The papers that it changed, by their paths in the workspace. */
   changed: string[];
@@ -107,6 +108,8 @@ export function createTurnTable({
   const turnEmitters = new Map<string, OnUpdate>();
   /** What each session was asked in its last turn. Where the chat has gone on without it, it knows too little. */
   const askedLast = new WeakMap<AgentSession, string[]>();
+  /** What the host has done since the assistant's last reply, by chat. */
+  const newsFor = new Map<string, string[]>();
   /** The model families that have served each chat's current turn. */
   const draftedByTurn = new Map<string, Set<string>>();
 
@@ -189,7 +192,13 @@ export function createTurnTable({
 
     const { session, imported } = ready;
     const { message, effort = "normal" } = params;
-    const modelMessage = [corpusGateReminder(imported, session.engine.untrustedFenceNonce), message]
+    const changedSince = newsFor.get(chatId)?.join("\n");
+    newsFor.delete(chatId);
+    const modelMessage = [
+      corpusGateReminder(imported, session.engine.untrustedFenceNonce),
+      changedSince && `<system-reminder>\n${changedSince}\n</system-reminder>`,
+      message,
+    ]
       .filter(Boolean)
       .join("\n\n");
     session.lastTurnAt = now();
@@ -220,7 +229,7 @@ export function createTurnTable({
     if (!matterId || sessions.get(chatId) !== session) return;
     const changed = session.papers.list().map(({ path }) => path);
     if (changed.length === 0) return;
-    afterTurn({ matterId, effort, changed, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
+    afterTurn({ matterId, chatId, effort, changed, anchorMs: now(), reviewExclude: draftExclusions(chatId) });
   }
 
   const draftExclusions = (chatId: string): string[] => [...(draftedByTurn.get(chatId) ?? [])];
@@ -254,6 +263,11 @@ export function createTurnTable({
         session.hear(text, true);
       }
       return isTaken;
+    },
+
+    /** Stands before the chat's next message. */
+    tellAssistant(chatId: string, news: string): void {
+      newsFor.set(chatId, [...(newsFor.get(chatId) ?? []), news.replace(/<\/?system-reminder>/g, "")]);
     },
 
     /** Sends an update of the host's own into the chat's running turn. */

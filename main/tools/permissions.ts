@@ -23,6 +23,7 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
   "proposeSignerDetails",
   "proposeFilingForm",
   "suggestWebSearch",
+  "fillPlaceholder",
 ]);
 
 /** What a document could talk the assistant into, and would steer later work by: the user sees the new text first. */

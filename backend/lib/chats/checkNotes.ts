@@ -51,9 +51,13 @@ export async function appendNote(
   await touchChat(ctx, chat);
 }
 
-export function citationNote(filename: string, before: number, remaining: string[]): string {
+/** With `filled`, the authorities that came into the paper, the places still open are told where the paper is. */
+export function citationNote(filename: string, before: number, remaining: string[], filled: string[]): string {
   const resolved = Math.max(before - remaining.length, 0);
   const lead = `**${filename}** — the follow-up citation check resolved ${resolved} of ${counted(before, "citation placeholder")}`;
+  if (filled.length > 0) {
+    return [`✓ ${lead}. It read and filled in:`, ...filled.map((citation) => `- ${citation}`)].join("\n");
+  }
   if (remaining.length === 0) return `✓ ${lead}.`;
   // A note in this form has its places linked to the document.
   const open = `${counted(remaining.length, "item")} still needing attorney review:`;

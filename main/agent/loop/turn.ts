@@ -55,7 +55,7 @@ export type Ending =
   { stopReason: string; text?: string; note?: string } | { stopReason: "model_error" | SizeRejection; error: string };
 
 /** What the host tells the model before the user's own words. */
-export const REMINDER = /^<system-reminder>.*?<\/system-reminder>\s*/s;
+export const REMINDER = /^(?:<system-reminder>.*?<\/system-reminder>\s*)+/s;
 
 export function beginTurn(state: QueryState, config: QueryConfig, model: ModelHandle, run: QueryRun): Turn {
   const opening = state.messages.findLast(({ role, content }) => role === "user" && typeof content === "string");

@@ -6,10 +6,13 @@ import type { GeneratedFileEntry, ReviewHit } from "../../../bridge/records";
 import { AUTHORITY_NEEDED } from "../../../shared/draft-phrases";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import type { DeliverableChecks } from "../../legal/paper-checks/types";
+import { createReadOpinionTool } from "../../tools/law/read-opinion";
 import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
+import { createAuthorityCheck } from "./authority-check";
+import { createFillPlaceholderTool, type Filled } from "./fill-placeholder";
 import CITATION_RESOLUTION from "./find-missing-authorities.txt?raw";
-import { capToolCalls, guardToolCalls, runHeadless } from "./headless-run";
+import { capToolCalls, collectResults, runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
 import { appendAudit } from "./review-log";
 
@@ -30,9 +33,6 @@ const VERIFY_BUDGET_SPENT = {
   verdicts: [],
 };
 
-const TAKEN_IN_HAND =
-  "Somebody has changed this deliverable since it was written and goes on with it. Leave it as it is, and finish with your one-line summary.";
-
 const placeholdersIn = (hits: readonly ReviewHit[] = []) =>
   hits.filter((hit) => AUTHORITY_PLACEHOLDERS.has(hit.pattern));
 
@@ -43,26 +43,33 @@ export async function runCitationResolutionPass(turn: ReviewedTurn, services: Pa
     extensions: RESOLUTION_EXTENSIONS,
     gate: "reuse",
   });
+  const isNew = ({ match }: ReviewHit) => !services.soughtAuthorities.has(`${matterId}:${match}`);
   // Whoever has corrected the paper since then goes on with it.
-  const targets = files.filter((file) => file.byTurn && placeholdersIn(file.reviewFlags?.hits).length > 0);
+  const targets = files.filter((file) => file.byTurn && placeholdersIn(file.reviewFlags?.hits).some(isNew));
   for (const file of targets.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
-    if (!turn.stop.aborted) await resolveFile(file, turn, services);
+    if (!turn.stop.aborted)
+      await resolveFile(file, placeholdersIn(file.reviewFlags?.hits).filter(isNew), turn, services);
   }
 }
 
-async function resolveFile(file: GeneratedFileEntry, turn: ReviewedTurn, services: PassServices): Promise<void> {
+async function resolveFile(
+  file: GeneratedFileEntry,
+  sought: readonly ReviewHit[],
+  turn: ReviewedTurn,
+  services: PassServices,
+): Promise<void> {
   const { relativePath } = file;
   const { reportError } = services;
-  const before = placeholdersIn(file.reviewFlags?.hits);
+  const filled: Filled[] = [];
   try {
-    await runOn(relativePath, before, turn, services);
+    await runOn(relativePath, sought, turn, services, filled);
   } catch (error) {
     console.warn(`[citation-resolution] pass failed for ${relativePath}:`, error);
     reportError("citation-resolution", error);
   }
   if (turn.stop.aborted) return;
   try {
-    await record(file, before.length, turn, services, services.checks);
+    await record(file, filled, turn, services, services.checks);
   } catch (error) {
     reportError("citation-audit", error);
   }
@@ -73,12 +80,27 @@ async function runOn(
   placeholders: readonly ReviewHit[],
   { matterId, effort, stop }: ReviewedTurn,
   { matterRoot, models, toolDeps, beginCompletion, reportCaught }: PassServices,
+  filled: Filled[],
 ): Promise<void> {
   const root = matterRoot(matterId);
-  const { hydrate, hydrateText, citations, statutes, papers } = toolDeps(matterId, root, stop);
+  const { hydrate, hydrateText, citations, statutes, readOpinion, papers } = toolDeps(matterId, root, stop);
+  // Without the sources nothing could be filled in.
+  if (!citations || !readOpinion) return;
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, papers, reportCaught });
+  for (const name of ["writeFile", "run"]) toolRegistry.unregister(name);
+  toolRegistry.register(createReadOpinionTool(readOpinion));
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
-  guardToolCalls(toolRegistry, ["writeFile", "run"], () => beginCompletion(matterId, path), TAKEN_IN_HAND);
+  const sectionsRead = collectResults(toolRegistry, "lookupStatute");
+  const judge = () => models.reviewModel({ role: "coverage_check", matterId, effort });
+  toolRegistry.register(
+    createFillPlaceholderTool({
+      root,
+      path,
+      check: createAuthorityCheck({ citations, ...readOpinion, sectionsRead, judge, stop }),
+      begin: () => beginCompletion(matterId, path),
+      onFilled: (each) => filled.push(each),
+    }),
+  );
   const { errors, ended } = await runHeadless({
     root,
     matterId,
@@ -105,14 +127,16 @@ async function runOn(
 
 /** What counts is what the file holds now, not what the model says. */
 async function record(
-  { relativePath, fileName }: GeneratedFileEntry,
-  before: number,
-  { matterId, anchorMs }: ReviewedTurn,
-  { matterRoot, asUser, reportError }: PassServices,
+  { relativePath, fileName, reviewFlags }: GeneratedFileEntry,
+  filled: readonly Filled[],
+  { matterId, chatId, anchorMs }: ReviewedTurn,
+  { matterRoot, soughtAuthorities, tellAssistant, asUser, reportError }: PassServices,
   { scanDeliverableFile }: Pick<DeliverableChecks, "scanDeliverableFile">,
 ): Promise<void> {
   const root = matterRoot(matterId);
+  const before = placeholdersIn(reviewFlags?.hits).length;
   const left = placeholdersIn((await scanDeliverableFile(join(root, relativePath))).hits);
+  for (const { match } of left) soughtAuthorities.add(`${matterId}:${match}`);
   const resolved = Math.max(0, before - left.length);
   const line = JSON.stringify({
     at: new Date().toISOString(),
@@ -123,7 +147,8 @@ async function record(
   });
   await appendAudit(root, "citation-passes.jsonl", line);
   console.log(`[citation-resolution] ${line}`);
-  if (resolved === 0) return;
+  if (filled.length === 0) return;
+  tellAssistant(chatId, newsOf(relativePath, filled));
   const remaining = left.map(({ unitKind, unit, match }) => (unitKind === "line" ? `line ${unit}: ${match}` : match));
   try {
     await asUser((client) =>
@@ -131,6 +156,7 @@ async function record(
         filename: fileName,
         before,
         remaining,
+        filled: filled.map(({ citation }) => citation),
         anchorMs,
         matterId: matterId as Id<"projects">,
       }),
@@ -140,3 +166,10 @@ async function record(
     reportError("citation-resolution-note", error);
   }
 }
+
+/** For the next turn: revised from what the assistant remembers, the paper would lose them. */
+const newsOf = (path: string, filled: readonly Filled[]): string =>
+  [
+    `Since your last reply the follow-up citation check has filled in authorities in "${path}" and in its build file. Keep them when you revise it:`,
+    ...filled.map(({ placeholder, citation }) => `- ${placeholder} became: ${citation}`),
+  ].join("\n");

@@ -1,7 +1,6 @@
 /** A run of the engine that works behind the user's back: it asks nobody, has little time, and keeps nothing. */
 import type { QueryEngineOptions } from "../../agent/conversation";
 import { QueryEngine } from "../../agent/engine";
-import { expectedToolFailure } from "../../agent/failure-marks";
 import type { Tool } from "../../agent/tool";
 import type { ToolRegistry } from "../../agent/tool-registry";
 import { buildJailedAutoBroker } from "../../tools/permissions";
@@ -65,27 +64,21 @@ export function capToolCalls(registry: ToolRegistry, name: string, maximum: numb
   replace(registry, capped);
 }
 
-/** Asks before each call of these tools whether it may change anything; what `begin` returns is called after it. */
-export function guardToolCalls(
-  registry: ToolRegistry,
-  names: readonly string[],
-  begin: () => Promise<(() => Promise<void>) | undefined>,
-  refusal: string,
-): void {
-  for (const tool of registry.listTools().filter(({ name }) => names.includes(name))) {
+/** What the tool answers from now on, as texts. */
+export function collectResults(registry: ToolRegistry, name: string): () => readonly string[] {
+  const results: string[] = [];
+  const tool = registry.get(name);
+  if (tool) {
     replace(registry, {
       ...tool,
       async *execute(input, context) {
-        const end = await begin();
-        if (!end) throw expectedToolFailure(refusal);
-        try {
-          return yield* tool.execute(input, context);
-        } finally {
-          await end();
-        }
+        const result = yield* tool.execute(input, context);
+        results.push(JSON.stringify(result));
+        return result;
       },
     });
   }
+  return () => results;
 }
 
 function replace(registry: ToolRegistry, tool: Tool): void {

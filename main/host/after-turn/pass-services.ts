@@ -22,6 +22,10 @@ export type PassServices = ReviewServices & {
   skillFolders: (root: string) => string[];
   checks: DeliverableChecks;
   toldGaps: ReturnType<typeof createToldGaps>;
+  /** Placeholders for which nothing was found, by matter: they are sought once. */
+  soughtAuthorities: Set<string>;
+  /** Puts a remark before the next message of the chat. */
+  tellAssistant: (chatId: string, news: string) => void;
   toolDeps: (matterId: string, root: string, stop: AbortSignal) => MatterToolDeps;
   asUser: typeof withBackend;
 };

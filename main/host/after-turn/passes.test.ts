@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry } from "../../../bridge/records";
+import { silentTransport } from "../../../shared/legal/verifier/testing";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { createPaperRecord } from "../../tools/paper-record";
@@ -91,6 +92,19 @@ function write(path: string, text: string): void {
   writeFileSync(join(root, path), text);
 }
 
+/** Knows one case. */
+const lookupCaseCitations = async (citations: string[]) =>
+  citations.map((citation) => {
+    const isKnown = citation.includes("123 So. 2d 456");
+    const candidates = isKnown ? [{ clusterId: 7, caseName: "Roe v. Doe" }] : [];
+    return {
+      citation,
+      status: isKnown ? 200 : 404,
+      ...(isKnown && { caseName: "Roe v. Doe", year: 1999 }),
+      candidates,
+    };
+  });
+
 /** Runs the passes over the matter's drafts with a model that plays the replies of each role. */
 async function runOver(
   drafts: Record<string, string>,
@@ -100,6 +114,7 @@ async function runOver(
 ) {
   for (const [name, text] of Object.entries(drafts)) write(`Generated Documents/${name}`, text);
   const notes: [string, object][] = [];
+  const told: string[] = [];
   const calls: ReviewCall[] = [];
   const models: ReturnType<typeof createScriptedModel>[] = [];
   const stop = new AbortController();
@@ -137,53 +152,99 @@ async function runOver(
     beginCompletion: async () => (isTakenInHand ? undefined : async () => undefined),
     skillFor: async () => "motion",
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],
+    soughtAuthorities: new Set(),
+    tellAssistant: (_chatId, news) => told.push(news),
     toolDeps: () => ({
       papers: createPaperRecord({ root, reportCaught: () => undefined }),
       reportCaught: () => undefined,
+      citations: { transport: { ...silentTransport, lookupCaseCitations }, cache: new Map() },
+      readOpinion: {
+        readOpinion: async () => ({ caseName: "Roe v. Doe", url: null, clusterId: 7, text: `[*456] ${WORDS}` }),
+      },
     }),
     asUser: async (job) =>
       job({
         mutation: async (reference: never, args: object) => void notes.push([getFunctionName(reference), args]),
       } as never),
   };
-  const turn = { matterId: "m1", effort: "normal" as const, changed, anchorMs: 9, reviewExclude: ["abc123"] };
+  const turn = {
+    matterId: "m1",
+    chatId: "c1",
+    effort: "normal" as const,
+    changed,
+    anchorMs: 9,
+    reviewExclude: ["abc123"],
+  };
   await runPostTurnPasses({ ...turn, stop: stop.signal }, services);
   /** What the model of the first pass is asked to do. */
   const order = JSON.stringify(models[0]?.requests[0]?.messages);
-  return { notes, calls, order };
+  const runAgain = async () => {
+    const known = calls.length;
+    await runPostTurnPasses({ ...turn, stop: stop.signal }, services);
+    return calls.slice(known);
+  };
+  return { notes, told, calls, order, runAgain };
 }
 
 const auditOf = (name: string) => JSON.parse(readFileSync(join(root, ".tolvo", name), "utf8").trim());
 
-test("a placeholder that is resolved in the file is noted, whatever the model says", async () => {
-  const text = "See [AUTHORITY NEEDED: notice].\nAnd [cite].";
-  const look = { tool: "readFile", input: { path: "Generated Documents/Memo.md" } };
-  const edit = {
-    tool: "writeFile",
-    input: { path: "Generated Documents/Memo.md", content: "See § 83.56.\nAnd [cite]." },
-  };
-  const { notes, calls, order } = await runOver(
-    { "Memo.md": text, "Clean.md": "Done." },
-    { citation_resolution: [{ steps: [look] }, { steps: [edit] }, { steps: [{ text: "Resolved 2 of 2" }] }] },
+const PAPER = "Generated Documents/Memo.md";
+const fill = (placeholder: string, citation: string, support: string) => ({
+  steps: [{ tool: "fillPlaceholder", input: { placeholder, citation, support } }],
+});
+const DONE = { steps: [{ text: "Resolved 2 of 2" }] };
+const WORDS = "A landlord owes the tenant a duty of reasonable care in the common areas.";
+
+test("an authority comes in once its own words were read and bear out the sentence, and the next turn knows of it", async () => {
+  write(".tolvo/build/memo.json", '{"text": "Owed [AUTHORITY NEEDED: the \\"duty\\"]."}');
+  const { notes, order, told } = await runOver(
+    { "Memo.md": 'Owed [AUTHORITY NEEDED: the "duty"].\nAnd [cite].', "Clean.md": "Done." },
+    {
+      citation_resolution: [
+        fill('[AUTHORITY NEEDED: the "duty"]', "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", WORDS),
+        DONE,
+      ],
+      coverage_check: [{ steps: [{ text: "SUPPORTS" }] }],
+    },
   );
-  expect(calls.map((call) => call.role)).toEqual(["citation_resolution"]);
-  expect(order).toContain("- line 1: [AUTHORITY NEEDED: notice]\\n- line 2: [cite]");
+  expect(order).toMatch(/- line 1: \[AUTHORITY NEEDED: .*- line 2: \[cite\]/);
+  expect(readFileSync(join(root, PAPER), "utf8")).toBe("Owed *Roe v. Doe*, 123 So. 2d 456 (Fla. 1999).\nAnd [cite].");
+  expect(readFileSync(join(root, ".tolvo/build/memo.json"), "utf8")).toContain("Owed *Roe v. Doe*, 123 So. 2d 456");
   expect(auditOf("citation-passes.jsonl")).toMatchObject({ placeholdersBefore: 2, placeholdersAfter: 1, resolved: 1 });
+  const filled = ["Roe v. Doe, 123 So. 2d 456 (Fla. 1999)"];
   expect(notes).toEqual([
     [
       "chats:appendCitationResolutionNote",
-      { matterId: "m1", filename: "Memo.md", before: 2, remaining: ["line 2: [cite]"], anchorMs: 9 },
+      { matterId: "m1", filename: "Memo.md", before: 2, remaining: ["line 2: [cite]"], filled, anchorMs: 9 },
     ],
   ]);
+  expect(told).toEqual([expect.stringContaining('[AUTHORITY NEEDED: the "duty"] became: Roe v. Doe')]);
+});
+
+test.each([
+  ["a case that nobody knows", "*Poe v. Doe*, 999 So. 2d 1 (Fla. 1999)", WORDS, "SUPPORTS"],
+  ["words that the opinion doesn't hold", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", `Never ${WORDS}`, "SUPPORTS"],
+  ["a case on another question", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", WORDS, "NO: it speaks of a crime"],
+  ["a section that was never looked up", "Fla. Stat. § 83.56", WORDS, "SUPPORTS"],
+])("%s leaves the placeholder, and it is not sought again", async (_, citation, support, judgment) => {
+  const text = "Owed [AUTHORITY NEEDED: duty].";
+  const replies = {
+    citation_resolution: [fill("[AUTHORITY NEEDED: duty]", citation, support), DONE],
+    coverage_check: [{ steps: [{ text: judgment }] }],
+  };
+  const { notes, told, runAgain } = await runOver({ "Memo.md": text }, replies);
+  expect([readFileSync(join(root, PAPER), "utf8"), notes, told]).toEqual([text, [], []]);
+  expect(await runAgain()).toEqual([]);
 });
 
 test("a paper that a lawyer has corrected since its turn is left to the lawyer", async () => {
-  const path = "Generated Documents/Memo.md";
-  const edit = { tool: "writeFile", input: { path, content: "See § 83.56." } };
-  const text = "See [AUTHORITY NEEDED: notice]. My own words.";
-  const replies = { citation_resolution: [{ steps: [edit] }, { steps: [{ text: "Resolved 0 of 1" }] }] };
-  expect((await runOver({ "Memo.md": text }, replies, [path], true)).notes).toEqual([]);
-  expect(readFileSync(join(root, path), "utf8")).toBe(text);
+  const text = "Owed [AUTHORITY NEEDED: duty]. My own words.";
+  const replies = {
+    citation_resolution: [fill("[AUTHORITY NEEDED: duty]", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", WORDS), DONE],
+    coverage_check: [{ steps: [{ text: "SUPPORTS" }] }],
+  };
+  expect((await runOver({ "Memo.md": text }, replies, [PAPER], true)).notes).toEqual([]);
+  expect(readFileSync(join(root, PAPER), "utf8")).toBe(text);
 });
 
 test("a note of the lawyer's own keeps its placeholders", async () => {
