@@ -29,13 +29,23 @@ beforeEach(() => {
       await whileBuilding?.();
       return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });
     }
-    return Response.json(address.endsWith("/local/extract") ? { pages: ["Words"], pageCount: 1 } : {});
+    return Response.json(
+      address.endsWith("/local/extract")
+        ? { pages: ["Words"], pageCount: 1 }
+        : { sizeBytes: 5, contentHash: "a", fileType: "docx" },
+    );
   });
 });
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
+
+function wordFileOf(...lines: string[]): Uint8Array<ArrayBuffer> {
+  const body = lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`).join("");
+  const xml = `<w:document xmlns:w="w"><w:body>${body}</w:body></w:document>`;
+  return zipSync({ "word/document.xml": strToU8(xml) }).slice();
+}
 
 const specOf = (...content: string[]) => JSON.stringify({ sections: [{ heading: "MOTION", content }] });
 
@@ -154,7 +164,7 @@ test("a paper stays while a colleague writes in it", async () => {
 });
 
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
-  const { as, documentId, state, generate, read, type, textOf, versions } = await openDraft(
+  const { backend, as, documentId, state, generate, read, type, textOf, versions } = await openDraft(
     "The first point.",
     "The end.",
   );
@@ -184,19 +194,65 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await state()).toMatchObject({ externalVersion: { versionNumber: 5, held: "no-structure" } });
 
   // Somebody has changed the paper in Word.
-  const body = "<w:p><w:r><w:t>Changed in Word.</w:t></w:r></w:p>";
-  const xml = `<w:document xmlns:w="w"><w:body>${body}</w:body></w:document>`;
-  wordFile = zipSync({ "word/document.xml": strToU8(xml) }).slice();
+  wordFile = wordFileOf("Changed in Word.");
   expect(await as("lead").action(api.liveDraftsNode.importForEditing, { documentId })).toEqual({ ok: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
 
   // Whoever keeps the earlier text can save it over the newer version at once.
+  wordFile = new Uint8Array([1]);
   await generate({});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await state()).toMatchObject({ externalVersion: { versionNumber: 6 }, unsavedEdits: false });
   await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
   expect((await state())?.externalVersion).toBeUndefined();
   expect(await state()).toMatchObject({ unsavedEdits: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
+});
+
+test("a Word file that is changed in place is read again with each version made elsewhere", async () => {
+  const { backend, as, documentId, generate, type, read, textOf, state } = await openDraft("Text.");
+  const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);
+  wordFile = wordFileOf("One two three.", "The end.");
+  await generate({});
+  await settle();
+  await as("lead").action(api.liveDraftsNode.importForEditing, { documentId });
+  await type(" Mine.");
+
+  wordFile = wordFileOf("One 2 three.", "The end.");
+  await generate({ byPerson: true });
+  await settle();
+  expect(await textOf()).toEqual(["One two2 three.", "The end. Mine."]);
+  expect((await read()).firstChild?.children.map(({ marks }) => marks[0]?.type.name)).toContain("suggestionInsert");
+  expect((await state())?.externalVersion).toBeUndefined();
+});
+
+test("a paper that was imported into sections is read anew once nobody writes in it", async () => {
+  const { backend, as, documentId, type, textOf, save } = await openDraft("Text.");
+  const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);
+  const open = async () => {
+    vi.advanceTimersByTime(100_000);
+    await as("lead").mutation(api.liveDrafts.keepOpen, { documentId });
+    await settle();
+  };
+  wordFile = wordFileOf("As in the file.");
+  await open();
+  expect(await textOf()).toEqual(["MOTION", "Text."]);
+
+  // An import comes later than its version.
+  vi.advanceTimersByTime(5000);
+  await backend.run(async (ctx) => {
+    const [row] = await ctx.db.query("editorStructures").collect();
+    if (!row) throw new Error("The draft has no structure.");
+    const { _id, _creationTime, ...structure } = row;
+    await ctx.db.insert("editorStructures", structure);
+  });
+  await type(" Mine.");
+  await open();
+  expect(await textOf()).toEqual(["MOTION", "Text. Mine."]);
+  await as("lead").mutation(api.liveDrafts.discardEdits, { documentId });
+  await open();
+  expect(await textOf()).toEqual(["As in the file."]);
+  expect((await save()).superseded).toBe(false);
 });
 
 test("what one reply mends in its own new paper is no proposal, unless somebody has saved words of theirs", async () => {

@@ -22,6 +22,7 @@ import {
   stepsBetween,
 } from "./lib/drafts/draftSteps";
 import { loadExternal } from "./lib/drafts/externalVersions";
+import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
 
 const ofDocument = { documentId: v.id("documents") };
@@ -130,7 +131,9 @@ export const keepOpen = mutation({
   args: ofDocument,
   handler: async (ctx, { documentId }) => {
     const draft = await findDraft(ctx, (await requireRecord(ctx, "contribute", documentId))._id);
-    if (draft) await ctx.db.patch(draft._id, { openUntil: Date.now() + OPEN_MS });
+    if (!draft) return;
+    if ((draft.openUntil ?? 0) < Date.now()) await readOldImport(ctx, draft);
+    await ctx.db.patch(draft._id, { openUntil: Date.now() + OPEN_MS });
   },
 });
 

@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { wordToPaper } from "../shared/editor/word-to-paper";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
-import { action, internalMutation } from "./_generated/server";
+import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { requireRecord } from "./access";
 import { latestVersion } from "./lib/documentVersions";
 import { isDraft } from "./lib/drafts/draftState";
@@ -11,6 +11,7 @@ import { currentPaper, findDraft, isTooLarge, saveSnapshot, wholeDocOf } from ".
 import { saveStructure } from "./lib/drafts/editorStructures";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { addEdited, type PaperToBuild, type Saved, saveEdited, takeEdited } from "./lib/drafts/saveVersion";
+import { takeReading } from "./lib/drafts/wordReadings";
 import { deleteFiles } from "./lib/erase";
 import { invalid } from "./lib/errors";
 import { readObject } from "./lib/objectStorage";
@@ -96,6 +97,31 @@ export const finishImport = internalMutation({
     }
     return TOO_LARGE;
   },
+});
+
+/** Of a draft that is changed in place; nobody has asked for it. */
+export const readWordFile = internalAction({
+  args: ofDocument,
+  handler: async (ctx, args): Promise<void> => {
+    const newest = await ctx.runQuery(internal.liveDraftsNode.newestFile, args);
+    if (!newest) return;
+    const read = wordToPaper(await readObject(newest.storageKey));
+    const spec = read.ok ? JSON.stringify(read.paper) : undefined;
+    await ctx.runMutation(internal.liveDraftsNode.finishReading, { ...args, versionId: newest.versionId, spec });
+  },
+});
+
+export const newestFile = internalQuery({
+  args: ofDocument,
+  handler: async (ctx, { documentId }): Promise<{ storageKey: string; versionId: Id<"documentVersions"> } | null> => {
+    const version = await latestVersion(ctx, documentId);
+    return version ? { storageKey: version.storageKey, versionId: version._id } : null;
+  },
+});
+
+export const finishReading = internalMutation({
+  args: { ...ofDocument, versionId: v.id("documentVersions"), spec: v.optional(v.string()) },
+  handler: (ctx, reading): Promise<void> => takeReading(ctx, reading),
 });
 
 export const saveVersion = action({

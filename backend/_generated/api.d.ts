@@ -144,6 +144,7 @@ import type * as lib_drafts_receivePaper from "../lib/drafts/receivePaper.js";
 import type * as lib_drafts_restorePaper from "../lib/drafts/restorePaper.js";
 import type * as lib_drafts_saveVersion from "../lib/drafts/saveVersion.js";
 import type * as lib_drafts_savedAtSameTime from "../lib/drafts/savedAtSameTime.js";
+import type * as lib_drafts_wordReadings from "../lib/drafts/wordReadings.js";
 import type * as lib_duplicateDocuments from "../lib/duplicateDocuments.js";
 import type * as lib_emailAddresses from "../lib/emailAddresses.js";
 import type * as lib_erase from "../lib/erase.js";
@@ -430,6 +431,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/restorePaper": typeof lib_drafts_restorePaper;
   "lib/drafts/saveVersion": typeof lib_drafts_saveVersion;
   "lib/drafts/savedAtSameTime": typeof lib_drafts_savedAtSameTime;
+  "lib/drafts/wordReadings": typeof lib_drafts_wordReadings;
   "lib/duplicateDocuments": typeof lib_duplicateDocuments;
   "lib/emailAddresses": typeof lib_emailAddresses;
   "lib/erase": typeof lib_erase;

@@ -142,6 +142,10 @@ export function wholeDocOf(paper: PaperRow | undefined): Node | undefined {
   return spec && paperToDoc(spec);
 }
 
+/** Whether its text is that of a Word file, and not one that our builder sets. */
+export const isChangedInPlace = (paper: PaperRow | undefined): boolean =>
+  paper !== undefined && readPaper(paper.spec)?.document !== undefined;
+
 /** The text that the draft goes back to when its unsaved edits are dropped. */
 export async function savedDocument(ctx: QueryCtx, draft: LiveDraft): Promise<Node | undefined> {
   const base = await ctx.db.get(draft.baseVersionId);

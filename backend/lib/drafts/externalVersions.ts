@@ -4,7 +4,16 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { latestVersion } from "../documentVersions";
 import { nameOfUser } from "../people";
-import { appendSteps, docOfPaper, documentAt, findDraft, type LiveDraft, paperOf, replaceDraft } from "./draftSteps";
+import {
+  appendSteps,
+  docOfPaper,
+  documentAt,
+  findDraft,
+  isChangedInPlace,
+  type LiveDraft,
+  paperOf,
+  replaceDraft,
+} from "./draftSteps";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
@@ -20,7 +29,8 @@ export async function receiveExternal(
   const draft = await findDraft(ctx, documentId);
   const version = draft && (await latestVersion(ctx, documentId));
   if (!draft || !version || version._id === draft.baseVersionId) return;
-  const wanted = docOfPaper(await paperOf(ctx, version));
+  const paper = await paperOf(ctx, version);
+  const wanted = docOfPaper(paper);
   if (!wanted) return hold(ctx, draft, version, "no-structure", version.byAgent ? undefined : "by-person");
   const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const isDirty = draft.latestVersion > draft.savedSyncVersion;
@@ -29,13 +39,18 @@ export async function receiveExternal(
   const isUndecided = hasSuggestions(current);
   // Somebody changed the Word file beside the draft: both belong into the paper.
   const byPerson = version.source === "editor" ? await nameOfUser(ctx, version.actorUserId) : undefined;
-  if (!version.byAgent && !byPerson && (isDirty || isUndecided)) {
+  const earlier = base && (await paperOf(ctx, base));
+  // A Word file that was built anew, or the other way round: every paragraph would be a proposal.
+  const isOtherForm = earlier ? isChangedInPlace(earlier) !== isChangedInPlace(paper) : false;
+  if (((!version.byAgent && !byPerson) || isOtherForm) && (isDirty || isUndecided)) {
     return hold(ctx, draft, version, "edits-refused", isDirty ? "unsaved-edits" : "undecided");
   }
-  if (!isDirty && !isUndecided && !(version.byAgent && isOpen)) return void (await loadExternal(ctx, draft));
+  if (!isDirty && !isUndecided && (isOtherForm || !(version.byAgent && isOpen))) {
+    return void (await loadExternal(ctx, draft));
+  }
 
   // Its author began with the stored file, which knows nothing of what is only proposed.
-  const before = base && docOfPaper(await paperOf(ctx, base));
+  const before = earlier ? docOfPaper(earlier) : undefined;
   const { doc, steps } = suggestChanges({
     current,
     before: before ?? current,

@@ -17,9 +17,11 @@ import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
 import { personName } from "../people";
 import { audit } from "../writeAudit";
+import { currentPaper, isChangedInPlace } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
 import { type KeptBeside, keepBeside, pathBeside } from "./savedAtSameTime";
+import { scheduleReading } from "./wordReadings";
 
 /** What the computer says of the paper, beside the file itself. */
 export const paperFields = {
@@ -85,6 +87,7 @@ async function savePaper(
   const revisedBy = byAgent ? "Tolvo" : personName(user);
   const lastReply = known?.generatedFromMessageId;
   const keptBeside = known && base && (await keepBeside(ctx, known, base));
+  const wasInPlace = known ? isChangedInPlace(await currentPaper(ctx, known._id)) : false;
   // Known at once, not only when the text has been read: the same text may come again at any moment.
   const content = { storageKey, sizeBytes, contentHash: base?.contentHash };
 
@@ -121,7 +124,9 @@ async function savePaper(
     ));
   await saveStructure(ctx, documentId, paper.draftStructure);
   const reply = origin.generatedFromMessageId;
-  await receiveExternal(ctx, documentId, { isStillDrafting: reply !== undefined && reply === lastReply });
+  // Somebody has changed the Word file itself: what it says now is read before the open draft hears of it.
+  if (wasInPlace && !paper.draftStructure) await scheduleReading(ctx, documentId);
+  else await receiveExternal(ctx, documentId, { isStillDrafting: reply !== undefined && reply === lastReply });
   if (!revision) await removeTombstone(ctx, matter._id, sourcePath);
   else if (revision.oldTextExcerpt) {
     const edit = { documentId, storageKey, before: revision.oldTextExcerpt };
