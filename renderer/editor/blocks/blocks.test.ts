@@ -55,6 +55,9 @@ test("the parties stand with their marks, and a long name in lines of its own", 
     { indent: 0, range: [0, 20], suffix: "" },
     { indent: 0.25, range: [21, 41], suffix: "," },
   ]);
+  const mixed = "MERIDIAN FOODS CORPORATION, a Delaware corporation";
+  const lines = wrapRow({ text: mixed, indent: 0, suffix: "" }, 12).map(({ range }) => mixed.slice(...range));
+  expect(lines).toEqual(["MERIDIAN FOODS CORPORATION, a", "Delaware corporation"]);
   expect(wrapWords("abcdefgh ij", 3)).toEqual(["abc", "def", "gh", "ij"]);
   expect([parenthesisCaseStart(11, 2), parenthesisCaseStart(5, 11)]).toEqual([4, 0]);
 });

@@ -55,19 +55,24 @@ export function captionFieldProps(field: RowField): Pick<FieldProps, "path" | "l
   return { path: [field.kind], ...(field.kind === "heading" && { optional: true }) };
 }
 
-export function wrapWords(text: string, width: number): string[] {
+/** `letterWidth` tells how wide the letters of a word are. */
+export function wrapWords(text: string, width: number, letterWidth: (word: string) => number = () => 1): string[] {
   const lines: string[] = [];
   let current = "";
+  let used = 0;
   const end = () => {
     if (current) lines.push(current);
-    current = "";
+    [current, used] = ["", 0];
   };
   for (let word of text.split(/\s+/).filter(Boolean)) {
-    for (; word.length > width; word = word.slice(width)) {
+    const letter = letterWidth(word);
+    const fitting = Math.max(1, Math.floor(width / letter));
+    for (; word.length > fitting; word = word.slice(fitting)) {
       end();
-      lines.push(word.slice(0, width));
+      lines.push(word.slice(0, fitting));
     }
-    if (current && current.length + 1 + word.length > width) end();
+    if (current && used + (1 + word.length) * letter > width) end();
+    used += (current ? 1 + word.length : word.length) * letter;
     current = current ? `${current} ${word}` : word;
   }
   end();
@@ -78,12 +83,13 @@ export type Fragment = { indent: number; range: [number, number]; suffix: string
 
 const FURTHER_LINES_IN = 0.25;
 
+const isInCapitals = (word: string) => word === word.toUpperCase() && word !== word.toLowerCase();
+
 /** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
 function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {
   return rows.flatMap(({ text, indent }) => {
-    const letterPt = sizePt * (text === text.toUpperCase() ? 0.62 : 0.5);
-    const width = Math.max(12, Math.floor(((PAREN_LEFT_IN - 0.2 - indent) * 72) / letterPt));
-    return wrapWords(text, width).map((line, index) => ({
+    const widthPt = (PAREN_LEFT_IN - 0.2 - indent) * 72;
+    return wrapWords(text, widthPt, (word) => sizePt * (isInCapitals(word) ? 0.62 : 0.5)).map((line, index) => ({
       line,
       indent: indent + (index > 0 ? FURTHER_LINES_IN : 0),
     }));

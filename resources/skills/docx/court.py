@@ -3,7 +3,6 @@ The parts that only court papers have: caption, relief, signature and certificat
 The editor of the application draws the same records in the same way.
 """
 import itertools
-import math
 
 from inline import bold
 from page import SpecError, twips
@@ -107,20 +106,16 @@ def parenthesis_caption(body, block):
 
 
 def broken(text, place, size):
-    """About as many characters as fit; capitals are wider."""
-    width = max(
-        12,
-        math.floor(
-            (PARTIES_WIDTH["parenthesis"] - 0.2 - place) * 72 / (size * (0.62 if text == text.upper() else 0.5))
-        ),
-    )
-    lines, line = [], ""
+    """About as many words as fit; those in capitals are wider."""
+    width = (PARTIES_WIDTH["parenthesis"] - 0.2 - place) * 72
+    lines, line, used = [], "", 0
     for word in text.split():
-        if line and len(line) + 1 + len(word) > width:
+        letter = size * (0.62 if word.isupper() else 0.5)
+        if line and used + (1 + len(word)) * letter > width:
             lines.append(line)
-            line = word
-        else:
-            line = f"{line} {word}".strip()
+            line, used = "", 0
+        used += (len(word) + (1 if line else 0)) * letter
+        line = f"{line} {word}".strip()
     lines.append(line)
     return [(line, place + (0.25 if number else 0)) for number, line in enumerate(lines)]
 
