@@ -77,6 +77,18 @@ test("pages neither lose nor repeat a row while others insert and remove", async
   });
 });
 
+test("a function that reads more than a hosted server allows is refused, and pages are cut to what it allows", async () => {
+  const log = vi.spyOn(console, "error").mockImplementation(() => undefined);
+  const backend = await start();
+  const text = "a".repeat(1_000_000);
+  for (let rank = 0; rank < 17; rank++) await backend.runInternal("notes:add", { book: "a", text, rank });
+  await expect(callOnce(backend).query(query("list"), { book: "a" })).rejects.toThrow("Server Error");
+  expect(log.mock.lastCall?.[1]).toMatchObject({ message: expect.stringContaining("16777216 bytes read") });
+  const paginationOpts = { numItems: 17, cursor: null, maximumBytesRead: 3_000_000 };
+  const part = await callOnce(backend).query(query("page"), { book: "a", paginationOpts });
+  expect(part).toMatchObject({ page: Array(3).fill({ text }), isDone: false, pageStatus: "SplitRequired" });
+});
+
 test("a cursor of another query starts the reader over", async () => {
   const backend = await start();
   const page = (book: string, cursor: string | null) =>

@@ -3,7 +3,7 @@ import { getDocumentSize, type JSONValue, jsonToConvex, type Value } from "conve
 import type { Document } from "./indexes";
 import { collect, type PageRequest, type Query, readPage, stream } from "./queries";
 import type { Reads } from "./reads";
-import type { Records } from "./records";
+import { parseDocument, type Records } from "./records";
 import { SCHEDULED, type Schema } from "./schema";
 import { findFault } from "./validation";
 
@@ -34,7 +34,9 @@ export function createDatabaseCalls(access: DatabaseAccess) {
     "1.0/get": ({ id, table }) => {
       requireReadable(rows.tableOf(id, table));
       reads.addId(id as string);
-      return records.readText(id as string) ?? "null";
+      const text = records.readText(id as string);
+      if (text !== undefined) reads.usage.read(text);
+      return text ?? "null";
     },
     "1.0/db/normalizeId": ({ table, idString }) =>
       JSON.stringify({ id: records.ids.tableOf(idString as string) === table ? idString : null }),
@@ -85,6 +87,7 @@ export function createDatabaseCalls(access: DatabaseAccess) {
       return "null";
     },
     "1.0/schedule": ({ name, args, ts }) => {
+      reads.usage.schedule();
       const scheduledTime = Math.max((ts as number) * 1000, now);
       return JSON.stringify(
         rows.insert(SCHEDULED, {
@@ -124,7 +127,12 @@ export function createDatabaseCalls(access: DatabaseAccess) {
 export type Rows = ReturnType<typeof createRows>;
 
 /** Writes of single rows, each checked against the schema. */
-export function createRows({ records, schema, now }: Pick<DatabaseAccess, "records" | "schema" | "now">) {
+export function createRows({
+  records,
+  schema,
+  now,
+  reads,
+}: Pick<DatabaseAccess, "records" | "schema" | "now"> & Partial<Pick<DatabaseAccess, "reads">>) {
   function tableOf(id: unknown, expected?: unknown): string {
     const table = typeof id === "string" ? records.ids.tableOf(id) : undefined;
     if (table === undefined) throw new Error(`"${id}" is not the id of a document.`);
@@ -134,7 +142,8 @@ export function createRows({ records, schema, now }: Pick<DatabaseAccess, "recor
     return table;
   }
 
-  function check(table: string, { _id, _creationTime, ...fields }: Document): void {
+  /** Answers its size. */
+  function check(table: string, { _id, _creationTime, ...fields }: Document): number {
     const form = schema.rows.get(table);
     const fault = form && findFault(records.ids, form, fields);
     if (fault) throw new Error(`The row does not fit the table "${table}". ${fault}`);
@@ -142,6 +151,7 @@ export function createRows({ records, schema, now }: Pick<DatabaseAccess, "recor
     if (bytes > MAX_DOCUMENT_BYTES) {
       throw new Error(`A row of "${table}" may hold ${MAX_DOCUMENT_BYTES} bytes, this one has ${bytes}.`);
     }
+    return bytes;
   }
 
   return {
@@ -151,19 +161,23 @@ export function createRows({ records, schema, now }: Pick<DatabaseAccess, "recor
       if (given) throw new Error(`The field "${given}" is set by the backend.`);
       const _id = records.ids.create(table);
       const document: Document = { ...fields, _id, _creationTime: records.nextCreationTime(now) };
-      check(table, document);
+      const bytes = check(table, document);
+      reads?.usage.write(bytes);
       records.write(_id, undefined, document);
       return _id;
     },
     change(id: unknown, expectedTable: unknown, change: (before: Document) => Document | undefined): void {
       const table = tableOf(id, expectedTable);
-      const before = records.read(id as string);
-      if (!before) throw new Error(`There is no document "${id}" in "${table}" any more.`);
+      const text = records.readText(id as string);
+      if (text === undefined) throw new Error(`There is no document "${id}" in "${table}" any more.`);
+      reads?.usage.read(text);
+      const before = parseDocument(text);
       const after = change(before);
       if (after && (after._id !== before._id || after._creationTime !== before._creationTime)) {
         throw new Error("The id and the creation time of a document cannot change.");
       }
-      if (after) check(table, after);
+      const bytes = after ? check(table, after) : 0;
+      reads?.usage.write(bytes);
       records.write(before._id, before, after);
     },
   };

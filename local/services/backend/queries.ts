@@ -3,6 +3,7 @@ import type { JSONValue } from "convex/values";
 import { compileFilter, literal } from "./filters";
 import { encodeKey, isWithin, justAfter, type KeyRange, rangeOf } from "./index-keys";
 import { type Document, type Index, idOfKey } from "./indexes";
+import { sizeOf } from "./limits";
 import type { Reads } from "./reads";
 import { parseDocument, type Records } from "./records";
 import { type SearchFilter, search } from "./search";
@@ -24,6 +25,7 @@ export type PageRequest = {
   endCursor: string | null;
   pageSize: number;
   maximumRowsRead: number | null;
+  maximumBytesRead?: number | null;
 };
 
 export type Page = {
@@ -56,7 +58,9 @@ const START_CURSOR = "start";
 const END_CURSOR = "end";
 
 export function readPage(records: Records, reads: Reads, request: PageRequest): Page {
-  const { query, cursor, endCursor, pageSize, maximumRowsRead } = request;
+  const { query, cursor, endCursor, pageSize } = request;
+  const mostRows = request.maximumRowsRead ?? Infinity;
+  const mostBytes = request.maximumBytesRead ?? Infinity;
   const rows = open(records, reads, query.source);
   const cursors = createCursors(query);
   const tests = query.operators.flatMap((operator) => ("filter" in operator ? [compileFilter(operator.filter)] : []));
@@ -66,13 +70,15 @@ export function readPage(records: Records, reads: Reads, request: PageRequest): 
   const keys: string[] = [];
   let hasMore = false;
   let isCut = false;
+  let bytes = 0;
   for (const { key, text } of rows.read(wanted)) {
     // A page with a fixed end holds whatever lies before it: so pages side by side neither lose nor repeat a row.
     hasMore = endCursor === null && (isCut || page.length >= pageSize);
     if (hasMore) break;
     keys.push(key);
     if (tests.length === 0 || tests.every((test) => test(parseDocument(text)))) page.push(text);
-    isCut = maximumRowsRead !== null && keys.length >= maximumRowsRead;
+    if (mostBytes < Infinity) bytes += sizeOf(text);
+    isCut = keys.length >= mostRows || bytes >= mostBytes;
   }
   const continueCursor = endCursor ?? (hasMore ? cursors.at(keys.at(-1), cursor) : END_CURSOR);
   return {
@@ -128,7 +134,9 @@ function* readRows(records: Records, reads: Reads, index: Index, range: KeyRange
     else seen.low = key;
     // The reader may have removed the row since it began.
     const text = records.readText(idOfKey(key));
-    if (text !== undefined) yield { key, text };
+    if (text === undefined) continue;
+    reads.usage.read(text);
+    yield { key, text };
   }
   seen.low = range.low;
   seen.high = range.high;

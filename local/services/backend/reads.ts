@@ -2,19 +2,25 @@
 
 import { isWithin, type KeyRange } from "./index-keys";
 import type { Index, IndexEntry } from "./indexes";
+import { createUsage } from "./limits";
 
 export type Reads = ReturnType<typeof createReads>;
 
 /** What one commit wrote. */
 export type Changes = { ids: Set<string>; entries: Map<Index, string[]> };
 
-export function createReads() {
+export function createReads(usage = createUsage()) {
   const ids = new Set<string>();
   const ranges = new Map<Index, KeyRange[]>();
   return {
-    addId: (id: string) => void ids.add(id),
+    usage,
+    addId(id: string): void {
+      usage.lookUp();
+      ids.add(id);
+    },
     /** The range may still grow after it was added, as a reader goes on. */
     addRange(index: Index, range: KeyRange) {
+      usage.lookUp();
       const known = ranges.get(index);
       if (known) known.push(range);
       else ranges.set(index, [range]);

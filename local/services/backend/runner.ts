@@ -131,7 +131,9 @@ export function createRunner(
     }
 
     try {
-      return await withinTime(TIME_LIMIT_MS, runPart(target, call.args, options.journal ?? []));
+      const result = await withinTime(TIME_LIMIT_MS, runPart(target, call.args, options.journal ?? []));
+      reads.usage.checkAnswer(result.value);
+      return result;
     } finally {
       isOver = true;
     }

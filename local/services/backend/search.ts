@@ -44,6 +44,7 @@ export function search(records: Records, reads: Reads, table: string, name: stri
     .slice(0, MAX_RESULTS)
     .flatMap(({ position, score }) => {
       const candidate = candidates[position];
+      if (candidate) reads.usage.read(candidate.text);
       return candidate ? [{ key: encodeKey([-score, position, candidate.id]), text: candidate.text }] : [];
     });
 }
