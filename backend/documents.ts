@@ -3,6 +3,7 @@ import { type FilterBuilder, type NamedTableInfo, paginationOptsValidator } from
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { isPassing } from "../shared/review-items";
+import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -295,6 +296,7 @@ export const create = mutation({
   handler: async (ctx, { matterId, relativePath, ...file }) => {
     const matter = await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
+    refuseUnwanted(file);
     if (await isRegistered(ctx, file.storageKey, { matterId })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
     if (ticket.matterId !== matterId || ticket.purpose !== "matter") return forbid("contribute");
@@ -320,6 +322,7 @@ export const createClientDocument = mutation({
   handler: async (ctx, { partyId, ...file }) => {
     const client = await requireLibrary(ctx, "write", partyId);
     const user = await requireUser(ctx);
+    refuseUnwanted(file);
     if (await isRegistered(ctx, file.storageKey, { partyId })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
     if (ticket.partyId !== partyId || ticket.purpose !== "client") return forbid("write");
@@ -336,6 +339,12 @@ export const createClientDocument = mutation({
     await auditUpload(ctx, registeredId);
   },
 });
+
+/** The window asks before it sends anything; others may call, too. */
+function refuseUnwanted({ filename, sizeBytes }: { filename: string; sizeBytes: number }): void {
+  const refused = intakeVerdictFor(filename, sizeBytes);
+  if (refused) invalid(refused.message);
+}
 
 /** A call that was answered but whose answer got lost comes once more; the file is there already. */
 async function isRegistered(
@@ -419,6 +428,8 @@ export const renameGenerated = mutation({
   handler: async (ctx, { matterId, fromSourcePath, toSourcePath, filename }) => {
     await requireRecord(ctx, "contribute", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
+    const refused = blockedKindFor(filename) ?? (to && blockedKindFor(to));
+    if (refused) return invalid(refused.message);
     const found = await findGenerated(ctx, matterId, from);
     // Under its new name a guest's copy of the firm's paper is a paper of their own.
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));

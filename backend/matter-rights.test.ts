@@ -164,12 +164,12 @@ test.each([
 test("what a guest has made of the firm's draft arrives as a paper of their own, under their name", async () => {
   const { as, ids } = await openMatter();
   const { matterId } = ids;
-  const send = async (who: "lead" | "stranger") => {
-    const file = { filename: "Terms.txt", sizeBytes: 1 };
+  const send = async (who: "lead" | "stranger", filename = "Terms.txt") => {
+    const file = { filename, sizeBytes: 1 };
     const upload = { matterId, ...file, contentType: "text/plain", kind: "generated" as const };
     const storageKey = await as(who).mutation(internal.storage.issueForMatter, upload);
     const paper = { matterId, ...file, fileType: "other" as const, storageKey };
-    return as(who).mutation(api.documents.createGenerated, { ...paper, sourcePath: "Generated Documents/Terms.txt" });
+    return as(who).mutation(api.documents.createGenerated, { ...paper, sourcePath: `Generated Documents/${filename}` });
   };
   await send("lead");
   const savedAs = "Terms (stranger’s version).txt";
@@ -182,6 +182,9 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     [savedAs, "stranger", 2],
     ["Terms.txt", "Tolvo", 1],
   ]);
+  const rename = { fromSourcePath: `Generated Documents/${savedAs}`, toSourcePath: "a.exe", filename: "a.pdf" };
+  expect(await codeOf(as("stranger").mutation(api.documents.renameGenerated, { matterId, ...rename }))).toBe("INVALID");
+  expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger" } }]);
   const [own] = drafts;

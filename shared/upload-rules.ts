@@ -3,6 +3,8 @@
  * ask here.
  */
 import { fileExtension } from "./content-types";
+import { cleanRelPath } from "./disk-file-names";
+import { baseName } from "./file-names";
 
 export type BlockedKind = {
   key: "program" | "database" | "system" | "oversize" | "empty";
@@ -33,7 +35,11 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
     summary: "programs / installers",
     message:
       "Programs and installers aren't case documents — not uploaded. If this is an evidence player, export to MP4 from the evidence player and upload that.",
-    exts: new Set(".exe .msi .dmg .pkg .bat .cmd .com .scr .dll .sys .iso .apk .jar .vbs .ps1".split(" ")),
+    exts: new Set(
+      ".exe .msi .msp .msix .dmg .pkg .bat .cmd .com .pif .scr .cpl .dll .sys .iso .apk .jar .hta .vbs .vbe .wsf .ps1".split(
+        " ",
+      ),
+    ),
   },
   {
     key: "database",
@@ -49,8 +55,11 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
   },
 ];
 
-export const blockedKindFor = (fileName: string): BlockedKind | undefined =>
-  BLOCKED_KINDS.find(({ exts }) => fileName.includes(".") && exts.has(`.${fileExtension(fileName)}`));
+/** Judged by the name that a computer would give the file: without hidden characters, nor blanks and dots at its end. */
+export function blockedKindFor(fileName: string): BlockedKind | undefined {
+  const name = baseName(cleanRelPath(fileName.replace(/\p{C}/gu, ""))).replace(/[\s.]+$/, "");
+  return BLOCKED_KINDS.find(({ exts }) => name.includes(".") && exts.has(`.${fileExtension(name)}`));
+}
 
 export const isAvFile = (fileName: string, mimeType = ""): boolean =>
   AV_EXT_RE.test(fileName) || /^(?:video|audio)\//.test(mimeType);

@@ -1,9 +1,12 @@
 /** What is known of a document, and how an uploaded file becomes one. */
+
+import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { VersionFacts } from "./documentVersions";
+import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
-import { cleanReceivedPath } from "./paths";
+import { cleanFileName, cleanReceivedPath } from "./paths";
 import { startIngest } from "./reading/startReading";
 import { recordDocument } from "./today/counts";
 
@@ -60,8 +63,11 @@ export async function registerDocument(
   fields: NewDocument,
   version: VersionFacts = { source: "upload", byAgent: false },
 ): Promise<Id<"documents">> {
+  const refused = blockedKindFor(fields.filename);
+  if (refused) return invalid(refused.message);
   const documentId = await ctx.db.insert("documents", {
     ...fields,
+    filename: cleanFileName(fields.filename),
     relativePath: (fields.relativePath && cleanReceivedPath(fields.relativePath)) || undefined,
     status: "pending",
     updatedAt: Date.now(),

@@ -20,6 +20,12 @@ test.each([
   ["camera.MOV", 20 * GIB, undefined],
   ["camera.MOV", 21 * GIB, "oversize"],
   ["empty.txt", 0, "empty"],
+  ["setup.exe ", 5, "program"],
+  ["setup.exe/", 5, "program"],
+  ["setup.exe.", 5, "program"],
+  ["a\u202efdp.exe\u200b", 5, "program"],
+  ["page.hta", 5, "program"],
+  ["evidence.js", 5, undefined],
 ])("%s of %d bytes: %s", (name, size, key) => expect(intakeVerdictFor(name, size)?.key).toBe(key));
 
 function setUp(known: Record<string, string> = {}) {
