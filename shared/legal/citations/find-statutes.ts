@@ -24,6 +24,7 @@ export function* findStatutes(text: string): Generator<FoundStatute> {
 
 function* findForms(text: string, forms: readonly StatuteForm[]): Generator<FoundStatute> {
   for (const form of forms) {
+    if (form.isMeant && !form.isMeant(text)) continue;
     for (const match of text.matchAll(form.pattern))
       for (const found of readMatch(text, form, match)) yield plain(found);
   }
@@ -34,9 +35,16 @@ function plain(statute: FoundStatute): FoundStatute {
   return { ...statute, key: statute.key?.replace(/–/g, "-") };
 }
 
+const placeOf = ({ index, 0: written }: RegExpExecArray) => ({ start: index, end: index + written.length });
+
 function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): FoundStatute[] {
-  const { kind, jurisdiction, key, readList, startsInGroup, startsWithTitle } = form;
+  const { kind, jurisdiction, key, readList, startsInGroup, startsWithTitle, startsWithSection } = form;
   const groups = match.slice(1);
+  if (startsWithSection) {
+    const [section = "", ...names] = groups;
+    const own = key([names.find(Boolean) ?? "", section]);
+    return own ? [{ kind, ...(jurisdiction && { jurisdiction }), key: own, ...placeOf(match) }] : [];
+  }
   let start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
   if (startsWithTitle) {
     const [written = ""] = groups;
@@ -51,7 +59,7 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
   const numberStart = text.lastIndexOf(number, end - number.length);
   const lead = text.slice(start, numberStart);
   // Without a section sign an unknown code may be something else: "Tex. Code Jud. Conduct Canon 7".
-  if (!first.key && !lead.includes("§")) return [];
+  if (!first.key && (form.isMeant || !lead.includes("§"))) return [];
   const ofList = { end: numberStart + number.length, section: number };
   const further = readList?.(text, ofList, announcesList(lead)) ?? [];
   return [

@@ -1,7 +1,7 @@
 /**
  * All forms in which court rules are recognised in a text: the built-in ones, and those learned while the program runs.
  */
-import { RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "../tables/rule-aliases";
+import { FURTHER_RULE_SETS, RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "../tables/rule-aliases";
 import { RULE_FORMS, type RuleFormRow } from "../tables/rule-forms";
 
 /** How the rules of one set are cited, and where their keys come from. */
@@ -10,7 +10,7 @@ export type RuleForm = { jurisdiction: string; written: string; keyPrefix: strin
 export const RULE_SET_NAMES: readonly RuleForm[] = RULE_OF_THE_NAMES.map(toForm);
 /** The forms of the tables, which none that is learned replaces. */
 export const FIXED_RULE_FORMS: readonly RuleForm[] = [
-  ...[...RULE_FORMS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm),
+  ...[...RULE_FORMS, ...FURTHER_RULE_SETS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm),
   // "Federal Rules of Civil Procedure 12(b)(1) and 12(b)(6)"
   ...RULE_SET_NAMES,
 ];

@@ -10,6 +10,7 @@ import {
   type RuleForm,
   ruleKeyNumber,
 } from "./known-rule-forms";
+import { findOwnStateRules } from "./own-state-rules";
 import type { PlainText } from "./plain-text";
 import { createListReader } from "./section-lists";
 
@@ -24,17 +25,17 @@ type RuleCitationMatch = {
   raw?: string;
 };
 
-const LEADING_NUMBER = new RegExp(` ?(?:,? ?R(?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
+const LEADING_NUMBER = new RegExp(` ?(?:,? ?[Rr](?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
 /**
  * "9(b)" and "56" in "Fed. R. Civ. P. 8(a), 9(b) and 56.": a bare number within a clause may count something else, as in
  * "and 3 cases".
  */
 const readList = createListReader(
-  `${RULE_NUMBER_SRC}(?=\\([a-z]\\)|[.;:)\\]]|$|,? (?:and|or|&) \\d|, (?:\\d|[a-z])| (?:govern|require|provide|permit|allow|apply|are|do|to|as|because|for)\\b)`,
+  `${RULE_NUMBER_SRC}(?=\\([A-Za-z\\d]{1,3}\\)|[.;:)\\]]|$|,? (?:and|or|&) \\d|, (?:\\d|[a-z])| (?:govern|require|provide|permit|allow|apply|are|do|to|as|because|for)\\b)`,
 );
 const RULE = `(${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`;
 const RULE_FIRST = new RegExp(
-  `\\bR(?:ules?|ULES?) ${RULE}((?:(?:, ?(?:and |or )?| (?:and|or|&|AND|OR) )(?:(?:R(?:ule|ULE) )?${RULE_NUMBER_SRC}(?:\\([\\w.]{1,20}\\))*|(?:\\([\\w.]{1,20}\\))+)){0,9})`,
+  `\\b(?:R(?:ules?|ULES?)|rules?) ${RULE}((?:(?:, ?(?:and |or )?| (?:and|or|&|AND|OR) )(?:(?:[Rr](?:ule|ULE) )?${RULE_NUMBER_SRC}(?:\\([\\w.]{1,20}\\))*|(?:\\([\\w.]{1,20}\\))+)){0,9})`,
   "g",
 );
 const RULES = new RegExp(`(?<![\\w(])${RULE}`, "g");
@@ -89,6 +90,7 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
     const key = `wi:scr-${rule[1]?.toLowerCase()}`;
     yield { key, jurisdiction: "wi", ...match, ...pinpoint(sourcePinpoint(plain, match)) };
   }
+  yield* findOwnStateRules(text);
 }
 
 const WHOLE_PINPOINT = new RegExp(`^(?:${PINPOINT_SRC})?$`);

@@ -79,7 +79,7 @@ function sectionsBefore(text: string, nameStart: number, end: number): (Cited & 
   // "Fla. Stat. § 95.11, Fla. Stat. § 95.12"
   if (
     SIGN_BEHIND.test(text.slice(end, end + 8)) &&
-    /(?:[A-Z][a-z]{0,5}\.|Code|Statutes?|Law) ?$/.test(text.slice(Math.max(0, start - 10), start))
+    /(?:[A-Z][a-z]{0,5}\.|[A-Z]{2,5}|RSMo|Code|Statutes?|Law) ?$/.test(text.slice(Math.max(0, start - 10), start))
   )
     return [];
   const items = Array.from(list.matchAll(ITEMS), ({ index, 1: section = "" }) => ({ index, section }));

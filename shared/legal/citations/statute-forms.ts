@@ -1,5 +1,6 @@
 /** All ways to cite the U.S. Code, federal regulations, tax law and state statutes that are recognised in a text. */
 import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "../tables/code-names";
+import { STATE_OF_COURT } from "../tables/courts-of-states";
 import type { CitationKind } from "./citation";
 import { BEFORE_SECTION, createListReader, type ListReader, SUBDIVISIONS } from "./section-lists";
 
@@ -16,6 +17,10 @@ export type StatuteForm = {
   startsInGroup?: true;
   /** The first group is the number of a title. */
   startsWithTitle?: true;
+  /** The first group is the section, and its code is named behind it. */
+  startsWithSection?: true;
+  /** Whether a text that names no state means this one. */
+  isMeant?: (text: string) => boolean;
 };
 
 export const LAST_TITLE = 54;
@@ -114,6 +119,23 @@ export const FEDERAL_FORMS: readonly StatuteForm[] = [
   },
 ];
 
+/** "Code Civ. Proc., § 437c", "Labor Code section 1102.5", "section 16.003 of the Texas Civil Practice and Remedies Code" */
+const SECTION_WORD = "(?:,? §§? ?|,? [Ss]ec(?:tions?|s?\\.) )";
+const OF_CODE = `${START}[Ss]ections? (${SUBJECT_SECTION})${SUBDIVISIONS} of (?:the )?(?:California |Texas |New York )?`;
+/** "Conn. Code Evid. § 7" */
+const NO_STATE = `(?<!(?:${STATE_OF_COURT.map(([name]) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()).replace(/\./g, "\\. ?")).join("|")}|California|Texas) ?)`;
+
+/** Courts of California and Texas leave out their state; the codes of both have the same names. */
+const STATELESS_CODES = [
+  { state: "ca", ids: CA_CODE_IDS, isMeant: (text: string) => !isTexan(text) },
+  { state: "tx", ids: TX_CODE_IDS, isMeant: isTexan },
+];
+
+function isTexan(text: string): boolean {
+  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0;
+  return count(/\bTex(?:as\b|\.)|\bRemedies Code\b/gi) > count(/\bCal(?:ifornia\b|\.)/gi);
+}
+
 /** Codes of states that are named after their subject, or numbered as no other; `tables/state-codes.ts` has the rest. */
 export const STATE_FORMS: readonly StatuteForm[] = [
   ofState("ny", {
@@ -135,6 +157,11 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([name = "", section = ""]) => inCode(nyLawId(name.replace(/ /g, "")), section),
     ...nyList,
   }),
+  ofState("ny", {
+    pattern: exact(`${OF_CODE}(${LAW_NAME}) Law`),
+    key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
+    startsWithSection: true,
+  }),
   ofState("il", {
     pattern: anyCase(
       `${START}(\\d{1,4}) ?(?:ILCS|Ill\\. ?Comp\\. ?Stat\\.(?: ?Ann\\.)?) ?(\\d{1,5}[a-z]?)/([a-z\\d][a-z\\d.-]{0,20})`,
@@ -148,16 +175,21 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([before, after, section = ""]) => inCode(idOf(CA_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),
-  ofState("ca", {
-    pattern: exact(`${START}(?<!Cal(?:\\. ?|ifornia ))Code (?:of )?(${CODE_NAME})\\.?, §§? ?(${SUBJECT_SECTION})`),
-    key: ([name, section = ""]) => inCode(idOf(CA_CODE_IDS, name), section),
-    ...subjectList,
-  }),
-  ofState("ca", {
-    pattern: exact(`Code(?<=${START}(?<!Cal(?:\\. ?|ifornia ))(${CODE_NAME}\\.? )Code), §§? ?(${SUBJECT_SECTION})`),
-    key: ([name, section = ""]) => inCode(idOf(CA_CODE_IDS, name), section),
-    ...subjectList,
-    startsInGroup: true,
+  ...STATELESS_CODES.flatMap(({ state, ids, isMeant }) => {
+    const ofCode = (form: Omit<StatuteForm, "kind" | "jurisdiction" | "key" | "isMeant">) =>
+      ofState(state, { key: ([name, section = ""]) => inCode(idOf(ids, name), section), isMeant, ...form });
+    return [
+      ofCode({
+        pattern: exact(`${START}${NO_STATE}Code (?:of )?(${CODE_NAME})\\.?${SECTION_WORD}(${SUBJECT_SECTION})`),
+        ...subjectList,
+      }),
+      ofCode({
+        pattern: exact(`Code(?<=${START}${NO_STATE}(${CODE_NAME}\\.? )Code)${SECTION_WORD}(${SUBJECT_SECTION})`),
+        ...subjectList,
+        startsInGroup: true,
+      }),
+      ofCode({ pattern: exact(`${OF_CODE}(?:Code of (${CODE_NAME})|(${CODE_NAME}) Code)`), startsWithSection: true }),
+    ];
   }),
   ofState("tx", {
     pattern: exact(
@@ -175,7 +207,7 @@ export const STATE_FORMS: readonly StatuteForm[] = [
   }),
   ofState("la", {
     pattern: exact(
-      `${START}La\\. ?(?:Civ\\. ?Code|C\\. ?C\\.)(?: ?Ann\\.)?,? ?[Aa]rts?\\. ?(\\d{1,4}(?:\\.\\d{1,3})*)`,
+      `${START}(?:La\\. ?|Louisiana |LSA-)(?:Civ(?:\\.|il) ?Code|C\\. ?C\\.)(?: ?Ann\\.)?,? ?[Aa]rt(?:s?\\.|icles?) ?(\\d{1,4}(?:\\.\\d{1,3})*)`,
     ),
     key: ([article = ""]) => inCode("cc", article),
   }),
@@ -218,7 +250,7 @@ function nyLawId(name: string): string | undefined {
 }
 
 /** What a sentence may put before the name of a code. */
-const BEFORE_NAME = /^(?:(?:See|Also|Under|The|In|And|But|Per|Cf|Compare|Accord|New York|California)\.? )+/i;
+const BEFORE_NAME = /^(?:(?:See|Also|Under|The|In|And|But|Per|Cf|Compare|Accord|New York|California|Texas)\.? )+/i;
 
 function idOf(ids: Record<string, readonly string[]>, name = ""): string | undefined {
   const wanted = comparable(codeNameKey(name.replace(BEFORE_NAME, "")));
