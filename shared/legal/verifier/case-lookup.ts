@@ -242,7 +242,12 @@ function judgeName(
   { raw, source, normalized, clusterId, caseName: served }: CaseVerdict & { raw?: string },
 ): CaseVerdict | undefined {
   const isSame = served ? servedNameConsistent(name, served) : undefined;
-  if (isSame || joinedAt(raw).some((other) => servedNameConsistent(name, other))) return undefined;
+  if (
+    isSame ||
+    (kind === "back" && isSame === undefined) ||
+    joinedAt(raw).some((other) => servedNameConsistent(name, other))
+  )
+    return undefined;
   const next = "ind the case the draft means by name (findCase) and cite its own reporter page.";
   const agentHint =
     clusterId === undefined ? `F${next}` : `readOpinion(${clusterId}) is the opinion at this cite; f${next}`;
@@ -254,7 +259,7 @@ function judgeName(
     ...(served && { caseName: served }),
     agentHint,
   };
-  if (isSame === false && kind === "certain") {
+  if (isSame === false && (kind === "certain" || kind === "back")) {
     return {
       ...found,
       caseNameMismatch: true,

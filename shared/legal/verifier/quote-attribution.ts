@@ -80,10 +80,10 @@ export function createAttribution(
     return (before ?? named[0])?.owner;
   };
 
-  /** What "Id." means; short forms of cases are no places, and may stand in between. */
+  /** What "Id." means, unless a page of the record, or a case by its name alone, was cited in between. */
   const lastCited = (at: number): Place | undefined => {
     const last = places[lastUpTo(starts, at)];
-    return last && !SHORT_FORM.test(text.slice(last.end, at)) ? last : undefined;
+    return last && !OTHER_SOURCE.test(text.slice(last.end, at).replace(ID, "")) ? last : undefined;
   };
 
   /** What directly follows the quotation, or what its footnote says first. */
@@ -118,7 +118,8 @@ export function createAttribution(
     const id = /^[*_]*(?:Id|Ibid)\b[.*_]*,?(?: ?§+ ?(\d[\w.:–-]*))?/i.exec(rest);
     if (id) {
       const last = lastCited(end);
-      const owner = id[1] ? ofNumber(id[1], at, false) : last?.isLaw ? last.owner : undefined;
+      if (last && !last.isLaw && !id[1]) return { ofCase: last.owner };
+      const owner = id[1] ? ofNumber(id[1], at, false) : last?.owner;
       return owner === undefined ? "unknown" : { owner, isClear: false, hasSignal: true };
     }
     const bare = BARE_REFERENCE.exec(rest);
@@ -301,7 +302,9 @@ const PINPOINT_AND_YEAR = /^(?:,? ?(?:at |& ?)?(?:[*\d][\d–-]*|nn?\. ?\d[\d–
 const IS_QUOTED_BY = /^[^;“"]*\((?:in turn |again )?quoting (?:the )?$/;
 /** "Iqbal, 556 U.S. at 678." */
 const SHORT_CASE_BEHIND = /^[\s.,”"*_]*(?:See )?[\p{Lu}][^;“"]{2,50}, (?:supra|\d+ [A-Z][\w. ]{0,12}),? at \d/u;
-const SHORT_FORM = /\b(?:supra|ante|post|vs?)\b|\bat \*?\d/;
+const ID = /\b(?:Id|Ibid)\b[.*_]*,?(?: ?at \*?[\d–-]+)?/gi;
+const OTHER_SOURCE =
+  /\b(?:supra|ante|post|vs?)\b|\bat \*?\d|¶|\b(?:Exh?|Exhibit|Dkt|Doc|ECF|Tr|Dep|Decl|Aff|Compl|App|CR|RR)\b\.? ?(?:[A-Z\d]|at\b|No\.)/;
 
 /** The last parenthesis that is still open. */
 function openParenthesis(before: string): number | undefined {

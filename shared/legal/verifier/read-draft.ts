@@ -9,6 +9,7 @@ import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-
 import { parseCitations } from "../citations/parse-citations";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
+import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
@@ -25,7 +26,8 @@ export type DraftCitation = {
   caseInDraft?: CaseInDraft;
 };
 
-export type NameInDraft = Pick<CaseName, "name" | "kind">;
+/** "back" is the name before a short form, which speaks of a case cited in full elsewhere. */
+export type NameInDraft = { name: string; kind: CaseName["kind"] | "back" };
 
 export type CaseInDraft = {
   /** What the draft calls the case at each place of the citation; nothing where it stands alone. */
@@ -47,7 +49,7 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.
   const text = blankNotesBehindNumbers(blankPagePrint(written));
   const { assumeIrcForBareSections = false, onlyKinds } = options;
-  const parsed = parseCitations(text, { assumeIrcForBareSections });
+  const parsed = withShortForms(text, parseCitations(text, { assumeIrcForBareSections }));
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
@@ -103,6 +105,10 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
 }
 
 function nameAt(text: string, { start, end }: Span): NameInDraft | undefined {
+  if (isShortForm(text.slice(start, end))) {
+    const name = nameOfShortForm(text, start);
+    return name ? { name, kind: "back" } : undefined;
+  }
   const before = caseNameBefore(text, start);
   if (before) return { name: before.name, kind: before.kind };
   const other = caseNameBehind(text, end) ?? nameAtNoteMark(text, start);

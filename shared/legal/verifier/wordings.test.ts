@@ -49,7 +49,7 @@ test.each([
   "28 U.S.C. § 1331 applies. The foreman told her that “@.”",
   "28 U.S.C. § 1331 applies. His email was short: “@.”",
   "28 U.S.C. § 1331 applies. The complaint puts it so: “@.” (Compl. ¶ 12.)",
-  "28 U.S.C. § 1331 applies. A plaintiff hopes that “@.” Lopez, 514 U.S., at 561.",
+  "28 U.S.C. § 1331 applies. A plaintiff hopes that “@.” Lopez, supra, at 561.",
   "28 U.S.C. § 1331 applies.\n\nThe sign at the gate was plain: “@.”",
 ])("words of somebody else raise no doubt about a section: %s", async (wording) => {
   expect(await verdictsOf(wording.replace("@", INVENTED))).toEqual(["verified"]);
