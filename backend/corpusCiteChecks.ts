@@ -22,7 +22,10 @@ export const getForDocument = query({
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
     const checks = document?.matterId && (await checksOf(ctx, document.matterId, document.filename));
-    return checks ? { documentId: document._id, asOf: checks.asOf, cites: checks.cites } : null;
+    if (!document || !checks) return null;
+    // The check of the cases begins when the document arrives.
+    const awaitingSince = document._creationTime;
+    return { documentId: document._id, asOf: checks.asOf, cites: checks.cites, awaitingSince };
   },
 });
 

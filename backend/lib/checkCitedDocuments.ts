@@ -57,7 +57,7 @@ export function checkRecordCite(
 export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
   verdicts.filter(({ kind }) => kind === "case").map(toLegalCite);
 
-export function toLegalCite({ raw, verdict, caseName, url, detail }: CitationVerdict): LegalCite {
+export function toLegalCite({ raw, verdict, caseName, url, detail, quoteUnchecked }: CitationVerdict): LegalCite {
   return {
     raw,
     // Words quoted from an opinion are no question of whether it exists.
@@ -65,5 +65,6 @@ export function toLegalCite({ raw, verdict, caseName, url, detail }: CitationVer
     ...(caseName && { caseName }),
     ...(url && { url }),
     ...(detail && { detail }),
+    ...(quoteUnchecked && { quoteUnchecked }),
   };
 }

@@ -93,6 +93,7 @@ export const publishedCiteCheck = v.object({
   disclaimer: maybeText,
   temporalBasis: maybeText,
   coverageMiss: maybeFlag,
+  quoteUnchecked: maybeFlag,
   sourceUrl: maybeText,
   versionLabel: maybeText,
   contentHash: maybeText,
@@ -115,6 +116,8 @@ export const legalCite = v.object({
   caseName: maybeText,
   url: maybeText,
   detail: maybeText,
+  /** The words quoted from the case were compared with nothing. */
+  quoteUnchecked: maybeFlag,
 });
 export const proseQuote = v.object({
   quote: v.string(),

@@ -99,7 +99,12 @@ export const createVerifyCitationsTool = (deps: CitationToolDeps) =>
             ({ raw }) => `? [unverifiable] (court_rule, not recognized) ${raw} — ${UNRECOGNIZED_RULE_NOTE}`,
           ),
         ],
-        note: closingNote(count("not_found") + count("misquoted"), unverifiable, count("ambiguous")),
+        note: closingNote({
+          wrong: count("not_found") + count("misquoted"),
+          unverifiable,
+          ambiguous: count("ambiguous"),
+          uncompared: verdicts.filter(({ verdict, quoteUnchecked }) => verdict === "verified" && quoteUnchecked).length,
+        }),
       };
     },
   });
@@ -114,15 +119,17 @@ function tell<Item>(record: ((items: Item[]) => void) | undefined, items: Item[]
   }
 }
 
-function closingNote(wrong: number, unverifiable: number, ambiguous: number): string {
+function closingNote(count: Record<"wrong" | "unverifiable" | "ambiguous" | "uncompared", number>): string {
+  const { wrong, unverifiable, ambiguous, uncompared } = count;
   if (wrong > 0) {
     return "not_found citations are presumed fabricated and misquoted ones contradict the source text — remove or fix them before delivery.";
   }
   if (unverifiable > 0) {
     return "Flag unverifiable citations [AUTHORITY NEEDED: verify manually] — for state statutes this means could-not-verify, never does-not-exist.";
   }
-  return ambiguous > 0
-    ? "ambiguous citations are not verified — confirm each one as its line says before delivery."
+  if (ambiguous > 0) return "ambiguous citations are not verified — confirm each one as its line says before delivery.";
+  return uncompared > 0
+    ? "All citations exist, but the words quoted from cases were NOT compared — read each opinion (readOpinion) and quote it exactly before delivery."
     : "All citations verified.";
 }
 

@@ -131,8 +131,9 @@ function Results({ verdicts }: { verdicts: readonly ShownVerdict[] }) {
       </div>
       <Paper>
         <Rows label="Citations">
-          {worstFirst(verdicts).map(({ verdict, raw, kind, detail }, place) => {
-            const { label, tone: stamp } = verdictMeta(verdict);
+          {worstFirst(verdicts).map((row, place) => {
+            const { raw, kind, detail } = row;
+            const { label, tone: stamp } = verdictMeta(row);
             return (
               <ListRow
                 // biome-ignore lint/suspicious/noArrayIndexKey: the same citation may stand there twice, and none moves

@@ -50,6 +50,16 @@ test.each([
   [["unverifiable"], "No citation could be verified", "1 citation checked — 0 verified, 1 couldn't be verified."],
 ])("%j", (given, headline, summary) => expect(outcomeOf(verdicts(...given))).toMatchObject({ headline, summary }));
 
+test("a case that exists does not vouch for the words quoted from it", () => {
+  const [quoted, plain] = verdicts("verified", "verified");
+  const all = [plain, { ...quoted, quoteUnchecked: true }] as ShownVerdict[];
+  expect(outcomeOf(all)).toEqual({
+    headline: "Quotations from 1 case were not compared with the opinion",
+    summary: "2 citations checked — 1 verified, 1 with quoted words that were not compared.",
+    tone: "open",
+  });
+});
+
 test("the worst stands first, and what is new counts as not verified", () => {
   const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
   expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);

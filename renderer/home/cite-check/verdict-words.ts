@@ -3,18 +3,28 @@ import { counted } from "../../../shared/counted";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { StampTone } from "../../kit";
 
-/** The worst first. */
+/** The worst first. "uncompared" is a case that exists, and whose quoted words nobody held against the opinion. */
 const VERDICT_META = [
   { verdict: "not_found", label: "Not found", tone: "red", summary: "not found" },
   { verdict: "misquoted", label: "Misquoted", tone: "red", summary: "misquoted" },
   { verdict: "ambiguous", label: "Ambiguous", tone: "gold", summary: "ambiguous" },
   { verdict: "unverifiable", label: "Couldn't verify", tone: "slate", summary: "couldn't be verified" },
+  {
+    verdict: "uncompared",
+    label: "Quote unchecked",
+    tone: "gold",
+    summary: "with quoted words that were not compared",
+  },
   { verdict: "verified", label: "Verified", tone: "green", summary: "verified" },
 ] as const satisfies readonly { verdict: string; label: string; tone: StampTone; summary: string }[];
 
 const UNVERIFIABLE = VERDICT_META[3];
 
-export const verdictMeta = (verdict: string) => VERDICT_META.find((row) => row.verdict === verdict) ?? UNVERIFIABLE;
+export const verdictMeta = (row: ShownVerdict) =>
+  VERDICT_META.find(({ verdict }) => verdict === keyOf(row)) ?? UNVERIFIABLE;
+
+const keyOf = ({ verdict, quoteUnchecked }: ShownVerdict): string =>
+  verdict === "verified" && quoteUnchecked ? "uncompared" : verdict;
 
 const KIND_LABELS: Record<string, string> = {
   case: "Case",
@@ -34,18 +44,19 @@ export const NONE_RECOGNIZED =
 
 export const kindLabel = (kind: string): string => KIND_LABELS[kind] ?? kind;
 
-export type ShownVerdict = Pick<CitationVerdict, "verdict" | "raw" | "kind" | "detail">;
+export type ShownVerdict = Pick<CitationVerdict, "verdict" | "raw" | "kind" | "detail" | "quoteUnchecked">;
 
 export const worstFirst = <Row extends ShownVerdict>(verdicts: readonly Row[]): Row[] =>
   verdicts.toSorted((a, b) => order(a) - order(b));
 
-const order = ({ verdict }: ShownVerdict) => VERDICT_META.indexOf(verdictMeta(verdict));
+const order = (row: ShownVerdict) => VERDICT_META.indexOf(verdictMeta(row));
 
 export type Outcome = { headline: string; summary: string; tone: "bad" | "good" | "open" };
 
 export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
-  const count = (verdict: string) => verdicts.filter((row) => row.verdict === verdict).length;
+  const count = (verdict: string) => verdicts.filter((row) => keyOf(row) === verdict).length;
   const [notFound, misquoted, verified] = [count("not_found"), count("misquoted"), count("verified")];
+  const uncompared = count("uncompared");
   const troubles = VERDICT_META.filter((row) => row.verdict !== "verified" && count(row.verdict) > 0).map(
     (row) => `, ${count(row.verdict)} ${row.summary}`,
   );
@@ -54,6 +65,10 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   if (misquoted > 0) {
     const verb = misquoted === 1 ? "doesn't" : "don't";
     return { summary, tone: "bad", headline: `${counted(misquoted, "quote")} ${verb} match the source text` };
+  }
+  if (uncompared > 0) {
+    const headline = `Quotations from ${counted(uncompared, "case")} were not compared with the opinion`;
+    return { summary, tone: "open", headline };
   }
   if (verified === 0) return { summary, tone: "open", headline: "No citation could be verified" };
   const tone = verified === verdicts.length ? "good" : "open";

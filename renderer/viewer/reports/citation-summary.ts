@@ -83,16 +83,19 @@ function distinct(cites: readonly CorpusCite[]): CorpusCite[] {
 export const isStatutePlaceholder = ({ status, detail }: Pick<LegalCite, "status" | "detail">): boolean =>
   status === "unverifiable" && /statute\/rule — not in the case-law database/i.test(detail ?? "");
 
+const isQuoteOpen = ({ quoteUnchecked }: { quoteUnchecked?: boolean | undefined }) => quoteUnchecked === true;
+
 const count = <Row, Key extends keyof Row>(rows: readonly Row[], key: Key, ...values: Row[Key][]): number =>
   rows.filter((row) => values.includes(row[key])).length;
 
 function countCorpus(cites: readonly CorpusCite[]) {
+  const unquoted = cites.filter((cite) => !isQuoteOpen(cite));
   return {
     total: cites.length,
     verified: count(cites, "verdict", "verified"),
     problems: count(cites, "verdict", "misquoted", "not_found"),
-    review: count(cites, "verdict", "ambiguous"),
-    notOnFile: count(cites, "verdict", "unverifiable"),
+    review: count(unquoted, "verdict", "ambiguous") + cites.length - unquoted.length,
+    notOnFile: count(unquoted, "verdict", "unverifiable"),
   };
 }
 
@@ -101,7 +104,9 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
   const recordVerified = count(recordCites, "status", "verified");
   const recordFlagged = recordCites.length - recordVerified;
   const legalNotFound = count(legalCites, "status", "not_found");
-  const legalReview = count(legalCites, "status", "ambiguous", "unverifiable");
+  // That a case exists says nothing of the words quoted from it.
+  const legalUncompared = legalCites.filter((cite) => cite.status === "verified" && isQuoteOpen(cite)).length;
+  const legalReview = count(legalCites, "status", "ambiguous", "unverifiable") + legalUncompared;
   const quoteNotFound = count(proseQuotes, "status", "not_found");
   const quoteUnattributed = count(proseQuotes, "status", "unattributed", "unverifiable");
   const holdingSupports = count(holdings, "verdict", "supports");
@@ -111,7 +116,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
     total: recordCites.length + legalCites.length + placeholderCount + proseQuotes.length + holdings.length,
     recordVerified,
     recordFlagged,
-    legalVerified: count(legalCites, "status", "verified"),
+    legalVerified: count(legalCites, "status", "verified") - legalUncompared,
     legalNotFound,
     legalReview,
     quoteVerified: count(proseQuotes, "status", "verified"),
@@ -162,6 +167,15 @@ export const quoteRank = (status: string): number =>
 
 export const citeLabel = ({ filename, raw, page }: Pick<RecordCite, "filename" | "raw" | "page">): string =>
   `${filename || raw}${page === undefined ? "" : ` · p.${page}`}`;
+
+/** Since when the check of the words as they stand is awaited; nothing when it is there. */
+export function awaitedSince(
+  report: Pick<CitationReport, "recheckingSince"> | null | undefined,
+  corpus: Pick<CorpusCiteChecks, "awaitingSince"> | null | undefined,
+): number | undefined {
+  // The statutes are checked on the computer that wrote the paper, and stand there before the cases are looked up.
+  return report ? report.recheckingSince : corpus?.awaitingSince;
+}
 
 export const RECHECK_PATIENCE_MS = 10 * 60_000;
 export type RecheckState = "current" | "checking" | "stale";

@@ -81,6 +81,7 @@ export function RecordCiteRow({ cite, onOpen }: { cite: RecordCite; onOpen?: (()
   return <CiteRow dot={dot} title={title} status={withDetail(text, said)} tone={tone} />;
 }
 
+const UNCOMPARED: Look = ["waits", "The quoted words were not compared with the opinion", AMBER];
 const LEGAL_CITE: Record<LegalCite["status"], Look> = {
   verified: ["good", "Resolves to a real opinion", GREY],
   not_found: ["bad", "No matching opinion found", RED],
@@ -89,13 +90,22 @@ const LEGAL_CITE: Record<LegalCite["status"], Look> = {
 };
 
 export function LegalCiteRow({ cite }: { cite: LegalCite }) {
-  const { raw, status, caseName, url, detail } = cite;
-  const [dot, words, tone] = LEGAL_CITE[status];
-  const text = (status === "verified" && caseName) || words;
+  const { raw, status, caseName, url, detail, quoteUnchecked } = cite;
+  const isVerified = status === "verified";
+  const [dot, words, tone] = isVerified && quoteUnchecked ? UNCOMPARED : LEGAL_CITE[status];
+  const text = isVerified
+    ? [caseName, (quoteUnchecked || !caseName) && words].filter(Boolean).join(" — ")
+    : // Why a case is doubted is known, mostly: several may stand at a page, or another one.
+      status === "ambiguous" && detail
+      ? detail
+      : withDetail(words, detail);
   const verdict = isExternalHttpHref(url) ? (
-    <WebLink href={url}>{text} ↗</WebLink>
+    <>
+      {!isVerified && `${text} `}
+      <WebLink href={url}>{isVerified ? text : caseName || "Opinion"} ↗</WebLink>
+    </>
   ) : (
-    withDetail(text, status === "verified" ? undefined : detail)
+    text
   );
   return <CiteRow dot={dot} title={raw} status={verdict} tone={tone} />;
 }
@@ -150,10 +160,10 @@ const CORPUS_CITE: Record<CorpusCite["verdict"], Look> = {
 };
 
 export function CorpusCiteRow({ cite, asOf }: { cite: CorpusCite; asOf?: string | undefined }) {
-  const { raw, display, verdict, detail, corpus, disclaimer } = cite;
+  const { raw, display, verdict, detail, corpus, coverageMiss, disclaimer } = cite;
   const [dot, words, tone] = CORPUS_CITE[verdict];
   const notOnFile = `Not on file for ${asOf ?? "that date"} — verify manually`;
-  const text = verdict === "unverifiable" ? notOnFile : detail || words;
+  const text = verdict === "unverifiable" && (coverageMiss || !detail) ? notOnFile : detail || words;
   const title = (
     <>
       {display || raw}

@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type CitationReport, type CorpusCite, recheckState, summarizeCitations } from "./citation-summary";
+import {
+  awaitedSince,
+  type CitationReport,
+  type CorpusCite,
+  recheckState,
+  summarizeCitations,
+} from "./citation-summary";
 import { buildReformatAsk, type DocQuality, qualityChip, reviewOf } from "./doc-quality";
 
 const ids = { _id: "r" as never, _creationTime: 0, documentId: "d" as Id<"documents"> };
@@ -56,6 +62,14 @@ test.each([
     "All 1 verified",
     "green",
   ],
+  [
+    "words quoted from a case that nobody compared",
+    report({ legalCites: [{ raw: "347 U.S. 483", status: "verified", quoteUnchecked: true }] }),
+    [statute("verified")],
+    true,
+    "1 to verify",
+    "amber",
+  ],
 ] as const)("%s", (_, citations, cites, visible, label, tone) =>
   expect(summarizeCitations(citations, { cites: [...cites] })).toMatchObject({ visible, label, tone }),
 );
@@ -67,6 +81,15 @@ test("a holding can be partial and without a quotation at once", () => {
     1,
     "1 holding — review",
     "1 without an opinion quote",
+  ]);
+});
+
+test("statutes that are checked first don't speak for the cases", () => {
+  const statutes = { awaitingSince: 5 };
+  expect([awaitedSince(null, statutes), awaitedSince(undefined, statutes)]).toEqual([5, 5]);
+  expect([awaitedSince(report({}), statutes), awaitedSince(report({ recheckingSince: 7 }), statutes)]).toEqual([
+    undefined,
+    7,
   ]);
 });
 

@@ -3,13 +3,13 @@ import { useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId } from "../document-record";
-import { RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
+import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } from "./citation-summary";
 
 export function useCitationSummary(documentId: DocumentId) {
   const report = useQuery(api.citationReport.getForDocument, { documentId });
   const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
   const summary = useMemo(() => summarizeCitations(report, corpus), [report, corpus]);
-  const since = report?.recheckingSince;
+  const since = awaitedSince(report, corpus);
   useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
   return { report, corpus, summary, recheck: recheckState(since) };
 }

@@ -20,6 +20,7 @@ function toPublishedCheck(verdict: CitationVerdict) {
     temporalBasis: verdict.temporalBasis,
     disclaimer: verdict.disclaimer?.slice(0, DETAIL_CHARS),
     coverageMiss: verdict.coverageMiss,
+    quoteUnchecked: verdict.quoteUnchecked,
     sourceUrl,
     versionLabel,
     contentHash,

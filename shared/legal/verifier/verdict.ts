@@ -34,7 +34,7 @@ export type CitationVerdict = Omit<ParsedCitation, "kind"> & {
   caseIndexGap?: boolean;
   /** The source holds no edition for this citation, date or jurisdiction. */
   coverageMiss?: boolean;
-  /** The section exists, and the words quoted from it were compared with nothing. */
+  /** The section or case exists, and the words quoted from it were compared with nothing. */
   quoteUnchecked?: boolean;
   sourceFailure?: string;
   corpus?: "statutes" | "regulations" | "rules";

@@ -116,6 +116,7 @@ function withQuoteNotes(verdicts: CitationVerdict[], citations: readonly DraftCi
     const { detail = "The case exists", clusterId } = verdict;
     return {
       ...verdict,
+      quoteUnchecked: true,
       detail: `${detail} — the words quoted from it were NOT compared with the opinion.`,
       ...(clusterId !== undefined && { agentHint: `Compare them with readOpinion(${clusterId}).` }),
     };
