@@ -42,6 +42,18 @@ export function scanQuotations(text: string): QuotationScan {
   return { paired, unpairedOpens };
 }
 
+/** Between single marks, past "don't" and "the tenants' rights"; "'90s" opens nothing. */
+const SINGLE_MARKS =
+  /(?<=^|[\s([—–-])(?:'(?!\d\ds?\b)(?=[\p{L}\d[])((?:[^'"“”\n]|(?<=\p{L})'(?=\p{L})){8,600}?)'|‘((?:[^‘“”\n]|\n(?!\s*\n)){8,600}?)’)(?=[\s.,;:?!)\]—]|$)/gmu;
+
+/** Quotations in single marks as in double ones, each at its place; those within another quotation stay. */
+export function withDoubleMarks(text: string): string {
+  const { paired } = scanQuotations(text);
+  return text.replace(SINGLE_MARKS, (written: string, straight?: string, curly?: string, at = 0) =>
+    paired.some(({ start, length }) => at > start && at < start + length) ? written : `“${straight ?? curly}”`,
+  );
+}
+
 function isBlank(character: string): boolean {
   return /\s/.test(character);
 }

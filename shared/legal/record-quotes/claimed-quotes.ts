@@ -1,7 +1,7 @@
 /** Finds the quotations that a paper attributes to a person or to a document of the record. */
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
-import { scanQuotations } from "../quotation-marks";
+import { scanQuotations, withDoubleMarks } from "../quotation-marks";
 import { markCitedSources } from "./source-marks";
 import { isFromRecord } from "./words-of-the-record";
 
@@ -10,7 +10,7 @@ export type RecordQuoteClaim = { quote: string /** Counted from 1. */; unit: num
 const MIN_CHARS = 8;
 
 export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[] {
-  const text = blankBrackets(units.join("\n"));
+  const text = blankBrackets(withDoubleMarks(units.join("\n")));
   const context = markCitedSources(text);
   const unitAt = unitLocator(units);
   const taken = new Set<string>();

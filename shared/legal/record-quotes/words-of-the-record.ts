@@ -30,15 +30,26 @@ const WORDS_AS_SUCH =
 
 const POSSESSIVE =
   /(?<![\w.&-])[a-z][\w.&-]*(?:['’]s|s['’])\s+(?:(?:own|so-called|stated|written)\s+)?$|\b(?:per|in\s+the\s+(?:words|language)\s+of)\s+[^"“”]{1,60}$/i;
+const DOCUMENT =
+  "(?:e-?mails?|letters?|notices?|memos?|memorand(?:um|a)|messages?|texts?|invoices?|estimates?|proposals?|reports?|minutes|notes?|logs?|receipts?|brochures?|handbook|lease|contract|agreement|policy|form|certificate|transcript|statement|checklist|addendum|listing)";
 const RECORD_CITE = [
+  // "2 CR 118", "JA 45", "App. 112a", and "R. 212" right behind the quotation
+  /(?<![\w.] ?)(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|J\.A\.|A\.A\.|App\.) ?(?:at )?\d{1,5}[a-z]?(?!\w|\.\d)|^[\s”"’).,(]*R\. (?:at )?\d{1,5}\b/,
+  // "(Whitlock e-mail of Oct. 11, 2025.)"
+  new RegExp(`\\((?:[Ss]ee )?(?:the |[A-Z\\d])[^()]{0,60}?\\b${DOCUMENT}\\b[^()]{0,60}\\)`, "i"),
   /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
   // A page, and neither "at 18 U.S.C. § 1", "at 14 Quay Street" nor "at 10:00 a.m."
   /\bat\s+\d+\b(?!\s+[A-Z]|(?::\d\d)?\s*[ap]\.?\s?m\b)|\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,
 ];
 const SPEECH_LEAD = [
-  /\b(?:provide[sd]?|stat(?:es?|ed|ing)|say|says|said|reads?|wrote|writes?|ha[ds]\s+written|note[sd]?|held|holds?|holding|language|text|term|phrase|word|wording|words|marked|according\s+to|found\s+that|puts?\s+it|(?:testif|observ|recit|quot|describ|explain|defin|declar|requir|prohibit|warn|conclud)\w*)\b[^"“”]{0,60}$/i,
+  // "The notice gives “…”", "Your letter of September 2 calls the roof “…”"
+  new RegExp(
+    `\\b(?:the|your|his|her|our|their|its|that|an?|\\w+['’]s?)\\s(?:[\\w-]+\\s){0,3}${DOCUMENT}\\b[^"“”;]{0,60}\\b(?:g[ia]ves?|call(?:s|ed)|lists?|listed|show(?:s|ed)|names?|named|promise[sd]?|puts?|use[sd]?|refer(?:s|red)|sp(?:eaks?|oke)|offer(?:s|ed)|demand(?:s|ed)|ask(?:s|ed)|set(?:s)?|bears?|bore|has|had|contain(?:s|ed)|include[sd]?|begins?|began|ends?|ended|opens?|opened|closes?|closed|assure[sd]?|tells?|told|blame[sd]?|accuse[sd]?|offer(?:s|ed))\\b[^"“”.;]{0,50}$`,
+    "i",
+  ),
+  /\b(?:provide[sd]?|stat(?:es?|ed|ing)|say|says|said|reads?|wrote|writes?|ha[ds]\s+written|note[sd]?|held|holds?|holding|language|text|term|phrase|word|wording|words|marked|recorded|texted|according\s+to|found\s+that|puts?\s+it|(?:testif|observ|recit|quot|describ|explain|defin|declar|requir|prohibit|warn|conclud)\w*)\b[^"“”]{0,60}$/i,
   // "That confirms the “joint venture”" quotes nobody.
-  /\b(?:told|respond|repl(?:y|ies|ied)|answer|claim|assert|alleg|agree|report|record|admitt|acknowledg|confirm|insist|complain|promis|conced)\w*\b[^"“”]{0,50}(?:\bthat\b|[,:])[^"“”]{0,25}$/i,
+  /\b(?:told|respond|repl(?:y|ies|ied)|answer|claim|assert|alleg|agree|report|record|admitt|acknowledg|confirm|insist|complain|promis|conced|assur)\w*\b[^"“”]{0,50}(?:\bthat\b|[,:])[^"“”]{0,25}$/i,
   /\b(?:testimony|opinion|letter|e-?mail|message|statement|reason)\b[^"“”]{0,50}(?:\bthat\b[^"“”]{0,25}|:\s*)$/i,
 ];
 const SPEECH_TAIL =

@@ -1,7 +1,7 @@
 /** Which quotations of a draft are checked against which citation, and from what length on. */
 import type { ParsedCitation, Span } from "../citations/citation";
 import { lastUpTo } from "../citations/plain-text";
-import { type Quotation, scanQuotations } from "../quotation-marks";
+import { type Quotation, scanQuotations, withDoubleMarks } from "../quotation-marks";
 import { createSourceReader, type NamedSource } from "./named-sources";
 import { citeNamesSection, createAttribution } from "./quote-attribution";
 
@@ -31,7 +31,7 @@ export function readQuoteClaims(
 ): { claims: QuoteClaims[]; loose: LooseQuotation[] } {
   const claims = citations.map((): QuoteClaims => ({ spans: [], unclear: [], unlocated: false }));
   const loose: LooseQuotation[] = [];
-  const text = withOrdinaryMarks(source);
+  const text = withDoubleMarks(withOrdinaryMarks(source));
   const { paired, unpairedOpens } = scanQuotations(text);
   const blocks = new Set(findBlockQuotations(text, paired));
   if (paired.length + unpairedOpens.length + blocks.size === 0) return { claims, loose };
@@ -87,9 +87,7 @@ function withOrdinaryMarks(text: string): string {
     .replace(/``|,,|(?<=^|[\s([—])''(?=\S)/gm, " “")
     .replace(/(?<=\S)''/g, "” ")
     .replace(/[«„]/g, "“")
-    .replace(/»/g, "”")
-    .replace(/(?<=^|[\s([—])‘((?:[^‘“”\n]|\n(?!\s*\n)){15,600}?)’(?=[\s.,;:)\]—]|$)/gm, "“$1”")
-    .replace(/(?<=: )'([^'"“”\n]{15,600})'(?=[\s.,;:)\]—]|$)/gm, "“$1”");
+    .replace(/»/g, "”");
 }
 
 /** "The statute provides:" and then a paragraph without quotation marks, set off by ">" or not. */

@@ -30,6 +30,11 @@ test.each([
   ["by a person with a title", "According to Dr. Nwosu, “I never saw the contract.”"],
   ["by who admitted it", "“I never saw the contract,” Dale admitted."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
+  ["by a letter that is named behind it", "“I never saw the contract.” (Whitlock e-mail of Oct. 11, 2025.)"],
+  ["by a notice that gives it", "The notice gives “I never saw the contract” as its reason."],
+  ["by a letter with a date", "Your letter of September 2, 2026 calls the matter “I never saw the contract”."],
+  ["in single marks", "Whitlock testified: 'I never saw the contract.'"],
+  ["by a page of the clerk's record", "“I never saw the contract.” 2 CR 118."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
 test.each([
