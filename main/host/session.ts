@@ -32,9 +32,11 @@ export type GatedSession = {
   chatId: string;
   stop: AbortSignal;
   gateTurn: AgentSession["gateTurn"];
-  papers: Pick<PaperRecord, "list" | "atStart">;
+  papers: Pick<PaperRecord, "list" | "atStart" | "documentsRead">;
   /** What stands in the conversation in the user's name, the host's remarks included. */
   userMessages: () => string[];
+  /** What the user has answered on question cards, each with its question. */
+  userAnswers: () => readonly string[];
   citations?: MatterToolDeps["citations"];
 };
 
@@ -83,6 +85,11 @@ export async function createSession(
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
   let userWords = "";
+  const hear: AgentSession["hear"] = (text, isNote = false) => {
+    if (!isNote) webUrls.reset("");
+    webUrls.note(text);
+    userWords = isNote ? `${userWords}\n${text}` : text;
+  };
   const toolDeps = services.toolDeps({
     chatId,
     routingKey,
@@ -96,8 +103,22 @@ export async function createSession(
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
-  const { papers } = toolDeps;
-  const registry = buildMatterToolRegistry(toolDeps);
+  const { papers, askUser } = toolDeps;
+  const userAnswers: string[] = [];
+  const registry = buildMatterToolRegistry({
+    ...toolDeps,
+    ...(askUser && {
+      async askUser(questions, stop) {
+        const answers = await askUser(questions, stop);
+        for (const [question, answer] of Object.entries(answers ?? {})) {
+          userAnswers.push(`${question} ${answer}`);
+          // What the user names there may be looked up like what stands in a message.
+          hear(answer, true);
+        }
+        return answers;
+      },
+    }),
+  });
   const toolContext: ToolContext = {
     cwd: root,
     projectPath: root,
@@ -139,6 +160,7 @@ export async function createSession(
             stop: abort.signal,
             gateTurn,
             papers,
+            userAnswers: () => userAnswers,
             userMessages: () =>
               engine
                 .getMessages()
@@ -164,11 +186,7 @@ export async function createSession(
     papers,
     prompt,
     owner,
-    hear(text, isNote = false) {
-      if (!isNote) webUrls.reset("");
-      webUrls.note(text);
-      userWords = isNote ? `${userWords}\n${text}` : text;
-    },
+    hear,
   };
 }
 

@@ -83,6 +83,17 @@ test("what a run wrote is what has changed meanwhile, less the work of others", 
   expect(papers.atStart()).toContain("Generated Documents/Memo.md");
 });
 
+test("the documents that were read for a paper are known, those of this run first", async () => {
+  const read = async (name: string) => call("readFile", { path: `sources/${name}.txt` });
+  open({ [LETTER]: "", "sources/Lease.txt": "", "sources/Answer.txt": "", "sources/Ledger.csv": "" });
+  await read("Answer");
+  papers.begin();
+  await read("Lease");
+  await python('open("sources/Ledger.csv")');
+  await read("Answer");
+  expect(papers.documentsRead()).toEqual(["sources/Lease.txt", "sources/Ledger.csv", "sources/Answer.txt"]);
+});
+
 test("programs of two chats in one folder run one after another, and each knows its own papers", async () => {
   const other = createPaperRecord({ root, writers, reportCaught: () => undefined });
   const script = (name: string) =>

@@ -12,6 +12,7 @@ import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
 import { isOpenElsewhere } from "../workspace/generated/open-elsewhere";
 import { createPaperWriters, type PaperWriters, versionOnDisk } from "../workspace/generated/paper-writers";
+import { corpusPathsInShellInput } from "../workspace/turns/documents-in-tool-calls";
 import { keyOf, papersIn, savedAt, versionOf } from "./generated-papers";
 import type { RunInSandbox } from "./jail/types";
 
@@ -42,6 +43,9 @@ export function createPaperRecord({
   const seen = new Map<string, string>();
   const changed = new Map<string, number>();
   let atStart: ReadonlySet<string> = new Set();
+  /** Documents of the matter, by their paths. */
+  let readNow: string[] = [];
+  let readEarlier: string[] = [];
   const self = {};
 
   const papers = () => papersIn(root, reportCaught);
@@ -60,7 +64,12 @@ export function createPaperRecord({
     begin(): void {
       changed.clear();
       atStart = papers();
+      readEarlier = [...readNow, ...readEarlier];
+      readNow = [];
     },
+
+    /** What the papers were written from: the documents that were read for them, those of this run first. */
+    documentsRead: (): readonly string[] => [...new Set([...readNow, ...readEarlier])],
 
     /** The papers that were there when the run began. A replaced file counts, though the disk calls it new. */
     atStart: (): readonly string[] => [...atStart],
@@ -77,6 +86,7 @@ export function createPaperRecord({
         const version = key.startsWith(GENERATED_KEY) ? versionOf(root, String(input.path)) : "";
         const result = yield* tool.execute(input, context);
         if (version) seen.set(key, version);
+        else if (typeof input.path === "string") readNow.push(input.path);
         return result;
       },
     }),
@@ -108,6 +118,7 @@ export function createPaperRecord({
           const unseen = [...before.keys()].filter(isUnseen);
           const held = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
           const result = await run({ ...options, readOnly: held });
+          readNow.push(...corpusPathsInShellInput(options));
 
           const replaced: string[] = [];
           for (const [paper, version] of versions()) {

@@ -22,6 +22,8 @@ export type CriticOptions = {
   /** What the user asked for. */
   request: string;
   deliverables: readonly Deliverable[];
+  /** The matter's documents that the assistant has read for them. */
+  read: readonly string[];
   reviewExclude: () => string[];
   stop: AbortSignal;
 };
@@ -46,7 +48,7 @@ const CRITIC_SYSTEM_PROMPT = fillText(CRITIC_PROMPT, { NEUTRAL_FROM_IN_MATTER, S
 
 /** Nothing when the user stopped the turn. */
 export async function runCriticPass(
-  { root, matterId, effort, request, deliverables, reviewExclude, stop }: CriticOptions,
+  { root, matterId, effort, request, deliverables, read, reviewExclude, stop }: CriticOptions,
   { models, checks, reportCaught, reportError }: ReviewServices,
 ): Promise<CriticOutcome | undefined> {
   const deadline = startReviewDeadline(stop, CRITIC_TIMEOUT_MS);
@@ -70,7 +72,7 @@ export async function runCriticPass(
     const sources = await checks.readCitedSources(
       root,
       deliverables.map(({ text }) => text),
-      { charsPerText: CRITIC_CAPS.perSource + 1, charsOfNames: MAX_NAMES_CHARS },
+      { charsPerText: CRITIC_CAPS.perSource + 1, charsOfNames: MAX_NAMES_CHARS, first: read },
     );
     const { cited, withoutText } = sources;
     if (withoutText > 0) {

@@ -79,7 +79,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
 
   async function judge(gate: FinishGateRequest): Promise<string | undefined> {
     const { request: now, effort } = finishGateInputs(gate, gateTurn.current);
-    const request = withEarlierRequests(now, session.userMessages());
+    const request = withAnswers(withEarlierRequests(now, session.userMessages()), session.userAnswers());
     const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
     const papers = toPapers(root, session.papers.list(), gate);
     found.failures.push(...checkNames(papers, session.papers.atStart().map(nameOf)));
@@ -94,7 +94,10 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const unsaved = await findUnsaved(filingPapers, matterId, filingSet.defects, services.checks);
     const critic =
       hasCritic && deliverables.length > 0
-        ? await runCriticPass({ ...review, root, effort, request, deliverables }, services)
+        ? await runCriticPass(
+            { ...review, root, effort, request, deliverables, read: session.papers.documentsRead() },
+            services,
+          )
         : undefined;
     if (stop.aborted) return undefined;
     const sections = [
@@ -155,6 +158,12 @@ export function withEarlierRequests(request: string, messages: readonly string[]
     ? `${request}\n\nEarlier in the same conversation the user had asked:\n${earlier.join("\n")}`
     : request;
 }
+
+/** "For the client, not the court" may stand on a card alone. */
+const withAnswers = (request: string, answers: readonly string[]): string =>
+  answers.length > 0
+    ? `${request}\n\nOn question cards the user has answered:\n${answers.map((answer) => `- ${answer.slice(0, MAX_EARLIER_CHARS)}`).join("\n")}`
+    : request;
 
 const nameOf = (path: string) => path.slice(`${GENERATED_DIR}/`.length);
 

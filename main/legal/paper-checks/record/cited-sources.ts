@@ -2,6 +2,7 @@
 import { baseName } from "../../../../shared/file-names";
 import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { errorCode } from "../../../../shared/reports";
+import { CORPUS_ROOTS } from "../../../../shared/workspace-paths";
 import { reportCaught } from "../../../shell/report";
 import { listSourceRelsWithMirror, readSourceMirrorText } from "../../../workspace/files-on-disk";
 import { daysIn } from "./absence-claims";
@@ -16,18 +17,24 @@ export type MatterSources = {
 };
 
 /** Longer texts and lists are cut there. */
-export type SourceCaps = { charsPerText: number; charsOfNames: number };
+export type SourceCaps = {
+  charsPerText: number;
+  charsOfNames: number;
+  /** Documents that come before all others, by their paths in the workspace: the paper was written from them. */
+  first?: readonly string[];
+};
 
 export async function readCitedSources(
   root: string,
   texts: readonly string[],
-  { charsPerText, charsOfNames }: SourceCaps,
+  { charsPerText, charsOfNames, first = [] }: SourceCaps,
 ): Promise<MatterSources> {
   const all = listSourceRelsWithMirror(root, reportTo("critic-source-list"));
   const cited: MatterSources["cited"] = [];
   let withoutText = 0;
-  const named = citedNames(texts, all);
-  for (const name of [...named, ...(await citedInShort(root, texts, all, new Set(named)))]) {
+  const known = new Set(all);
+  const named = [...first.map(nameInCorpus).filter((name) => known.has(name)), ...citedNames(texts, all)];
+  for (const name of new Set([...named, ...(await citedInShort(root, texts, all, new Set(named)))])) {
     try {
       const text = await readSourceMirrorText(root, name);
       if (text === null) withoutText++;
@@ -39,6 +46,8 @@ export async function readCitedSources(
   const names = firstNames(all, charsOfNames);
   return { cited, withoutText, names, areNamesCut: names.length < all.length };
 }
+
+const nameInCorpus = (path: string) => path.replace(new RegExp(`^(?:${CORPUS_ROOTS.join("|")})/`), "");
 
 function firstNames(names: readonly string[], maxChars: number): string[] {
   const first: string[] = [];

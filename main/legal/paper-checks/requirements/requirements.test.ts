@@ -131,6 +131,17 @@ test("testimony is cited by its witness, letters by their day, and the lease by 
   ]);
 });
 
+test("what a paper was written from comes before what it only names", async () => {
+  const root = recordOf({
+    "sources/Answer.pdf": "No.",
+    "sources/Rent roll.xlsx": "May 800",
+    "sources/Deed.pdf": "Lot 4",
+  });
+  const first = ["sources/Rent roll.xlsx", "sources/Gone.pdf"];
+  const { cited } = await readCitedSources(root, ["See Answer.pdf."], { charsPerText: 100, charsOfNames: 1000, first });
+  expect(cited.map(({ name }) => name)).toEqual(["Rent roll.xlsx", "Answer.pdf"]);
+});
+
 test("sources are cited by their names, with or without the ending", () => {
   const texts = ["As the Lease Agreement says", "see a.pdf"];
   expect(selectCitedSources(texts, ["a.pdf", "Lease Agreement.pdf", "Deed.pdf"])).toEqual(["Lease Agreement.pdf"]);
