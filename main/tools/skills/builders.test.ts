@@ -212,6 +212,47 @@ test("a paper that people have changed is not built again from an older build fi
   expect(await build([first, second, third], "Edited", "--over-edits")).toMatch(/^Wrote/);
 });
 
+test("words are changed where they stand in a file that somebody has set in Word, and it is never built over", async () => {
+  const make = `import docx
+paper = docx.Document()
+line = paper.add_paragraph("Due on ")
+line.add_run("January 6").font.highlight_color = 7
+line.add_run(", 2027, as “agreed”.")
+paper.add_paragraph("One of “two”", "List Number")
+paper.add_paragraph("The end")
+paper.save("Generated Documents/Set.docx")`;
+  expect(await run("python3", ["-c", make])).toBe("");
+  const path = "Generated Documents/Set.docx";
+  const before = readFileSync(join(root, path));
+  const change = (changes: object[]) => {
+    writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify(changes));
+    return run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path]);
+  };
+  await buildExample("docx");
+  expect(await run("python3", [".tolvo/skills/docx/make_docx.py", ".tolvo/build/docx.json", path])).toContain(
+    "change_words.py",
+  );
+  expect(await change([{ find: "nowhere", replace: "" }])).toContain("stands in no paragraph");
+  expect(await change([{ find: "e", replace: "" }])).toContain("Name more words");
+  expect(readFileSync(join(root, path)).equals(before)).toBe(true);
+
+  const answer = await change([
+    { find: 'January 6, 2027, as "agreed"', replace: "January 7, 2027, as “agreed”" },
+    { find: "One of", add_below: ["Another & more"] },
+    { find: "The end", remove_paragraph: true },
+  ]);
+  expect(answer).toMatch(/^Wrote/);
+  const xml = (bytes: Buffer) => readZipEntry(bytes, "word/document.xml")?.toString() ?? "";
+  const item = /<w:p>(?:(?!<w:p>).)*One of “two”.*?<\/w:p>/.exec(xml(before))?.[0] ?? "";
+  const added = item.replace(/<w:t.*<\/w:t>/, '<w:t xml:space="preserve">Another &amp; more</w:t>');
+  expect(xml(readFileSync(join(root, path)))).toBe(
+    xml(before)
+      .replace("<w:t>January 6</w:t>", '<w:t xml:space="preserve">January 7</w:t>')
+      .replace(item, item + added)
+      .replace(/<w:p>(?:(?!<w:p>).)*The end.*?<\/w:p>/, ""),
+  );
+});
+
 test("what the builder adds by itself is kept with the paper, so that the editor shows it", async () => {
   const caption = {
     court: ["IN THE COURT"],

@@ -12,7 +12,7 @@ from numbering import numbering_xml
 from package import DOCUMENT, OFFICE, WORD_TYPE, Package
 from page import SpecError, read_page, run_program, section_xml, twips
 from saved_edits import refuse_to_undo, remember
-from structure import structure_xml
+from structure import STRUCTURE, structure_xml
 from styles import WORD, styles_xml
 from word import field, paragraph, run, tab
 
@@ -115,9 +115,8 @@ def new_package(spec, page, body, content):
 
 
 def write_structure(package, structure):
-    if structure:
-        package.write("customXml/tolvoStructure.xml", structure)
-        package.links.append(("rIdStructure", "customXml", "../customXml/tolvoStructure.xml"))
+    package.write(STRUCTURE, structure)
+    package.links.append(("rIdStructure", "customXml", f"../{STRUCTURE}"))
 
 
 def write_lists_and_notes(package, body):

@@ -10,6 +10,7 @@ from xml.sax.saxutils import unescape
 
 from package import DOCUMENT
 from page import OVER_EDITS, SpecError, workspace
+from structure import STRUCTURE, digest, read_structure
 
 # The builder counts anew each time.
 COUNTED = re.compile(r"Word limit: |Words in this filing: ")
@@ -20,12 +21,21 @@ LINE_CHARS = 300
 
 
 def refuse_to_undo(path, data):
-    if OVER_EDITS in sys.argv or not os.path.exists(path) or not os.path.exists(record_of(path)):
+    if OVER_EDITS in sys.argv or not os.path.exists(path):
+        return
+    with open(path, "rb") as file:
+        present = file.read()
+    if is_set_in_word(path, present):
+        raise SpecError(
+            f"Nothing was written: somebody has set {path} in Word, and built anew it would lose that. Change its words"
+            " where they stand: python3 .tolvo/skills/docx/change_words.py tells how."
+            f" Add {OVER_EDITS} only where the attorney has asked for a new layout."
+        )
+    if not os.path.exists(record_of(path)):
         return
     with open(record_of(path), encoding="utf-8") as file:
         built = json.load(file)
-    with open(path, "rb") as file:
-        saved = lines_of(file.read())
+    saved = lines_of(present)
     if undone := find_undone(built, saved, lines_of(data)):
         told = "\n".join(f"- {line[:LINE_CHARS]}" for line in undone[:LINES_TOLD])
         more = f"\nand {len(undone) - LINES_TOLD} more" if len(undone) > LINES_TOLD else ""
@@ -34,6 +44,21 @@ def refuse_to_undo(path, data):
             f"\n{told}{more}\nRead the paper as it stands, bring all of this into the build file, and run this again."
             f" Add {OVER_EDITS} only where the attorney has asked for these very changes to be taken back."
         )
+
+
+def is_set_in_word(path, data):
+    """Whether the look of the file is somebody's work: that of another program, or changed since it was built here."""
+    try:
+        with zipfile.ZipFile(io.BytesIO(data)) as archive:
+            names = archive.namelist()
+            model = read_structure(archive.read(STRUCTURE).decode("utf-8")) if STRUCTURE in names else None
+            document = archive.read(DOCUMENT).decode("utf-8-sig")
+    except (zipfile.BadZipFile, KeyError, ValueError):
+        return False
+    if model is None:
+        return not os.path.exists(record_of(path))
+    # Earlier versions of the builder knew only the words.
+    return "body" in model and model["body"] != digest(document)
 
 
 def remember(path, data):

@@ -8,6 +8,7 @@ import inline
 import letter
 from word import letters
 
+STRUCTURE = "customXml/tolvoStructure.xml"
 # Sections hold at most one block of each kind, in this order.
 RANKS = {
     "caption": (-1, "caption"),
@@ -31,36 +32,41 @@ EDGES = ("letterhead", "continuation")
 
 
 def structure_xml(spec, page, content, records, document):
-    """Nothing for a paper that holds more than sections can."""
+    """Without sections for a paper that holds more than these can: the file then only knows that it is as it was built."""
     blocks = [part for block in spec["blocks"] for part in letter.as_paragraphs(block)]
     sections = typeset(to_sections(blocks, 2 if page.court else 1))
-    if sections is None or spec.get("footnotes"):
-        return None
+    payload = {"v": 1, "body": digest(document)}
+    if sections is not None and not spec.get("footnotes"):
+        payload |= editor_model(spec, page, sections)
+        payload |= {"words": digest(letters(content)), "records": records}
+    text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
+    return f"<tolvoStructure>{text}</tolvoStructure>"
+
+
+def editor_model(spec, page, sections):
     kept = {key: value for key, value in spec.items() if key not in ("blocks", "footnotes", *EDGES)}
     if any(spec.get(key) for key in EDGES):
         # The edited paper is built on this file, and so keeps its header and footer.
         kept["stationery"] = {}
     if any(block["type"].startswith("letter_") for block in spec["blocks"]):
         kept["letter"] = True
-    payload = {
-        "v": 1,
-        "spec": {**kept, "sections": sections},
-        "words": digest(letters(content)),
-        "body": digest(document),
-        "records": records,
-    }
+    model = {"spec": {**kept, "sections": sections}}
     if page.court:
         # Whoever sets the paper again needs the rules as they were.
-        payload["spec"]["court_record"] = page.court
-        payload["court"] = {
+        model["spec"]["court_record"] = page.court
+        model["court"] = {
             "id": page.court["id"],
             "font": page.font,
             "fontSizePt": page.size,
             "lineSpacing": page.line,
             "rule": page.court.get("rule", ""),
         }
-    text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
-    return f"<tolvoStructure>{text}</tolvoStructure>"
+    return model
+
+
+def read_structure(text):
+    found = re.search(r"<tolvoStructure>([^<]+)<", text or "")
+    return json.loads(base64.b64decode(found[1])) if found else None
 
 
 def digest(text):

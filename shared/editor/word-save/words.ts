@@ -307,8 +307,8 @@ function placeBetween(xml: string, pieces: readonly WordPiece[]): number {
   return places.find((at) => !ends(pieces[at])) ?? places.at(-1) ?? 0;
 }
 
-/** What is typed into them is their own: a form's answer, or the words of a link. */
-const WRITTEN_INTO = /^\s*(?:FORMTEXT|HYPERLINK)\b/;
+/** A form's answer and the words of a link are their own, and a table of contents is more than one line of it. */
+const WRITTEN_INTO = /^\s*(?:FORMTEXT|HYPERLINK|TOC|TOA|INDEX)\b/;
 
 /** The marks and instructions of fields whose words have changed. */
 function changedFields(xml: string, before: readonly OldLine[], heirs: Int32Array): Set<XmlElement> {

@@ -1,6 +1,7 @@
 /** Repairs in a finished court paper what its court's rules leave no choice in. */
 import type { CourtFormatRecord, CourtRender } from "../../../../shared/legal/court-rules/record";
 import { applyEdits, type Edit } from "../../../../shared/xml-edits";
+import { withRepairs } from "../../word/built-paper";
 import { withTexts } from "../../word/docx-parts";
 import { verifyPaper } from "./check-paper";
 import { addPageNumbers, conformSections } from "./conform-page";
@@ -26,7 +27,7 @@ export function conformCourtDocx(
   const paper = openPaper(bytes);
   const report = verifyPaper(paper, check);
   const repair = paper && repairPaper(paper, check, report);
-  const rewritten = repair && withTexts(bytes, repair.texts);
+  const rewritten = repair && withTexts(bytes, withRepairs(bytes, repair.texts));
   if (!repair || !rewritten) return { fixed: [], remaining: measured(report) };
   return { bytes: rewritten, fixed: repair.fixed, remaining: repair.remaining };
 }
