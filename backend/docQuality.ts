@@ -3,17 +3,21 @@ import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { withCourtRules } from "./lib/word/layoutLint";
 import { oneOf } from "./schema/fields";
 
 export const getForDocument = query({
   args: { documentId: v.string() },
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
-    if (!document) return null;
-    return ctx.db
-      .query("docQuality")
-      .withIndex("by_document", (q) => q.eq("documentId", document._id))
-      .first();
+    const quality =
+      document &&
+      (await ctx.db
+        .query("docQuality")
+        .withIndex("by_document", (q) => q.eq("documentId", document._id))
+        .first());
+    if (!quality?.lintVerdict) return quality;
+    return { ...quality, lintVerdict: withCourtRules(quality.lintVerdict, document?.reviewFlags) };
   },
 });
 

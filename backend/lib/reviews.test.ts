@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
 import { checkRecordCite, findRecordCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
-import { lintLayout, lintText } from "./word/layoutLint";
+import { lintLayout, lintText, withCourtRules } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
 const filing = (...paragraphs: Paragraph[]) =>
@@ -27,6 +27,18 @@ test("a signature that the attorney has confirmed is no unasked one", () => {
   const faults = (signature: string[]) =>
     lintLayout(parts, "letter", signature).rules.filter(({ pass }) => !pass).length;
   expect([faults(["", "/s/ Priya Raman"]), faults(["/s/ E. Whitcombe"])]).toEqual([0, 1]);
+});
+
+test("a paper that misses its court's rules does not pass for checked", () => {
+  const passed = { pass: true, rules: [{ rule: "body-sanity", pass: true }] };
+  const flags = (pattern: string) => {
+    const item = { match: "The text is set in 11 pt.", snippet: "", unit: 0, unitKind: "paragraph" as const };
+    const items = [{ ...item, pattern }];
+    return { scanned: true, citationsSwept: true, count: 1, items, scannedAt: 1 };
+  };
+  expect(withCourtRules(passed, flags("placeholder"))).toBe(passed);
+  const { pass, rules } = withCourtRules(passed, flags("court_format"));
+  expect([pass, rules.at(-1)?.detail]).toEqual([false, "The text is set in 11 pt."]);
 });
 
 test("a file that only its name makes a PDF does not pass for checked", () => {

@@ -49,6 +49,14 @@ export function lintText(
   return { pass: !detail, rules: [{ rule: "body-sanity", pass: !detail, ...(detail && { detail }) }] };
 }
 
+/** Nobody reads "Formatting checked" on a paper that is marked as not to its court's rules. */
+export function withCourtRules(verdict: Verdict, reviewFlags: Doc<"documents">["reviewFlags"]): Verdict {
+  const found = (reviewFlags?.items ?? []).filter(({ pattern }) => pattern === "court_format");
+  if (found.length === 0) return verdict;
+  const rule = { rule: "court-format", pass: false, detail: found.map(({ match }) => match).join("; ") };
+  return { pass: false, rules: [...verdict.rules, rule] };
+}
+
 const collapse = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
 
 const SIGNED = "personal-name-signature-without-for-signature";

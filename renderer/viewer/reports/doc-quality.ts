@@ -13,6 +13,7 @@ const CHECKS: Record<string, { label: string; phrase: string }> = {
   "heading-scale": { label: "Heading size", phrase: "heading sizes" },
   attribution: { label: "Signature attribution", phrase: "the signature attribution" },
   "body-sanity": { label: "Document body", phrase: "the document body layout" },
+  "court-format": { label: "The court's formatting rules", phrase: "what the court's formatting rules ask for" },
   titleScale: { label: "Title size", phrase: "the title size" },
   captionPlacement: { label: "Caption placement", phrase: "caption placement (court caption block first)" },
   margins: { label: "Margins", phrase: "the margins" },
@@ -21,6 +22,8 @@ const CHECKS: Record<string, { label: string; phrase: string }> = {
 };
 const SCORES = ["titleScale", "captionPlacement", "margins", "whitespace", "overallProfessional"] as const;
 
+/** Its findings are sentences already. */
+const IN_WORDS = "court-format";
 const LINT_FINDING_WORDS: Record<string, string> = {
   "filing-caption/missing-court-line":
     "The caption has no court line — the court's full name at the top of the first page.",
@@ -37,7 +40,7 @@ const LINT_FINDING_WORDS: Record<string, string> = {
 };
 
 export const lintFindingWords = (rule: string, finding: string): string | undefined =>
-  LINT_FINDING_WORDS[`${rule}/${finding}`];
+  rule === IN_WORDS ? finding : LINT_FINDING_WORDS[`${rule}/${finding}`];
 
 const named = (ids: readonly string[], part: "label" | "phrase"): string[] => [
   ...new Set(ids.map((id) => CHECKS[id]?.[part] ?? id)),
