@@ -159,7 +159,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       chatId: "c1",
       stop: stop.signal,
       citations,
-      papers: { list: () => changed, atStart: () => atStart, documentsRead: () => ["sources/Ledger.txt"] },
+      papers: { list: () => changed, atStart: () => atStart, documentsRead: () => ["sources/Ledger.xlsx"] },
       userMessages: () => [],
       userAnswers: () => ["For whom? The client"],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
@@ -212,7 +212,7 @@ test("each kind of broken file is sent back with its way out, and a sound one is
   write("Generated Documents/Memo.md", "Lease.pdf says so.\nTODO");
   save("sources/Lease.pdf");
   save(".tolvo/text/sources/Lease.pdf.txt", "[p.1]\nSixty days.");
-  save("sources/Ledger.txt", "May: 800");
+  save(".tolvo/text/sources/Ledger.xlsx.txt", "May: 800");
   const { run, calls } = setUp({
     steps: [{ text: '{"findings": [{"deliverable": "Memo.md", "issue": "No date."}]}' }],
   });
@@ -236,7 +236,7 @@ test("each kind of broken file is sent back with its way out, and a sound one is
   expect(calls).toMatchObject([{ role: "deliverable_critic", matterId: "m1" }]);
   expect(calls[0]?.reviewExclude?.()).toEqual(["abc123"]);
   expect(audits()).toMatchObject([
-    { deliverables: ["Broken.docx", "Memo.md"], citedSources: ["Ledger.txt", "Lease.pdf"], outcome: "reviewed" },
+    { deliverables: ["Broken.docx", "Memo.md"], citedSources: ["Ledger.xlsx", "Lease.pdf"], outcome: "reviewed" },
   ]);
 });
 
