@@ -49,7 +49,9 @@ export const createFillPlaceholderTool = ({
           .string()
           .min(5)
           .max(400)
-          .describe("The whole citation, a case's name in *asterisks*, with the page that holds the support"),
+          .describe(
+            "The whole citation, a case's name in *asterisks*, with the page that holds the support if its text marks the pages",
+          ),
         support: z
           .string()
           .min(20)

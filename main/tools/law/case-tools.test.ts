@@ -107,6 +107,16 @@ test("an opinion that does not resolve is an answer, and an unreachable one a fa
   await expect(read({})).rejects.toThrow("Could not fetch");
 });
 
+test.each([
+  ["We affirm.", 561, "no page marks"],
+  ["*560 We affirm. *562 So ordered.", 561, "Page 561 is not marked"],
+  ["*560 We affirm. *561 So ordered.", 561, "A page begins at its mark"],
+])("of the opinion %j, asked for page %i, it is said: %s", async (text, pinpoint, expected) => {
+  const readOpinion = async () => ({ caseName: "A v. B", url: null, clusterId: 1, text });
+  const { pages } = await runTool(createReadOpinionTool({ readOpinion }), { citation: "1 U.S. 2", pinpoint }, context);
+  expect(pages).toContain(expected);
+});
+
 test("a Federal Register document is read by part and by passage, and fetched once", async () => {
   const asked: string[] = [];
   const search: Search = (connector, query) => {

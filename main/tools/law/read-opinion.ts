@@ -44,7 +44,18 @@ export const createReadOpinionTool = ({ readOpinion }: OpinionDeps) =>
         url,
         clusterId,
         opinionText: text,
+        pages: pagesNote(text, request.pinpoint),
         note: "This is the opinion's own text (whole when short; otherwise opening + selected passages). Cite as [verified: courtlistener]; state the procedural posture; separate holding from dicta. Need a different passage? Call again with a pinpoint or a more specific focus.",
       };
     },
   });
+
+/** Reporters' pages stand in a text as "*561". Where they don't, a model gives the page that it remembers. */
+function pagesNote(text: string, pinpoint: number | undefined): string {
+  if (!/\*\d{1,5}(?!\d)/.test(text)) {
+    return "This text has no page marks, so it doesn't tell on which page anything stands. Cite the case without a page, and never give one from memory.";
+  }
+  const isAbsent = pinpoint !== undefined && !new RegExp(`\\*${pinpoint}(?!\\d)`).test(text);
+  const marked = "A page begins at its mark, such as *561. Cite only pages that you see marked here.";
+  return isAbsent ? `Page ${pinpoint} is not marked in this text. ${marked}` : marked;
+}

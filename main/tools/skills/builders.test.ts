@@ -409,6 +409,20 @@ paper.save("letterhead.docx")`;
   }
 });
 
+test("a column of amounts stands at the right, its bold total included", async () => {
+  const table = {
+    type: "table",
+    headers: ["Month", "Rent"],
+    rows: [
+      ["May", "$800"],
+      ["**Total**", "**$800**"],
+    ],
+  };
+  await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [table] }));
+  const xml = readZipEntry(readFileSync(join(root, "Generated Documents/docx.docx")), "word/document.xml")?.toString();
+  expect(xml?.match(/<w:jc w:val="right"\/>/g)).toHaveLength(3);
+});
+
 test("a table that only sets two signatures beside each other is built without lines, and read so again", async () => {
   const table = {
     headers: ["**A, LLC**\nBy: ____", "**B, LLC**\nBy: ____"],

@@ -328,7 +328,8 @@ def data_table(body, block):
 
     def is_figures(column):
         """A column that is to be filled in by hand has none."""
-        return all(FIGURE.match(text) for text in column) and any(re.search(r"\d", text) for text in column)
+        texts = [inline.plain(text) for text in column]
+        return all(FIGURE.match(text) for text in texts) and any(re.search(r"\d", text) for text in texts)
 
     aligns = ["right" if is_figures(column) and not unlined else None for column in zip(*rows)]
 
