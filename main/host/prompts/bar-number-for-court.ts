@@ -19,7 +19,7 @@ const CODES_BY_NAME = new Map<string, string>([
 ]);
 
 const NEVER = "Never put another state's number on a paper, and never make one up.";
-const WHERE_TO_ADD = "Settings → Account → Bar admissions";
+const WHERE_TO_ADD = "Settings → My Profile";
 const RULE =
   "A filing carries the admission of the state of the court where it is filed (a federal district court uses its state's). In the signature block the number stands behind the court's own label. These are the signed-in user's admissions: use them only on a paper that this user signs.";
 
@@ -50,7 +50,7 @@ export function barAdmissionPrompt(
 ): { line: string; guidance: string } {
   if (admissions.length === 0) {
     return {
-      line: "- Bar admissions: none on the Account card",
+      line: "- Bar admissions: none in My Profile",
       guidance: `BAR NUMBER: none is on file, so a filing's signature block keeps [BAR NUMBER]. Say so in your reply; the attorney adds it in ${WHERE_TO_ADD}. ${NEVER}`,
     };
   }
@@ -71,5 +71,5 @@ function chooseNumber(admissions: readonly BarAdmission[], courtState: string | 
   const admission = admissionForState(admissions, state);
   return admission
     ? `This matter's court is in ${barStateName(state)}: a filing there signs with ${admission.number} ("${barLine(admission)}").`
-    : `This matter's court is in ${barStateName(state)}, and the Account card has NO admission for that state: leave [BAR NUMBER] in the signature block and say in your reply that the filing needs the user's ${barStateName(state)} bar number (${WHERE_TO_ADD}). ${NEVER}`;
+    : `This matter's court is in ${barStateName(state)}, and My Profile has NO admission for that state: leave [BAR NUMBER] in the signature block and say in your reply that the filing needs the user's ${barStateName(state)} bar number (${WHERE_TO_ADD}). ${NEVER}`;
 }

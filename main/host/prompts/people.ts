@@ -58,5 +58,5 @@ export function officeAddressNote(firm: FirmLetterhead["firmContext"]): string {
   if (!firm || firm.hasOfficeAddress) return "";
   return firm.userIsFirmAdmin
     ? "(No firm office address is on file. When the user provides it, you may offer to save it through the contact-card tools.)"
-    : "(No firm office address is on file. A firm admin sets it in Settings; letters go out without it meanwhile.)";
+    : "(No firm office address is on file. An admin sets it; letters go out without it meanwhile.)";
 }

@@ -119,7 +119,7 @@ test("sections follow what is known", () => {
   expect(prompt).toContain("- c59 (Cap): 12 months | never accept: none\n\n");
   expect(prompt).toContain("- Smith — OUR CLIENT\n- Doe — judge (Referee)\nA title in parentheses");
   expect(prompt).toMatch(/- Case number: 24-1$/);
-  expect(prompt).toContain("(No firm office address is on file. A firm admin");
+  expect(prompt).toContain("(No firm office address is on file. An admin");
   expect(prompt).not.toMatch(/NO COMPANY|Client identity not yet|FIRM CONTEXT/);
   const inHouse = matterPrompt({
     edition: "in_house",
@@ -179,7 +179,7 @@ test("the application reads what the assistant is told to write", () => {
 
 test.each([
   ["fl", 'signs with 12345 ("Florida Bar No. 12345")'],
-  ["texas", "the Account card has NO admission for that state"],
+  ["texas", "My Profile has NO admission for that state"],
   [undefined, "a federal circuit"],
 ])("a filing in %s gets the right bar number or none", (state, guidance) => {
   const { line, ...prompt } = barAdmissionPrompt(
