@@ -26,12 +26,13 @@ try {
     const bytes = Buffer.concat([randomBytes(FILE_BYTES / 2), Buffer.alloc(FILE_BYTES / 2, `page ${number} `)]);
     writeFileSync(join(place, `${number}.pdf`), bytes);
   }
+  const onRecord = new Set(Array.from({ length: FILES }, (_, number) => `sources/${number % 50}/${number}.pdf`));
   let peak = 0;
   const watch = setInterval(() => (peak = Math.max(peak, process.memoryUsage().rss)), 20);
   const before = process.memoryUsage().rss;
   const ours = () =>
     timed(async () => {
-      const files = await collectExportFiles(root, (code) => console.error(code));
+      const files = await collectExportFiles(root, onRecord, (code) => console.error(code));
       await writeArchive(root, files, join(folder, "ours.zip"));
     });
   const theirs = () =>

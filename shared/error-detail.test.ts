@@ -6,7 +6,10 @@ const jwt = "eyJhbGciOiJFUzI1NiJ9.eyJzdWIiOiJ1c2VyXzEifQ.c2lnbmF0dXJl";
 test.each([
   ["open '/Users/ann/Smith v. Jones/memo.pdf' failed", "open '<path>' failed"],
   ["open '/Users/ann/client's memo.pdf'", "open '<path>'"],
-  ["cannot read /home/ann/memo.pdf now", "cannot read <path> now"],
+  ["cannot read /home/ann/memo.pdf now\nTry again", "cannot read <path> Try again"],
+  ["EACCES: open /Users/annabel/Library/Application Support/Tolvo/Smith v. Jones", "EACCES: open <path>"],
+  ["at read (/Users/ann/Smith v. Jones/a.js)", "at read (<path>"],
+  ["no \\\\server\\Clients\\Ann Smith\\memo.pdf", "no <path>"],
   ["cannot read C:\\Users\\ann\\memo.pdf", "cannot read <path>"],
   [`refused ${jwt} here`, "refused <token> here"],
   ["GET HTTPS://files.example/a?b=c failed", "GET <url> failed"],

@@ -48,19 +48,20 @@ export function errorDetail(error: unknown, redact: string[] = []): string {
   return shorten(text, MAX - 1);
 }
 
-const ROOTS = String.raw`[A-Za-z]:\\|\/(?:Users|home|private|var|tmp|Volumes)\/`;
+const ROOTS = String.raw`[A-Za-z]:\\|\\\\\w|\/(?:Users|home|private|var|tmp|Volumes)\/`;
 
 /** Applied in this order: a token is named as one before the rule for long runs takes it. */
 const SCRUBBED: [RegExp, string][] = [
   [/^([^"]*)"[\s\S]*"(?:\.\.\.)? is not valid JSON/, '$1"<text>" is not valid JSON'],
   [/eyJ[\w-]{8,}(?:\.[\w-]+){1,2}/g, "<token>"],
   [/"[^"]{41,}"/g, '"<text>"'],
-  [/[\w+/=-]{32,}/g, "<redacted>"],
   [/https?:\/\/\S+/gi, "<url>"],
   // An apostrophe inside a name does not end the path: the closing quote has no letter after it.
   [new RegExp(String.raw`(["'])(?:${ROOTS})(?:(?!\1(?!\w)).)*\1`, "g"), "$1<path>$1"],
-  [/[A-Za-z]:\\[^\s"']*/g, "<path>"],
-  [/(?:^|\s)\/(?:Users|home|private|var|tmp|Volumes)\/[^\s"']*/g, " <path>"],
+  // Nobody can tell where a path without quotation marks ends: folders have blanks in their names, and clients.
+  [new RegExp(String.raw`(?<!\w)(?:${ROOTS}).*`, "g"), "<path>"],
+  // After the paths: of one with blanks it would take the beginning, by which a path is known.
+  [/[\w+/=-]{32,}/g, "<redacted>"],
   [/\s+/g, " "],
 ];
 

@@ -20,13 +20,16 @@ beforeEach(() => {
   out = mkdtempSync(join(tmpdir(), "archive-"));
 });
 
-const collect = () => collectExportFiles(root, (code) => expect.fail(code));
+/** Everything is on record, unless it says that it isn't. */
+const onRecord = { has: (path: string) => !path.includes("(own copy)") } as ReadonlySet<string>;
+const collect = () => collectExportFiles(root, onRecord, (code) => expect.fail(code));
 
 test("an archive holds the matter's files as they are, and nothing in passing", async () => {
   for (const path of ["sources/a/Ex 1.pdf", "Client Files/Übersicht.txt", "Generated Documents/Memo.docx"]) put(path);
   for (const name of [".DS_Store", "~$Brief.docx", "memo.pdf.part", "node_modules/x.js"]) put(`sources/${name}`);
   put(".tolvo/text/sources/a.txt");
   put("Related Matters/Other/b.pdf");
+  put("sources/Lease (own copy).pdf", "PRIVILEGED: our weak point");
   symlinkSync("/etc/passwd", join(root, "sources/link.txt"));
   put("sources/large.bin", Buffer.alloc(3_000_000, "seven"));
   chmodSync(join(root, "sources/large.bin"), 0o640);

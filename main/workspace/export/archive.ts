@@ -1,6 +1,7 @@
 /** Writes a matter's files as one ZIP archive, streamed from disk to disk. */
 import { open, readdir } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
+import { foldSegment } from "../../../shared/disk-file-names";
 import { errorCode } from "../../../shared/reports";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { replaceFile } from "../../files/replace-file";
@@ -11,21 +12,34 @@ const EXPORT_ROOTS = [SOURCES_DIR, CLIENT_FILES_DIR, GENERATED_DIR];
 /** Leaves out hidden files, locks of office programs, downloads under way and what package managers install. */
 export const isExportableName = (name: string): boolean => !/^\.|^~\$|\.part$|^node_modules$/.test(name);
 
-export async function collectExportFiles(root: string, onError: (code: string) => void): Promise<string[]> {
+/**
+ * The files to pack. What people keep beside the documents on their computer, such as a marked-up copy, isn't for the
+ * client: `onRecord` holds the folded paths of what the firm has, and nothing else goes along from these folders.
+ */
+export async function collectExportFiles(
+  root: string,
+  onRecord: ReadonlySet<string>,
+  onError: (code: string) => void,
+): Promise<string[]> {
   const files: string[] = [];
-  async function walk(folder: string): Promise<void> {
+  const isWanted = (path: string, folder: string) =>
+    folder === GENERATED_DIR || onRecord.has(foldSegment(nameInArchive(root, path)));
+  async function walk(folder: string, exportRoot: string): Promise<void> {
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
       if (errorCode(error) !== "ENOENT") onError(errorCode(error));
       return [];
     });
     for (const entry of entries.filter(({ name }) => isExportableName(name))) {
-      if (entry.isDirectory()) await walk(join(folder, entry.name));
-      else if (entry.isFile()) files.push(join(folder, entry.name));
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) await walk(path, exportRoot);
+      else if (entry.isFile() && isWanted(path, exportRoot)) files.push(path);
     }
   }
-  for (const folder of EXPORT_ROOTS) await walk(join(root, folder));
+  for (const folder of EXPORT_ROOTS) await walk(join(root, folder), folder);
   return files;
 }
+
+export const nameInArchive = (root: string, path: string): string => relative(root, path).replaceAll(sep, "/");
 
 /** The target is replaced only by a complete archive; whatever goes wrong leaves it as it was. */
 export async function writeArchive(
@@ -36,7 +50,7 @@ export async function writeArchive(
   originals: ReadonlyMap<string, string> = new Map(),
 ): Promise<void> {
   const sources = files.map((path) => {
-    const name = relative(root, path).replaceAll(sep, "/");
+    const name = nameInArchive(root, path);
     const original = originals.get(name);
     return { name, path: original === undefined ? path : join(root, original) };
   });

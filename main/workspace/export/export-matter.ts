@@ -1,18 +1,20 @@
 /** Hands a matter's files to the client: the backend is told, what is missing is fetched, and the user says where to. */
 import { existsSync } from "node:fs";
-import { join, relative, sep } from "node:path";
+import { join } from "node:path";
 import { type BrowserWindow, dialog, shell } from "electron";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ArchiveResult } from "../../../bridge/records";
+import { foldSegment } from "../../../shared/disk-file-names";
 import { errorCode } from "../../../shared/reports";
+import { inSlices } from "../../../shared/slices";
 import { withBackend } from "../../account/backend";
 import { saveLocation } from "../../files/save-and-open";
 import { pathWithExtension, sanitizeFilename } from "../../files/saved-file-names";
 import { reportCaught } from "../../shell/report";
 import { workspaces } from "..";
 import { fetchAbsentDrafts } from "./absent-drafts";
-import { collectExportFiles, writeArchive } from "./archive";
+import { collectExportFiles, nameInArchive, writeArchive } from "./archive";
 
 const MAX_NAME_CHARS = 120;
 const SHOWN_FAILURES = 5;
@@ -33,10 +35,13 @@ export async function exportMatter(
     return { ok: false, error: `${problem} (check your connection and try again): ${paths}` };
   }
   const root = roots.matterWorkspaceRoot(matterId);
-  const files = await collectExportFiles(root, (code) => reportCaught("client-file-export", code));
+  const onRecord = new Set<string>();
+  const catalog = await documents.catalogs.get(matterId);
+  await inSlices(catalog?.index.paths.values() ?? [], (path) => onRecord.add(foldSegment(path)));
+  const files = await collectExportFiles(root, onRecord, (code) => reportCaught("client-file-export", code));
   const originals = new Map<string, string>();
   try {
-    const names = files.map((file) => relative(root, file).replaceAll(sep, "/"));
+    const names = files.map((file) => nameInArchive(root, file));
     const drafts = await fetchAbsentDrafts(documents, matterId, await listDrafts(matterId), names);
     for (const [name, copy] of drafts) {
       files.push(join(root, name));
