@@ -4,6 +4,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
+import { findKeptParty } from "./lib/keptParty";
 import { findMembership } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 
@@ -108,6 +109,13 @@ export async function matterAccess(
   return { level: role === "viewer" ? 1 : 2, source: "guest", canAsk: role === "admin", guestSince };
 }
 
+/** Whether the caller runs the matter, or would if it weren't deleted. */
+export async function isMatterAdmin(ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> {
+  const status = matter.status === "deleted" ? (matter.statusBeforeDelete ?? "active") : matter.status;
+  const access = await matterAccess(ctx, { ...matter, status });
+  return access !== null && MATTER_RIGHTS.matterAdmin(access);
+}
+
 /** Whether the caller comes from outside the firm. */
 export const isGuest = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> =>
   (await matterAccess(ctx, matter))?.source === "guest";
@@ -164,6 +172,12 @@ export async function activeGrants(ctx: QueryCtx, staffUserId: Id<"users">): Pro
   return grants.filter((grant) => grant.expiresAt === undefined || grant.expiresAt > Date.now());
 }
 
+/** The record; for a person who was merged into another one, that one. */
+async function getKept<Table extends TableNames>(ctx: QueryCtx, id: Id<Table>): Promise<Doc<Table> | null> {
+  const partyId = ctx.db.normalizeId("parties", id);
+  return partyId ? ((await findKeptParty(ctx, partyId)) as Doc<Table> | null) : ctx.db.get(id);
+}
+
 /** For queries: the record, or null when it is missing or closed to the caller. Their ids are outside text. */
 export async function findRecord<Table extends TableNames>(
   ctx: QueryCtx,
@@ -172,7 +186,7 @@ export async function findRecord<Table extends TableNames>(
   id: string,
 ): Promise<Doc<Table> | null> {
   const known = ctx.db.normalizeId(table, id);
-  const row = known && (await ctx.db.get(known));
+  const row = known && (await getKept(ctx, known));
   if (!row) return null;
   const user = await currentUser(ctx);
   return user && (await allows(ctx, user, right, row)) ? row : null;
@@ -185,7 +199,7 @@ export async function requireRecord<Table extends TableNames>(
   id: Id<Table>,
 ): Promise<Doc<Table>> {
   const user = await requireUser(ctx);
-  const row = await ctx.db.get(id);
+  const row = await getKept(ctx, id);
   if (!row) return notFound();
   const allowed = await allows(ctx, user, right, row);
   if (!allowed) {
@@ -339,16 +353,17 @@ export async function libraryAccess(
 /** For mutations on a client's library. */
 export async function requireLibrary(ctx: MutationCtx, right: "read" | "write", partyId: Id<"parties">) {
   const user = await requireUser(ctx);
-  const party = await ctx.db.get(partyId);
+  const party = await findKeptParty(ctx, partyId);
   if (!party) return notFound();
-  return (await libraryAccess(ctx, user, right, partyId)) ? party : forbid(right);
+  return (await libraryAccess(ctx, user, right, party._id)) ? party : forbid(right);
 }
 
 /** For queries on a client's library. */
 export async function findLibrary(ctx: QueryCtx, partyId: string): Promise<Doc<"parties"> | null> {
   const id = ctx.db.normalizeId("parties", partyId);
   const user = id && (await currentUser(ctx));
-  return user && (await libraryAccess(ctx, user, "read", id)) ? ctx.db.get(id) : null;
+  const party = user && (await findKeptParty(ctx, id));
+  return party && (await libraryAccess(ctx, user, "read", party._id)) ? party : null;
 }
 
 /** The matters that the caller may read in an organisation: all of them, or these. */

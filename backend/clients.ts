@@ -128,8 +128,8 @@ const BY_NAME = new Intl.Collator("en");
 export const toggleFavorite = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    await requireRecord(ctx, "member", partyId);
-    await toggleStar(ctx, "client", partyId);
+    const { _id } = await requireRecord(ctx, "member", partyId);
+    await toggleStar(ctx, "client", _id);
   },
 });
 

@@ -8,6 +8,7 @@ import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
+import { findKeptParty } from "./lib/keptParty";
 import { linksOfMatter } from "./lib/partyRecords";
 import { maybeText } from "./schema/fields";
 
@@ -23,7 +24,7 @@ export const forCompany = query({
   args: { partyId: v.string(), site: maybeText },
   handler: async (ctx, { partyId, site: chosen }) => {
     const id = ctx.db.normalizeId("parties", partyId);
-    const party = id && (await ctx.db.get(id));
+    const party = id && (await findKeptParty(ctx, id));
     const user = party && (await currentUser(ctx));
     if (!user) return null;
     const canDecide = await isOfFirm(ctx, user, party.organizationId);
@@ -108,8 +109,8 @@ export const partyBriefsForMatter = query({
 // Changing
 
 async function requireSite(ctx: MutationCtx, { partyId, url }: { partyId: Id<"parties">; url: string }): Promise<Site> {
-  await requireRecord(ctx, "member", partyId);
-  return (await findSite(ctx, partyId, url)) ?? notFound("This web site is no longer listed.");
+  const party = await requireRecord(ctx, "member", partyId);
+  return (await findSite(ctx, party._id, url)) ?? notFound("This web site is no longer listed.");
 }
 
 async function findSite(ctx: QueryCtx, partyId: Id<"parties">, url: string): Promise<Site | undefined> {
@@ -148,21 +149,25 @@ export const updateNow = mutation({
   },
 });
 
+async function findOnMatter(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">) {
+  const party = await findKeptParty(ctx, partyId);
+  return (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === party?._id) ? party : null;
+}
+
 export const setSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty, comment: v.string() },
   handler: async (ctx, { matterId, partyId, url: address, ...args }) => {
     // A party keeps its sites on every matter, also on those that a guest of this one knows nothing of.
     await requireRecord(ctx, "write", matterId);
-    const link = (await linksOfMatter(ctx, matterId)).find((each) => each.partyId === partyId);
-    const party = link && (await ctx.db.get(partyId));
+    const party = await findOnMatter(ctx, matterId, partyId);
     if (!party) return invalid("This party doesn't stand on the matter.");
     if ((party.entityType ?? "individual") === "individual")
       return invalid("Web sites are kept for organisations only.");
     const comment = cutText(args.comment.trim(), MAX_COMMENT) || undefined;
     const url = siteUrl(address);
-    const known = await findSite(ctx, partyId, url);
+    const known = await findSite(ctx, party._id, url);
     if (known) return void (await ctx.db.patch(known._id, { comment }));
-    await ctx.db.patch(partyId, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
+    await ctx.db.patch(party._id, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
     await queueSite(ctx, party, url, comment);
   },
 });
@@ -171,13 +176,12 @@ export const removeSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty },
   handler: async (ctx, { matterId, partyId, url }) => {
     await requireRecord(ctx, "write", matterId);
-    const stands = (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === partyId);
-    const party = stands ? await ctx.db.get(partyId) : null;
+    const party = await findOnMatter(ctx, matterId, partyId);
     if (!party) return;
     const wanted = siteUrl(url);
     const websites = (party.websites ?? []).filter((site) => siteUrl(site.url) !== wanted);
-    await ctx.db.patch(partyId, { websites });
-    const site = await findSite(ctx, partyId, url);
+    await ctx.db.patch(party._id, { websites });
+    const site = await findSite(ctx, party._id, url);
     if (site) await removeSite(ctx, site);
   },
 });

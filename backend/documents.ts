@@ -38,6 +38,7 @@ import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { findKeptParty } from "./lib/keptParty";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
 import { startIngest } from "./lib/reading/startReading";
@@ -323,14 +324,14 @@ export const createClientDocument = mutation({
     const client = await requireLibrary(ctx, "write", partyId);
     const user = await requireUser(ctx);
     refuseUnwanted(file);
-    if (await isRegistered(ctx, file.storageKey, { partyId })) return;
+    if (await isRegistered(ctx, file.storageKey, { partyId: client._id })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
-    if (ticket.partyId !== partyId || ticket.purpose !== "client") return forbid("write");
+    if (!(await isMeant(ctx, ticket.partyId, client._id)) || ticket.purpose !== "client") return forbid("write");
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
       organizationId: client.organizationId,
-      clientPartyId: partyId,
+      clientPartyId: client._id,
       filename,
       fileType: fileTypeOf(ticket.filename ?? filename),
       source: "upload",
@@ -358,8 +359,13 @@ async function isRegistered(
     ticket?.state === "registered" &&
     ticket.userId === user._id &&
     ticket.matterId === target.matterId &&
-    ticket.partyId === target.partyId
+    (await isMeant(ctx, ticket.partyId, target.partyId))
   );
+}
+
+/** The client may have been merged into another one since the upload began. */
+async function isMeant(ctx: QueryCtx, partyId?: Id<"parties">, keptId?: Id<"parties">): Promise<boolean> {
+  return partyId === keptId || (partyId !== undefined && (await findKeptParty(ctx, partyId))?._id === keptId);
 }
 
 async function auditUpload(ctx: MutationCtx, id: Id<"documents">): Promise<void> {
@@ -570,10 +576,10 @@ export const removeFolder = mutation({
 export const setClientArchived = mutation({
   args: { partyId: v.id("parties"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
   handler: async (ctx, { partyId, documentIds, archived }) => {
-    await requireLibrary(ctx, "write", partyId);
+    const client = await requireLibrary(ctx, "write", partyId);
     for (const id of documentIds) {
       const document = await ctx.db.get(id);
-      if (document?.clientPartyId === partyId) await archive(ctx, document, archived);
+      if (document?.clientPartyId === client._id) await archive(ctx, document, archived);
     }
   },
 });

@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { fileNames, findUnfiled } from "./lib/conflicts/filedNames";
 
-const STEP = 200;
+const STEP = 100;
 
 /** A step's worth in each transaction, until everybody is filed. */
 export const fill = internalMutation({

@@ -7,6 +7,7 @@ import type { PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
+import { findKeptParty } from "./lib/keptParty";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
@@ -134,14 +135,15 @@ export const dedupeOne = mutation({
   args: { matterId: v.id("projects"), partyId: v.id("parties") },
   handler: async (ctx, { matterId, partyId }) => {
     await requireRecord(ctx, "orgAdmin", matterId);
-    const links = (await linksOfMatter(ctx, matterId)).filter((link) => link.partyId === partyId);
+    const party = await findKeptParty(ctx, partyId);
+    const links = (await linksOfMatter(ctx, matterId)).filter((link) => link.partyId === party?._id);
     const kept = links.find((link) => link.role === "client") ?? links[0];
-    const partyName = (await ctx.db.get(partyId))?.name;
+    const partyName = party?.name;
     for (const link of links) {
       if (link === kept) continue;
       await ctx.db.delete(link._id);
       const metadata = { partyName, role: link.role, via: "dedupe_backfill" };
-      await audit(ctx, { action: "matter_party.remove", matterId, partyId, metadata });
+      await audit(ctx, { action: "matter_party.remove", matterId, partyId: link.partyId, metadata });
     }
   },
 });

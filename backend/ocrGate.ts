@@ -63,16 +63,16 @@ export const skipHeld = mutation({
 export const confirmClientHeld = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const { organizationId } = await requireLibrary(ctx, "write", partyId);
-    await decide(ctx, { partyId }, organizationId, true);
+    const { _id, organizationId } = await requireLibrary(ctx, "write", partyId);
+    await decide(ctx, { partyId: _id }, organizationId, true);
   },
 });
 
 export const skipClientHeld = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const { organizationId } = await requireLibrary(ctx, "write", partyId);
-    await decide(ctx, { partyId }, organizationId, false);
+    const { _id, organizationId } = await requireLibrary(ctx, "write", partyId);
+    await decide(ctx, { partyId: _id }, organizationId, false);
   },
 });
 

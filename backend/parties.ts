@@ -18,11 +18,11 @@ import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
 import { eraseParty } from "./lib/eraseParty";
 import { invalid, refuse } from "./lib/errors";
+import { findKeptParty } from "./lib/keptParty";
 import { mergeParties } from "./lib/mergeParties";
 import {
   checkRelationshipAttorney,
   findClientNamed,
-  findKeptParty,
   toPartyForGuests,
   toPartyRecord,
   uniqueNames,
@@ -57,10 +57,10 @@ const namesOf = (party: Doc<"parties">) => [party.name, ...(party.aliases ?? [])
 export const get = query({
   args: { partyId: v.string() },
   handler: async (ctx, { partyId }) => {
-    const asMember = await findRecord(ctx, "member", "parties", partyId);
-    if (asMember) return toPartyRecord(asMember);
     const id = ctx.db.normalizeId("parties", partyId);
     const party = id && (await ctx.db.get(id));
+    // A merged record answers itself, so that its page leads on to the kept one.
+    if (party && (await findRecord(ctx, "member", "parties", partyId))) return toPartyRecord(party);
     return party && (await standsWhereCallerReads(ctx, party._id)) ? toPartyForGuests(party) : null;
   },
 });
@@ -175,11 +175,10 @@ export const update = mutation({
     preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
     roleConflictReason: maybeText,
   },
-  handler: async (
-    ctx,
-    { partyId, websites, phones, addresses, aliases: names, roleConflictReason: reason, ...fields },
-  ) => {
-    const party = await requireRecord(ctx, "member", partyId);
+  handler: async (ctx, { websites, phones, addresses, aliases: names, roleConflictReason: reason, ...args }) => {
+    const { partyId: asked, ...fields } = args;
+    const party = await requireRecord(ctx, "member", asked);
+    const partyId = party._id;
     const aliases = names && uniqueNames(names);
     const given = trimmed(fields);
     if (given.name === "") invalid("The name is missing.");
@@ -238,7 +237,7 @@ export const archive = mutation({
   handler: async (ctx, { partyId }) => {
     const party = await requireRecord(ctx, "member", partyId);
     await keepCompany(ctx, party, "closed");
-    if (!party.archivedAt) await ctx.db.patch(partyId, { archivedAt: Date.now() });
+    if (!party.archivedAt) await ctx.db.patch(party._id, { archivedAt: Date.now() });
   },
 });
 
@@ -246,8 +245,7 @@ export const unarchive = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
     const party = await requireRecord(ctx, "member", partyId);
-    if (party.mergedInto) return invalid("This record was merged into another one.");
-    if (party.archivedAt) await ctx.db.patch(partyId, { archivedAt: undefined });
+    if (party.archivedAt) await ctx.db.patch(party._id, { archivedAt: undefined });
   },
 });
 
@@ -257,17 +255,15 @@ export const merge = mutation({
   handler: async (ctx, { keepId, mergeId }) => {
     const keep = await requireRecord(ctx, "member", keepId);
     const merged = await requireRecord(ctx, "member", mergeId);
-    if (keepId === mergeId) return invalid("A record can't be merged with itself.");
+    if (keep._id === merged._id) return invalid("A record can't be merged with itself.");
     if (keep.organizationId !== merged.organizationId) return invalid("The two records belong to different firms.");
-    if ([keep, merged].some((party) => party.mergedInto || party.deletedAt)) {
-      return invalid("A merged or deleted record can't be merged.");
-    }
+    if (keep.deletedAt || merged.deletedAt) return invalid("A deleted record can't be merged.");
     await keepCompany(ctx, merged, "merged into another one");
     await mergeParties(ctx, keep, merged);
     await audit(ctx, {
       action: "party.merge",
       organizationId: keep.organizationId,
-      partyId: keepId,
+      partyId: keep._id,
       metadata: { mergedName: merged.name, keepName: keep.name },
     });
   },
@@ -299,7 +295,7 @@ function mattersOfClient(ctx: QueryCtx, id: Id<"parties">): Promise<Doc<"project
 export const remove = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const party = await requireRecord(ctx, "member", partyId);
+    const party = await requireUnmerged(ctx, "member", partyId);
     if (party.deletedAt) return;
     await keepCompany(ctx, party, "deleted");
     const swept = (await mattersOfClient(ctx, partyId)).filter((matter) => matter.status !== "deleted");
@@ -314,7 +310,7 @@ export const remove = mutation({
 export const restore = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const party = await requireRecord(ctx, "member", partyId);
+    const party = await requireUnmerged(ctx, "member", partyId);
     if (!party.deletedAt) return;
     const user = await requireUser(ctx);
     if (party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
@@ -330,13 +326,19 @@ export const purge = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
     if (!(await ctx.db.get(partyId))) return;
-    const party = await requireRecord(ctx, "orgOwner", partyId);
+    const party = await requireUnmerged(ctx, "orgOwner", partyId);
     await keepCompany(ctx, party, "erased");
     await keepForOthers(ctx, party);
     for (const matter of await mattersOfClient(ctx, partyId)) await deleteMatter(ctx, matter);
     await eraseParty(ctx, party);
   },
 });
+
+/** Who asks to delete a closed record doesn't mean the one that took everything over. */
+async function requireUnmerged(ctx: MutationCtx, right: "member" | "orgOwner", partyId: Id<"parties">) {
+  const party = await requireRecord(ctx, right, partyId);
+  return party._id === partyId ? party : invalid(`This record was merged into ${party.name}.`);
+}
 
 /** Erased, somebody would be missing on matters of other clients, and no conflict check would find them there. */
 async function keepForOthers(ctx: QueryCtx, party: Doc<"parties">): Promise<void> {

@@ -1,9 +1,10 @@
 /** The documents pinned to somebody on a matter, and which are suggested because they name them. */
 import { v } from "convex/values";
-import type { Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { findKeptParty } from "./lib/keptParty";
 import { requireLivingParty } from "./lib/partyRecords";
 
 const MAX_SUGGESTED = 10;
@@ -20,12 +21,17 @@ function pinsOf(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">)
 
 const place = { matterId: v.string(), partyId: v.string() };
 
+async function findKept(ctx: QueryCtx, partyId: string): Promise<Doc<"parties"> | null> {
+  const id = ctx.db.normalizeId("parties", partyId);
+  return id && findKeptParty(ctx, id);
+}
+
 export const listForParty = query({
   args: place,
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    const partyId = ctx.db.normalizeId("parties", args.partyId);
-    const pins = matter && partyId ? await pinsOf(ctx, matter._id, partyId) : [];
+    const party = matter && (await findKept(ctx, args.partyId));
+    const pins = party ? await pinsOf(ctx, matter._id, party._id) : [];
     const rows = await Promise.all(
       pins.map(async ({ _id, documentId }) => {
         const document = await ctx.db.get(documentId);
@@ -41,8 +47,7 @@ export const suggest = query({
   args: place,
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    const partyId = ctx.db.normalizeId("parties", args.partyId);
-    const party = matter && partyId && (await ctx.db.get(partyId));
+    const party = matter && (await findKept(ctx, args.partyId));
     if (!party || party.organizationId !== matter.organizationId) return [];
     const pinned = new Set((await pinsOf(ctx, matter._id, party._id)).map((pin) => pin.documentId));
     const names = [party.name, ...(party.aliases ?? [])]
@@ -83,10 +88,10 @@ export const pin = mutation({
   args: { matterId: v.id("projects"), partyId: v.id("parties"), documentId: v.id("documents") },
   handler: async (ctx, { matterId, partyId, documentId }) => {
     const matter = await requireRecord(ctx, "write", matterId);
-    await requireLivingParty(ctx, partyId, matter.organizationId);
+    const { _id: keptId } = await requireLivingParty(ctx, partyId, matter.organizationId);
     if ((await ctx.db.get(documentId))?.matterId !== matterId) invalid("That document belongs to another matter.");
-    const isPinned = (await pinsOf(ctx, matterId, partyId)).some((known) => known.documentId === documentId);
-    if (!isPinned) await ctx.db.insert("partyDocuments", { matterId, partyId, documentId });
+    const isPinned = (await pinsOf(ctx, matterId, keptId)).some((known) => known.documentId === documentId);
+    if (!isPinned) await ctx.db.insert("partyDocuments", { matterId, partyId: keptId, documentId });
   },
 });
 

@@ -240,26 +240,70 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   });
 });
 
-test("a merged record leaves what only it knew, and nothing over what the kept one says", async () => {
-  const { as, organizationId } = await openFirm();
+test("the kept record takes over all that a merged one knew, and what is still on its way there", async () => {
+  const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");
   const [keepId, mergeId] = await Promise.all(
     ["Elena Reyes", "E. Reyes"].map((name) => lead.mutation(api.parties.create, { organizationId, name })),
   );
   if (!keepId || !mergeId) throw new Error();
   const phones = [{ kind: "cell" as const, number: "+12025550117", preferred: true }];
-  await lead.mutation(api.parties.update, { partyId: keepId, email: "elena@mail.example" });
-  await lead.mutation(api.parties.update, { partyId: mergeId, email: "old@mail.example", phones, notes: "Call late." });
+  const own = { email: "elena@mail.example", legalName: "Elena Reyes Vidal", notes: "Her sister sued us." };
+  await lead.mutation(api.parties.update, {
+    partyId: keepId,
+    ...own,
+    phones: [{ kind: "work", number: "+12025550100" }],
+  });
+  const others = { email: "old@mail.example", legalName: "Elena Vidal LLC", notes: "Never leave a message at home." };
+  await lead.mutation(api.parties.update, { partyId: mergeId, ...others, phones });
   await lead.mutation(api.parties.archive, { partyId: keepId });
+  const file = { filename: "Passport.pdf", sizeBytes: 10 };
+  const upload = { partyId: mergeId, ...file, contentType: "application/pdf" };
+  const storageKey = await as("owner").mutation(internal.storage.issueForClient, upload);
   await lead.mutation(api.parties.merge, { keepId, mergeId });
+  await as("owner").mutation(api.documents.createClientDocument, {
+    ...file,
+    partyId: mergeId,
+    storageKey,
+    fileType: "pdf",
+  });
+  const page = { partyId: mergeId, paginationOpts: { numItems: 5, cursor: null } };
+  const { page: library } = await as("owner").query(api.documents.listForClient, page);
+  expect(library).toMatchObject([{ filename: "Passport.pdf", clientPartyId: keepId }]);
+  await lead.mutation(api.parties.update, { partyId: mergeId, employer: "Northgate Clinic" });
+  await lead.mutation(api.matterParties.add, { matterId, partyId: mergeId, role: "other" });
+  expect(await codeOf(as("owner").mutation(api.parties.purge, { partyId: mergeId }))).toBe("INVALID");
   const kept = await lead.query(api.parties.get, { partyId: keepId });
   expect(kept?.archivedAt).toBeUndefined();
   expect(kept).toMatchObject({
-    aliases: ["E. Reyes"],
+    aliases: ["E. Reyes", "Elena Vidal LLC"],
     email: "elena@mail.example",
-    phones,
-    notes: "Call late.",
+    employer: "Northgate Clinic",
+    phones: [{ number: "+12025550100" }, { number: "+12025550117" }],
+    notes: "Her sister sued us.\n\nNever leave a message at home.\n\nOther e-mail: old@mail.example",
   });
+});
+
+test("a merge changes no client without the right to it, and settles no conflict that nobody has reviewed", async () => {
+  const { as, organizationId, matterId, partyId } = await openFirm();
+  const [outsider, owner] = [as("outsider"), as("owner")];
+  const keepId = await outsider.mutation(api.parties.create, { organizationId, name: "Quill Interiors" });
+  const merge = (person: typeof owner) =>
+    person.mutation(api.parties.merge, { keepId, mergeId: partyId }).catch((error) => JSON.stringify(error.data));
+  expect(await merge(outsider)).toContain("changes the client of a matter that you can't open.");
+  expect(await merge(as("paralegal"))).toContain("changes the client of Harlow v. Ostrava.");
+
+  // The firm is against the kept one elsewhere.
+  const client = await owner.mutation(api.parties.create, { organizationId, name: "Odessa Finch" });
+  const lease = await owner.mutation(api.projects.create, { organizationId, clientPartyId: client, name: "Lease" });
+  if (!("matterId" in lease)) throw new Error("Nobody is in the way of this matter.");
+  await owner.mutation(api.matterParties.add, { ...lease, partyId: keepId, role: "opposing_party" });
+  expect(await merge(owner)).toContain(
+    "Quill Interiors on the other side of Lease. Make Quill Interiors the client in the settings of Harlow v. Ostrava first",
+  );
+  const conflictResolution = "The two sides agreed to it.";
+  await owner.mutation(api.projects.reassignClient, { matterId, clientPartyId: keepId, conflictResolution });
+  expect(await merge(owner)).toBeNull();
 });
 
 test("the company that a legal department works for is an organisation", async () => {

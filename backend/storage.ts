@@ -80,7 +80,7 @@ export const issueForClient = internalMutation({
       purpose: "client",
       userId: user._id,
       organizationId: party.organizationId,
-      partyId,
+      partyId: party._id,
     });
   },
 });

@@ -1,22 +1,21 @@
 /** Makes two records of one person or organisation one: the kept one takes over all that hangs on the other. */
+import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { isMatterAdmin } from "../access";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
-import { areOpposed } from "./conflicts/clashingRoles";
-import { nameForCheck, standings } from "./conflicts/conflictHits";
+import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
+import { isMarkedClient, nameForCheck, standings } from "./conflicts/conflictHits";
 import { fileNames } from "./conflicts/filedNames";
-import { invalid } from "./errors";
+import { invalid, refuse } from "./errors";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
 
-/** What the kept record takes over where it says nothing itself. Whatever else was written stays on the closed one. */
+type Party = Doc<"parties">;
+type Standing = Awaited<ReturnType<typeof standings>>[number];
+
+/** What the kept record takes over where it says nothing itself. */
 const KNOWN_ONCE = [
-  "phones",
-  "addresses",
-  "email",
-  "notes",
-  "knowledgeNote",
-  "primaryContact",
   "preferredContactMethod",
   "employer",
   "dateOfBirth",
@@ -24,11 +23,22 @@ const KNOWN_ONCE = [
   "legalForm",
   "stateOfOrganization",
   "relationshipAttorneyId",
+  "email",
+  "primaryContact",
+  "knowledgeNote",
 ] as const;
+/** What goes below the kept record's notes when both say something else. */
+const ALSO_KNOWN = {
+  email: "Other e-mail",
+  primaryContact: "Other contact",
+  employer: "Also",
+  dateOfBirth: "Date of birth on the merged record",
+  knowledgeNote: "What Tolvo should know",
+} as const;
 
-export async function mergeParties(ctx: MutationCtx, keep: Doc<"parties">, merged: Doc<"parties">): Promise<void> {
+export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
+  await refuseForeignMatters(ctx, merged);
   await refuseBothSides(ctx, keep, merged);
-  await moveLinks(ctx, merged._id, keep._id);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
   for (const site of await sitesOfParty(ctx, merged._id)) {
@@ -36,63 +46,201 @@ export async function mergeParties(ctx: MutationCtx, keep: Doc<"parties">, merge
     else await ctx.db.patch(site._id, { partyId: keep._id });
   }
   const isOrganisation = (keep.entityType ?? "individual") !== "individual";
-  const missing = KNOWN_ONCE.filter((field) => !keep[field]?.length && merged[field]?.length);
-  const names = uniqueNames([...(keep.aliases ?? []), merged.name, ...(merged.aliases ?? [])]);
   await ctx.db.patch(keep._id, {
-    ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
-    aliases: names.filter((name) => name.toLowerCase() !== keep.name.toLowerCase()),
+    ...joinFacts(keep, merged),
     ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
     clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
     clientStatus: keep.clientStatus ?? merged.clientStatus,
   });
   // A current client must not leave the firm's lists with a closed record.
   if (!merged.archivedAt) await reopenClient(ctx, keep._id);
-  const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
-  for await (const document of library) await ctx.db.patch(document._id, { clientPartyId: keep._id });
   await ctx.db.patch(merged._id, {
     mergedInto: keep._id,
     archivedAt: merged.archivedAt ?? Date.now(),
     websites: undefined,
   });
-  for (const { _id } of [keep, merged]) await fileNames(ctx, _id);
+  await fileNames(ctx, keep._id);
+  const rest = { fromId: merged._id, toId: keep._id };
+  if (await moveSome(ctx, merged._id, keep._id)) await ctx.scheduler.runAfter(0, internal.mergedParties.moveRest, rest);
 }
 
-/** Nobody sues themselves: one of the two is on the wrong side, or they are two people after all. */
-async function refuseBothSides(ctx: QueryCtx, keep: Doc<"parties">, merged: Doc<"parties">): Promise<void> {
-  const places = await standings(ctx, keep._id);
-  for (const { link, matter } of await standings(ctx, merged._id)) {
-    const isAgainst = places.some((place) => place.matter._id === matter._id && areOpposed(place.link.role, link.role));
+/** Nothing of what was written on either record is lost. */
+export function joinFacts(keep: Party, merged: Party): Partial<Party> {
+  const missing = KNOWN_ONCE.filter((field) => !keep[field] && merged[field]);
+  const both = Object.entries(ALSO_KNOWN).flatMap(([name, label]) => {
+    const field = name as keyof typeof ALSO_KNOWN;
+    const isOther = keep[field] && merged[field] && keep[field] !== merged[field];
+    return isOther ? [`${label}: ${merged[field]}`] : [];
+  });
+  const notes = [keep.notes, merged.notes !== keep.notes && merged.notes, ...both].filter(Boolean).join("\n\n");
+  const names = uniqueNames([
+    ...(keep.aliases ?? []),
+    merged.name,
+    ...(keep.legalName && merged.legalName ? [merged.legalName] : []),
+    ...(merged.aliases ?? []),
+  ]);
+  const own = new Set([keep.name, keep.legalName ?? ""].map((name) => name.toLowerCase()));
+  return {
+    ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
+    ...(notes && { notes }),
+    aliases: names.filter((name) => !own.has(name.toLowerCase())),
+    phones: joinLists(keep.phones, merged.phones, ({ number, extension = "" }) => `${number} ${extension}`),
+    addresses: joinLists(keep.addresses, merged.addresses, ({ value }) => value),
+  };
+}
+
+/** The kept record's entries first, and what the other one has besides; one of them at most is preferred. */
+function joinLists<Entry extends { preferred?: boolean }>(
+  kept: readonly Entry[] = [],
+  others: readonly Entry[] = [],
+  textOf: (entry: Entry) => string,
+): Entry[] | undefined {
+  const plain = (entry: Entry) =>
+    textOf(entry)
+      .replace(/[^\p{L}\d]/gu, "")
+      .toLowerCase();
+  const known = new Set(kept.map(plain));
+  const added = others.filter((entry) => !known.has(plain(entry)));
+  const hasPreferred = kept.some((entry) => entry.preferred);
+  const all = [...kept, ...added.map((entry) => (hasPreferred ? { ...entry, preferred: false } : entry))];
+  return all.length > 0 ? all : undefined;
+}
+
+// What prevents it
+
+/** A merge changes the client of the merged record's matters, as their settings do. */
+async function refuseForeignMatters(ctx: QueryCtx, merged: Party): Promise<void> {
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
+  for await (const matter of matters) {
+    if (await isMatterAdmin(ctx, matter)) continue;
+    const where = await nameForCheck(ctx, matter);
+    refuse("FORBIDDEN", `The merge changes the client of ${where}. Only somebody who runs that matter can do this.`);
+  }
+}
+
+type Side = { party: Party; places: Standing[] };
+
+/** Nobody sues themselves, and whoever the firm is against is not its client without a review. */
+async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
+  const own = { party: keep, places: await standings(ctx, keep._id) };
+  const other = { party: merged, places: await standings(ctx, merged._id) };
+  for (const { link, matter } of other.places) {
+    const isAgainst = own.places.some(
+      (place) => place.matter._id === matter._id && areOpposed(place.link.role, link.role),
+    );
     if (!isAgainst) continue;
     const where = await nameForCheck(ctx, matter);
     invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
   }
+  await refuseUnreviewed(ctx, other, own, (ours, theirs, where) =>
+    where
+      ? `Make ${theirs} the client in the settings of ${where} first: the conflict is reviewed there.`
+      : `Make ${theirs} a client as well, under Clients, New client: the conflict is reviewed there. ${ours} can be merged then.`,
+  );
+  await refuseUnreviewed(
+    ctx,
+    own,
+    other,
+    (ours, theirs) => `Put ${ours} in the place of ${theirs} there first, under People: it asks for the reason.`,
+  );
 }
 
-async function moveLinks(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<void> {
-  const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", fromId));
-  for (const link of await links.collect()) {
-    const there = await linksOfMatter(ctx, link.matterId);
-    const same = there.find((other) => other.partyId === toId && other.role === link.role);
-    if (same) {
-      const notes = new Set([same.matterNotes, link.matterNotes].filter(Boolean));
-      await ctx.db.patch(same._id, {
-        designation: same.designation ?? link.designation,
-        matterNotes: [...notes].join("\n\n") || undefined,
-      });
-      await ctx.db.delete(link._id);
-    } else await ctx.db.patch(link._id, { partyId: toId });
-    const pins = ctx.db
-      .query("partyDocuments")
-      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", fromId));
-    const kept = ctx.db
-      .query("partyDocuments")
-      .withIndex("by_matter_party", (q) => q.eq("matterId", link.matterId).eq("partyId", toId));
-    const pinned = new Set((await kept.collect()).map((pin) => pin.documentId));
-    for (const pin of await pins.collect()) {
-      if (pinned.has(pin.documentId)) await ctx.db.delete(pin._id);
-      else await ctx.db.patch(pin._id, { partyId: toId });
+async function refuseUnreviewed(
+  ctx: QueryCtx,
+  ours: Side,
+  theirs: Side,
+  wayOut: (ours: string, theirs: string, where?: string) => string,
+): Promise<void> {
+  const against = theirs.places.filter(({ link }) => areOpposed(link.role, "client"));
+  const withUs = ours.places.filter(({ link }) => OUR_SIDE.includes(link.role));
+  const names = [ours.party.name, theirs.party.name] as const;
+  for (const enemy of against) {
+    const other = await nameForCheck(ctx, enemy.matter);
+    for (const place of withUs) {
+      if (await wasReviewed(ctx, [ours.party, theirs.party], place, enemy)) continue;
+      const where = await nameForCheck(ctx, place.matter);
+      const stands = `${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${other}.`;
+      refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names, where)}`);
     }
+    // A client without a matter; that the other one is a client too was looked at when they became one.
+    const isKnown = isMarkedClient(theirs.party) || theirs.places.some(({ link }) => OUR_SIDE.includes(link.role));
+    if (withUs.length > 0 || !isMarkedClient(ours.party) || isKnown) continue;
+    const stands = `${names[0]} is a client of the firm, and ${names[1]} stands on the other side of ${other}.`;
+    refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names)}`);
   }
-  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", fromId));
-  for (const matter of await matters.collect()) await ctx.db.patch(matter._id, { clientPartyId: toId });
+}
+
+/** Whether a check of one matter showed the other, or somebody gave a reason for a place that clashes. */
+async function wasReviewed(ctx: QueryCtx, parties: readonly Party[], a: Standing, b: Standing): Promise<boolean> {
+  const ids = new Set(parties.map(({ _id }) => _id));
+  for (const [one, other] of [
+    [a, b],
+    [b, a],
+  ] as const) {
+    const checks = await ctx.db
+      .query("conflictChecks")
+      .withIndex("by_matter", (q) => q.eq("matterId", one.matter._id))
+      .collect();
+    const isSeen = checks.some(
+      ({ hits, resolution }) =>
+        resolution && hits.some((hit) => ids.has(hit.matchedPartyId) && hit.matchedMatterId === other.matter._id),
+    );
+    if (isSeen) return true;
+    const log = await ctx.db
+      .query("auditEntries")
+      .withIndex("by_party", (q) => q.eq("partyId", one.link.partyId))
+      .collect();
+    if (log.some(({ matterId, metadata }) => matterId === one.matter._id && metadata?.roleConflictReason)) return true;
+  }
+  return false;
+}
+
+// What moves
+
+const STEP = 100;
+
+/** Moves some of what hangs on the merged record; true while more may be left. Its names stay filed until the end. */
+export async function moveSome(ctx: MutationCtx, fromId: Id<"parties">, toId: Id<"parties">): Promise<boolean> {
+  const links = await ctx.db
+    .query("matterParties")
+    .withIndex("by_party", (q) => q.eq("partyId", fromId))
+    .take(STEP);
+  for (const link of links) await moveLink(ctx, link, toId);
+  const matters = await ctx.db
+    .query("projects")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", fromId))
+    .take(STEP);
+  for (const matter of matters) await ctx.db.patch(matter._id, { clientPartyId: toId });
+  const library = await ctx.db
+    .query("documents")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", fromId))
+    .take(STEP);
+  for (const document of library) await ctx.db.patch(document._id, { clientPartyId: toId });
+  if ([links, matters, library].some((some) => some.length === STEP)) return true;
+  await fileNames(ctx, fromId);
+  return false;
+}
+
+async function moveLink(ctx: MutationCtx, link: Doc<"matterParties">, toId: Id<"parties">): Promise<void> {
+  const { matterId, partyId: fromId } = link;
+  const there = await linksOfMatter(ctx, matterId);
+  const same = there.find((other) => other.partyId === toId && other.role === link.role);
+  if (same) {
+    const notes = new Set([same.matterNotes, link.matterNotes].filter(Boolean));
+    await ctx.db.patch(same._id, {
+      designation: same.designation ?? link.designation,
+      matterNotes: [...notes].join("\n\n") || undefined,
+    });
+    await ctx.db.delete(link._id);
+  } else await ctx.db.patch(link._id, { partyId: toId });
+  const pinsOf = (partyId: Id<"parties">) =>
+    ctx.db
+      .query("partyDocuments")
+      .withIndex("by_matter_party", (q) => q.eq("matterId", matterId).eq("partyId", partyId))
+      .collect();
+  const pinned = new Set((await pinsOf(toId)).map((pin) => pin.documentId));
+  for (const pin of await pinsOf(fromId)) {
+    if (pinned.has(pin.documentId)) await ctx.db.delete(pin._id);
+    else await ctx.db.patch(pin._id, { partyId: toId });
+  }
 }

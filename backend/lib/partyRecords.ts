@@ -6,6 +6,7 @@ import { standings } from "./conflicts/conflictHits";
 import { insertParty } from "./conflicts/filedNames";
 import { isCompanyName } from "./conflicts/matchNames";
 import { invalid, notFound } from "./errors";
+import { findKeptParty } from "./keptParty";
 import { isMember } from "./people";
 import { audit } from "./writeAudit";
 
@@ -38,13 +39,6 @@ export function toPartyForGuests({
     addresses: [],
     websites: [],
   };
-}
-
-/** The record itself, or the one it was merged into. */
-export async function findKeptParty(ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"parties"> | null> {
-  let party = await ctx.db.get(partyId);
-  for (let step = 0; party?.mergedInto && step < 20; step++) party = await ctx.db.get(party.mergedInto);
-  return party;
 }
 
 export async function requireLivingParty(
