@@ -1,17 +1,42 @@
+/** Where the services around the server functions are, and the keys to them. */
 import type { StorageAccess, StorageKeys } from "../../shared/presign";
 import type { ServiceAddresses } from "../../shared/service-addresses";
 
-/** What the server functions know of the services around them; whoever runs them sets it as `tolvoServices`. */
 export type BackendSettings = ServiceAddresses & {
   storageKeys: StorageKeys;
   /** Lets the backend ask the gateway without a person's token. */
   gatewayKey: string;
+  /** What reads and converts stored files, where the storage itself doesn't. */
+  reader?: string;
 };
 
+declare const process: { env: Record<string, string | undefined> };
+
+/** On one machine whoever runs the functions sets them as a global; a deployment has them in its environment. */
 export function services(): BackendSettings {
-  const settings = (globalThis as { tolvoServices?: BackendSettings }).tolvoServices;
-  if (!settings) throw new Error("The backend was started without the addresses of its services (tolvoServices).");
-  return settings;
+  return (globalThis as { tolvoServices?: BackendSettings }).tolvoServices ?? fromEnvironment();
+}
+
+function fromEnvironment(): BackendSettings {
+  const { env } = process;
+  return {
+    backend: env.CONVEX_CLOUD_URL ?? "",
+    gateway: required("TOLVO_GATEWAY_URL", env.TOLVO_GATEWAY_URL),
+    gatewayKey: required("TOLVO_GATEWAY_KEY", env.TOLVO_GATEWAY_KEY),
+    web: required("TOLVO_WEB_URL", env.TOLVO_WEB_URL),
+    reader: required("TOLVO_READER_URL", env.TOLVO_READER_URL),
+    storage: required("TOLVO_STORAGE_URL", env.TOLVO_STORAGE_URL),
+    storageKeys: {
+      accessKeyId: required("TOLVO_STORAGE_KEY_ID", env.TOLVO_STORAGE_KEY_ID),
+      secretAccessKey: required("TOLVO_STORAGE_SECRET", env.TOLVO_STORAGE_SECRET),
+      region: required("TOLVO_STORAGE_REGION", env.TOLVO_STORAGE_REGION),
+    },
+  };
+}
+
+function required(name: string, value: string | undefined): string {
+  if (!value) throw new Error(`The environment of this deployment lacks ${name}.`);
+  return value;
 }
 
 export function storageAccess(): StorageAccess {

@@ -15,7 +15,8 @@ export type Extraction = ({ ok: true } & ExtractedText) | { ok: false; reason: E
 
 /** Asks the service that reads and converts stored files. */
 async function ask(task: string, request: object) {
-  const response = await fetch(`${services().storage}/local/${task}`, {
+  const { storage, reader = storage } = services();
+  const response = await fetch(`${reader}/local/${task}`, {
     method: "POST",
     headers: { "content-type": "application/json" },
     body: JSON.stringify(request),
