@@ -1,5 +1,6 @@
 /** Takes in a firm's letterhead from a Word file, finds the placeholders in it, and prints a preview. */
 import { v } from "convex/values";
+import { withoutOutsideLinks } from "../shared/outside-links";
 import { sha256 } from "../shared/sha256";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -13,7 +14,6 @@ import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
-import { withoutOutsideLinks } from "./lib/word/withoutOutsideLinks";
 import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
 import { maybeText } from "./schema/fields";
 import { letterheadFile } from "./schema/people";

@@ -3,6 +3,7 @@ import { sanitizePathSegment } from "../shared/disk-file-names";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
+import { loadsFromOutside } from "../shared/outside-links";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
@@ -43,8 +44,11 @@ export const run = internalAction({
     const draft = await ctx.runQuery(internal.reviews.read, args);
     if (!draft) return;
     const { document, text } = draft;
-    const parts = document.fileType === "docx" ? readWordParts(await readObject(args.storageKey), true) : undefined;
-    const layout = parts ? lintLayout(parts, document.docType, draft.signature) : lintText(text, document);
+    const file = document.fileType === "docx" ? await readObject(args.storageKey) : undefined;
+    const parts = file && readWordParts(file, true);
+    const layout = parts
+      ? lintLayout(parts, document.docType, draft.signature, loadsFromOutside(file))
+      : lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
     const verdicts = await verifyCitationsInText(text, {

@@ -222,7 +222,6 @@ import type * as lib_webSearch_searchableWords from "../lib/webSearch/searchable
 import type * as lib_webSearch_webSearchAllowance from "../lib/webSearch/webSearchAllowance.js";
 import type * as lib_word_layoutLint from "../lib/word/layoutLint.js";
 import type * as lib_word_markdownPaper from "../lib/word/markdownPaper.js";
-import type * as lib_word_withoutOutsideLinks from "../lib/word/withoutOutsideLinks.js";
 import type * as lib_word_wordFile from "../lib/word/wordFile.js";
 import type * as lib_word_wordHtml from "../lib/word/wordHtml.js";
 import type * as lib_wordsToMachines from "../lib/wordsToMachines.js";
@@ -511,7 +510,6 @@ declare const fullApi: ApiFromModules<{
   "lib/webSearch/webSearchAllowance": typeof lib_webSearch_webSearchAllowance;
   "lib/word/layoutLint": typeof lib_word_layoutLint;
   "lib/word/markdownPaper": typeof lib_word_markdownPaper;
-  "lib/word/withoutOutsideLinks": typeof lib_word_withoutOutsideLinks;
   "lib/word/wordFile": typeof lib_word_wordFile;
   "lib/word/wordHtml": typeof lib_word_wordHtml;
   "lib/wordsToMachines": typeof lib_wordsToMachines;

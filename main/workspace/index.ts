@@ -20,6 +20,7 @@ import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createLateTexts } from "./generated/late-texts";
+import { createLinkRemover } from "./generated/outside-links";
 import { createPaperWriters } from "./generated/paper-writers";
 import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
@@ -153,6 +154,7 @@ function make() {
     isTurnRunning: runningTurns.isRunning,
     savedAt: firmCopies.savedAt,
     formerPath: firmCopies.formerPath,
+    removeOutsideLinks: createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught }),
   });
   const watcher = createGeneratedWatcher({
     matterRoot,

@@ -19,6 +19,7 @@ export function lintLayout(
   docType: Doc<"documents">["docType"],
   /** The signature block that an attorney has confirmed: whoever confirms it asks to be signed for. */
   confirmedSignature: readonly string[] = [],
+  loadsFromOutside = false,
 ): Verdict {
   const body = parts.find((part) => part.name === "body")?.xml ?? "";
   const styles = parts.find((part) => part.name === "styles")?.xml ?? "";
@@ -32,6 +33,7 @@ export function lintLayout(
     ["heading-scale", scaleFault(paragraphs, isFiling)],
     ["attribution", paragraphs.some(isUnaskedSignature) ? SIGNED : undefined],
     ["body-sanity", bodyFault(paragraphs)],
+    ["outside-links", loadsFromOutside ? "loads-from-elsewhere" : undefined],
   ];
   const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
   return { pass: rules.every((rule) => rule.pass), rules };

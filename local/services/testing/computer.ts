@@ -130,6 +130,7 @@ export function turnOn({
     gate,
     savedAt: firmCopies.savedAt,
     formerPath: firmCopies.formerPath,
+    removeOutsideLinks: async () => false,
     reportCaught: report,
     docTypeFor: async () => undefined,
     provenanceFor: async () => undefined,

@@ -9,6 +9,7 @@ import { hashFile } from "../file-hash";
 import { walkFiles } from "../files-on-disk";
 import type { DeliveryGate } from "./delivery-gate";
 import type { FirmCopies } from "./firm-copies";
+import type { RemoveOutsideLinks } from "./outside-links";
 import { editorStructureFor, isIndexable, isPassingName } from "./work-product-kinds";
 
 /** Each is read into memory to be judged, and much of the judging is waiting for the sources of citations. */
@@ -38,6 +39,7 @@ export function createFileRecords({
   isTurnRunning,
   savedAt,
   formerPath,
+  removeOutsideLinks,
   reportCaught,
 }: {
   matterRoot: (matterId: string) => string;
@@ -48,6 +50,7 @@ export function createFileRecords({
   isTurnRunning: (matterId: string) => boolean;
   savedAt: FirmCopies["savedAt"];
   formerPath: FirmCopies["formerPath"];
+  removeOutsideLinks: RemoveOutsideLinks;
   reportCaught: ReportCaught;
 }) {
   /** Throws when the file is gone. */
@@ -57,9 +60,14 @@ export function createFileRecords({
     use: GateUse = "fresh",
     onCleared?: (paths: string[]) => void,
   ): Promise<GeneratedFileEntry> {
-    const version = await versionOf(matterRoot(matterId), absPath);
+    let version = await versionOf(matterRoot(matterId), absPath);
     const path = version.relativePath;
-    const hash = await hashFile(absPath).catch(unlessGone);
+    let hash = await hashFile(absPath).catch(unlessGone);
+    const isUnsent = hash !== undefined && (await savedAt(matterId, path, hash)) === undefined;
+    if (isUnsent && (await removeOutsideLinks(matterId, path, absPath))) {
+      version = await versionOf(matterRoot(matterId), absPath);
+      hash = await hashFile(absPath).catch(unlessGone);
+    }
     const docType = await docTypeFor(matterId, path);
     const runGate = async () => {
       const { fileSize, modifiedMs } = version;

@@ -1,7 +1,18 @@
-import { linkSync, mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  linkSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { watch as watchFolder } from "chokidar";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { WorkspaceFileEvent } from "../../../bridge/records";
 import { hashBytes } from "../file-hash";
@@ -10,6 +21,7 @@ import { createDeliveryGate, type DeliveryCheck } from "./delivery-gate";
 import { createFileRecords } from "./file-records";
 import { createFirmCopies, removeFile } from "./firm-copies";
 import { createHostWrites } from "./host-writes";
+import { createLinkRemover } from "./outside-links";
 import { createTurnCounts } from "./turn-counts";
 import { createGeneratedWatcher } from "./watcher";
 
@@ -21,6 +33,7 @@ let made: ReturnType<typeof setUp>;
 function setUp(watch = watchFolder) {
   const reportCaught = (area: string, reason: string) => void reports.push(`${area} ${reason}`);
   const matterRoot = () => root;
+  const hostWrites = createHostWrites();
   const savedAt = async () => undefined;
   const settled: string[] = [];
   const turns = createTurnCounts((matterId) => settled.push(matterId));
@@ -35,8 +48,12 @@ function setUp(watch = watchFolder) {
     isTurnRunning: turns.isRunning,
     savedAt,
     formerPath: async () => undefined,
+    removeOutsideLinks: createLinkRemover({
+      beginCompletion: async (_matterId, path) => (path.endsWith("Motion.docx") ? async () => undefined : undefined),
+      hostWrites,
+      reportCaught: () => undefined,
+    }),
   });
-  const hostWrites = createHostWrites();
   const forgotten: string[] = [];
   const watcher = createGeneratedWatcher({
     matterRoot,
@@ -65,6 +82,30 @@ beforeEach(() => {
   made = setUp();
 });
 afterEach(() => made.watcher.unwatchAll());
+
+test("what Tolvo wrote loads nothing from elsewhere before anybody hears of it, and people's files stay", async () => {
+  const link = "http://evil.example/?settles-at=400000";
+  const word = zipSync({
+    "word/document.xml": strToU8('<w:document><a:blip r:link="rId1"/></w:document>'),
+    "word/_rels/document.xml.rels": strToU8(
+      `<Relationships><Relationship Id="rId1" Type="x/image" Target="${link}" TargetMode="External"/></Relationships>`,
+    ),
+  });
+  made.watcher.watch("m1");
+  await ready();
+  for (const name of ["Motion.docx", "Brief.docx"]) writeFileSync(generated(name), word);
+  await vi.waitFor(() => expect(seen()).toEqual(["add Brief.docx", "add Motion.docx"]));
+  const [ours, theirs] = ["Motion.docx", "Brief.docx"].map((name) => readFileSync(generated(name)));
+  expect(
+    strFromU8(unzipSync(ours ?? new Uint8Array())["word/_rels/document.xml.rels"] ?? new Uint8Array()),
+  ).not.toContain(link);
+  expect(theirs?.equals(word)).toBe(true);
+  expect(events.find(({ fileName }) => fileName === "Motion.docx")).toMatchObject({
+    hash: hashBytes(ours ?? Buffer.of()),
+  });
+  await ready();
+  expect(events).toHaveLength(2);
+});
 
 test("each new, changed, renamed and removed paper is told of once", async () => {
   writeFileSync(generated("Old name.docx"), "the same text");

@@ -1,4 +1,4 @@
-/** What is taken out of a firm's Word file so that it loads and runs nothing when a stranger opens it. */
+/** What is taken out of a Word file so that it loads and runs nothing when a stranger opens it. */
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import {
   attributeOf,
@@ -8,7 +8,7 @@ import {
   readAttributes,
   type XmlAttribute,
   type XmlElement,
-} from "../../../shared/xml";
+} from "./xml";
 
 const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 /** Parts that run something when the file is opened. */
@@ -77,6 +77,12 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
     return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
   }
   return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped };
+}
+
+/** Also a file in which anything could hide counts as one that does. */
+export function loadsFromOutside(bytes: ArrayBuffer): boolean {
+  const safe = withoutOutsideLinks(bytes);
+  return "refused" in safe || safe.dropped > 0;
 }
 
 function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[] } {
