@@ -121,8 +121,8 @@ export function assembleHost(
     beginCompletion: provenance.beginCompletion,
     skillFor: docTypes.skillFor,
     skillFolders: (root) => [join(root, TOLVO_SKILLS_DIR), join(homedir(), TOLVO_SKILLS_DIR), bundledSkillsDir()],
-    toolDeps: (matterId, root, abortSignal) => ({
-      ...toolDeps({
+    toolDeps: async (matterId, root, abortSignal) => ({
+      ...(await toolDeps({
         chatId: "",
         routingKey: matterId,
         matterId,
@@ -131,7 +131,7 @@ export function assembleHost(
         abortSignal,
         noteWebAddresses: () => undefined,
         userWords: () => "",
-      }),
+      })),
       // What the passes verify is not counted among what the assistant verified for its user.
       citations: citationDeps(matterId),
     }),

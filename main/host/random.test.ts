@@ -141,7 +141,7 @@ test.each(Array.from({ length: ROUNDS }, (_, seed) => seed + 1))("round %i ends 
     context: createPromptContextLoader({ asUser, reportError }),
     firmFiles: createFirmFiles({ home: folder, asUser, download: async () => undefined, reportError }),
     loadSkills: () => [],
-    toolDeps: (session) => ({
+    toolDeps: async (session) => ({
       askUser: askUserCallback(session, roundTrips.askViaRenderer, reportError),
       run: run as never,
       papers: createPaperRecord({ root: session.root, reportCaught: reportError }),

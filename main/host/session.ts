@@ -48,7 +48,7 @@ export type SessionServices = {
   /** The skills of a session: those that ship, the firm's, the user's and the workspace's own. */
   loadSkills: (place: { root: string; firmFolder: string | undefined }) => SkillRecord[];
   /** The host callbacks of the session's tools; a tool is there only with its callback. */
-  toolDeps: (session: SessionFacts) => MatterToolDeps;
+  toolDeps: (session: SessionFacts) => Promise<MatterToolDeps>;
   models: HostModels;
   /** Asks the user in the window that started the turn. */
   confirm: (routingKey: string, request: PermissionRequest, stop: AbortSignal) => Promise<boolean>;
@@ -90,7 +90,7 @@ export async function createSession(
     webUrls.note(text);
     userWords = isNote ? `${userWords}\n${text}` : text;
   };
-  const toolDeps = services.toolDeps({
+  const toolDeps = await services.toolDeps({
     chatId,
     routingKey,
     matterId,

@@ -83,7 +83,7 @@ async function runOn(
   filled: Filled[],
 ): Promise<void> {
   const root = matterRoot(matterId);
-  const { hydrate, hydrateText, citations, statutes, readOpinion, papers } = toolDeps(matterId, root, stop);
+  const { hydrate, hydrateText, citations, statutes, readOpinion, papers } = await toolDeps(matterId, root, stop);
   // Without the sources nothing could be filled in.
   if (!citations || !readOpinion) return;
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, papers, reportCaught });

@@ -26,6 +26,6 @@ export type PassServices = ReviewServices & {
   soughtAuthorities: Set<string>;
   /** Puts a remark before the next message of the chat. */
   tellAssistant: (chatId: string, news: string) => void;
-  toolDeps: (matterId: string, root: string, stop: AbortSignal) => MatterToolDeps;
+  toolDeps: (matterId: string, root: string, stop: AbortSignal) => Promise<MatterToolDeps>;
   asUser: typeof withBackend;
 };

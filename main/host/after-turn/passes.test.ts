@@ -154,7 +154,7 @@ async function runOver(
     skillFolders: (matter) => [join(matter, ".tolvo/skills")],
     soughtAuthorities: new Set(),
     tellAssistant: (_chatId, news) => told.push(news),
-    toolDeps: () => ({
+    toolDeps: async () => ({
       papers: createPaperRecord({ root, reportCaught: () => undefined }),
       reportCaught: () => undefined,
       citations: { transport: { ...silentTransport, lookupCaseCitations }, cache: new Map() },

@@ -38,9 +38,9 @@ export function createToolCallbacks({
 }: {
   askUser: RoundTrips["askViaRenderer"];
   createGatewayModel: ReturnType<typeof gatewayModels>;
-}): (session: SessionFacts) => MatterToolDeps {
+}): (session: SessionFacts) => Promise<MatterToolDeps> {
   const call = createCallBackend(withBackend);
-  const manifest = createCorpusManifest(parseCorpusManifest)(citationTransport.probe, reportCaught);
+  const readManifest = createCorpusManifest(parseCorpusManifest, citationTransport.probe, reportCaught);
 
   const getToken = async () => {
     const token = await getFreshAccessToken();
@@ -60,11 +60,10 @@ export function createToolCallbacks({
 
   const skillApprovals = createFileSkillApprovalsStore(join(app.getPath("userData"), "skill-approvals.json"));
 
-  return (session) => {
+  return async (session) => {
     const { root, routingKey, abortSignal, noteWebAddresses, matterId, model, skills } = session;
     const { roots, docTypes, paperWriters } = workspaces();
-    // Asked for now, it is known when the tools are described: a chat's description of them never changes.
-    manifest();
+    const corpora = await readManifest();
     const ofMatter = matterId ? matterCallbacks({ ...session, matterId }) : {};
     const research = { area: "agent-research", label: "Research", unreachable: "Research source unreachable." };
     const web = { area: "agent-web-search", label: "Search", unreachable: "Web search unreachable." };
@@ -97,7 +96,7 @@ export function createToolCallbacks({
           join(roots.store, WEB_QUARANTINE_DIRNAME, quarantineFolder(routingKey)),
         ),
       },
-      statutes: { probe: citationTransport.probe, manifest },
+      statutes: { probe: citationTransport.probe, manifest: () => corpora },
       papers: createPaperRecord({ root, reportCaught, writers: paperWriters }),
       reportCaught,
     };

@@ -1,11 +1,8 @@
-/** What the model is told about checking citations. `statutes` names what the corpus carries, `byName` the tool. */
-export const verifyCitationsPrompt = (
-  statutes: string,
-  byName: string,
-) => `Check every citation of a text against its source:
+/** What the model is told about checking citations. `byName` is the tool that finds a case by its name. */
+export const verifyCitationsPrompt = (byName: string) => `Check every citation of a text against its source:
 - case law: the case-citation index of the legal-corpus service stattera, with its own CourtListener fallback;
 - Treasury regulations and the C.F.R.: eCFR; the U.S. Code and the Internal Revenue Code: the U.S. Code database; revenue rulings and procedures: IRS guidance;
-- the stattera corpus: the U.S. Code, the C.F.R. and ${statutes} ("Fla. Stat. § 768.28", "Colo. Rev. Stat. § 25.5-5-101", "Cal. Penal Code § 187", "29 C.F.R. § 1910.132");
+- the stattera corpus: the U.S. Code, the C.F.R. and the state statutes that it carries ("Fla. Stat. § 768.28", "Colo. Rev. Stat. § 25.5-5-101", "Cal. Penal Code § 187", "29 C.F.R. § 1910.132");
 - the court rules that the corpus carries: the federal rules, circuit and district local rules, state rule sets ("Fed. R. Civ. P. 56", "Fed. R. Evid. 801", "Fla. R. Civ. P. 1.510", "Del. Ch. Ct. R. 23.1", "SCR 20:1.7", "Ill. S. Ct. R. 191").
 statuteCoverage has the list. Citations checked against the corpus also get their quotations and provenance checked. Verdicts: verified, not_found, misquoted, ambiguous, unverifiable.
 

@@ -66,7 +66,7 @@ export const createVerifyCitationsTool = (deps: CitationToolDeps) =>
     timeout: TIMEOUT_MS,
     prompt: () => {
       const hasFindCase = deps.hasFindCase ?? deps.transport.resolveCaseByName !== undefined;
-      return verifyCitationsPrompt(statuteCoverageLine(coverage?.held), hasFindCase ? "findCase" : "legalResearch");
+      return verifyCitationsPrompt(hasFindCase ? "findCase" : "legalResearch");
     },
     inputSchema: () => input,
     async *call({ text, assumeIrc = false, asOf }) {
@@ -147,20 +147,6 @@ async function cachedCoverage(transport: CitationTransport): Promise<ReadonlySet
   }
   if (coverage.inflight) await inTime(coverage.inflight, LONGEST_COVERAGE_WAIT_MS);
   return coverage.held;
-}
-
-function statuteCoverageLine(held: ReadonlySet<string> | undefined): string {
-  const states = [...(held ?? [])]
-    .filter((entry) => entry.endsWith(":statutes"))
-    .map((entry) => entry.split(":", 1)[0] ?? "")
-    .filter((code) => /^[a-z]{2}$/.test(code) && code !== "us")
-    .map((code) => code.toUpperCase())
-    .sort();
-  const source =
-    states.length > 0
-      ? `per its live coverage report: ${states.join("/")}`
-      : "call statuteCoverage for the current list";
-  return `the state statutes the corpus carries (${source})`;
 }
 
 const MARKS: Record<Verdict, string> = {

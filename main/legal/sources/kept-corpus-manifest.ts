@@ -1,42 +1,36 @@
-/** Which legal texts the corpus serves right now, asked for in the background and kept for the whole process. */
+/**
+ * Which legal texts the corpus serves, as the model is told. It is asked for once at each start: with another text in its
+ * tools, every chat's history would have to be read, and paid for, anew.
+ */
+import { inTime } from "../../../shared/in-time";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import type { ReportCaught } from "../../../shared/reports";
 
-const TTL_MS = 30 * 60_000;
-const RETRY_MS = 5 * 60_000;
+/** The first chat of a start waits no longer for it: what is built in has to do then. */
+const LONGEST_WAIT_MS = 3000;
 
-type Probe = CitationTransport["probe"];
+export function createCorpusManifest<Entry>(
+  parse: (answer: unknown) => Entry[] | undefined,
+  probe: CitationTransport["probe"],
+  report: ReportCaught,
+  longestWaitMs = LONGEST_WAIT_MS,
+) {
+  let first: Promise<Entry[] | undefined> | undefined;
 
-/** Made once; every session's tools get their own getter on the same manifest. */
-export function createCorpusManifest<Entry>(parse: (answer: unknown) => Entry[] | undefined) {
-  let entries: Entry[] | undefined;
-  let nextAttemptAt = 0;
-  let isRefreshing = false;
-  let isFailing = false;
-
-  const refresh = async (probe: Probe, report: ReportCaught, now: () => number) => {
-    isRefreshing = true;
+  async function ask(): Promise<Entry[] | undefined> {
     try {
       const answer = await probe("statutes-coverage", "all");
       if ("error" in answer) throw new Error(`probe: ${answer.error}`);
       if (answer.status !== 200) throw new Error(`status ${answer.status}`);
-      entries = parse(JSON.parse(answer.body));
-      nextAttemptAt = now() + TTL_MS;
-      isFailing = false;
+      return parse(JSON.parse(answer.body));
     } catch (error) {
-      nextAttemptAt = now() + RETRY_MS;
-      // One report for an outage, however long it lasts.
-      if (!isFailing) report("corpus-manifest", error instanceof Error ? error.name : "unknown");
-      isFailing = true;
-    } finally {
-      isRefreshing = false;
+      report("corpus-manifest", error instanceof Error ? error.name : "unknown");
+      return undefined;
     }
-  };
+  }
 
-  /** The getter never waits: it answers what is known, and asks again when that has grown old. */
-  return (probe: Probe, report: ReportCaught, now: () => number = Date.now) =>
-    (): Entry[] | undefined => {
-      if (!isRefreshing && now() >= nextAttemptAt) void refresh(probe, report, now);
-      return entries;
-    };
+  return (): Promise<Entry[] | undefined> => {
+    first ??= inTime(ask(), longestWaitMs);
+    return first;
+  };
 }

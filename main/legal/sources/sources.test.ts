@@ -102,28 +102,16 @@ test.each([
   [502, "<html>", "Search failed (502)."],
 ])("status %s with %s reads %s", (status, body, text) => expect(gatewayFailureText("Search", status, body)).toBe(text));
 
-test("the corpus manifest is asked for once, kept, and its outage reported once", async () => {
-  let now = 0;
-  const answers = [{ status: 500, body: "" }, { error: "Not signed in." }, { status: 200, body: '["statutes"]' }];
-  const probe = vi.fn(async () => answers.shift() ?? { status: 500, body: "" });
+test.each([
+  ["kept", async () => ({ status: 200, body: '["statutes"]' }), ["statutes"], []],
+  ["left out after an outage", async () => ({ status: 500, body: "" }), undefined, [["corpus-manifest", "Error"]]],
+  ["left out when it is slow", () => new Promise<never>(() => undefined), undefined, []],
+])("the corpus manifest is asked for once, and %s", async (_, answer, expected, reports) => {
+  const probe = vi.fn(answer);
   const report = vi.fn();
-  const get = createCorpusManifest((answer) => answer as string[])(probe, report, () => now);
-  const read = async (minutes: number) => {
-    now += minutes * 60_000;
-    const held = [get(), get()][1];
-    await new Promise(setImmediate);
-    return held;
-  };
-  expect([await read(0), await read(4), await read(1), await read(5), await read(29)]).toEqual([
-    undefined,
-    undefined,
-    undefined,
-    undefined,
-    ["statutes"],
-  ]);
-  expect([probe.mock.calls.length, report.mock.calls]).toEqual([3, [["corpus-manifest", "Error"]]]);
-  expect(await read(1)).toEqual(["statutes"]);
-  expect([probe.mock.calls.length, await read(0), report.mock.calls.length]).toEqual([4, ["statutes"], 2]);
+  const read = createCorpusManifest((found) => found as string[], probe, report, 10);
+  expect([await read(), await read(), probe.mock.calls.length]).toEqual([expected, expected, 1]);
+  expect(report.mock.calls).toEqual(reports);
 });
 
 describe("reports on the side", () => {
