@@ -113,7 +113,12 @@ book.save(target)`,
 
 test("keeps the rows of a PDF's table together, and adds none to a page of prose", async () => {
   const [bills] = await read(seeded("reyes/Treatment summary.pdf"), "pdf");
-  expect(bills).toMatch(/^March 7, 2026 +Howard Street +Open reduction and +\$61,875\.00\n +Medical Center +internal/m);
+  expect(bills).toContain(
+    "March 7, 2026\tHoward Street Medical Center\tOpen reduction and internal fixation, left tibial plateau\t$61,875.00\n",
+  );
+  // Once, in its place.
+  expect(String(bills).match(/61,875\.00/g)).toHaveLength(1);
+  expect(bills).toMatch(/^TREATMENT SUMMARY\nElena Reyes.*\n\nDate\tProvider\t[\s\S]+103,405\.00\n\nThe surgeon, Dr\./);
   const pages = await read(seeded("hartwell/Retail Lease Agreement.pdf"), "pdf");
   expect(pages.join("\n")).not.toContain("The rows of");
 });
