@@ -9,7 +9,14 @@ export async function inSlices<T>(items: Iterable<T>, job: (item: T) => void): P
   for (const item of items) {
     job(item);
     if (++jobs % JOBS_PER_LOOK !== 0 || performance.now() - begun < SLICE_MS) continue;
-    await new Promise((done) => setTimeout(done));
+    await takeTurns();
     begun = performance.now();
   }
+}
+
+/** Lets everybody else who waits for this process go first. */
+export function takeTurns(): Promise<unknown> {
+  // In Node a timer that came due during the last slice runs at once, before anybody else.
+  const { setImmediate: afterOthers = setTimeout } = globalThis as { setImmediate?: (done: () => void) => unknown };
+  return new Promise<void>((done) => void afterOthers(done));
 }

@@ -8,6 +8,7 @@ import { mkdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { MirrorStats } from "../../../bridge/records";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
+import { takeTurns } from "../../../shared/slices";
 import { CORPUS_ROOTS } from "../../../shared/workspace-paths";
 import { walkFiles } from "../files-on-disk";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
@@ -243,7 +244,7 @@ async function* byLastAccess(files: readonly MirroredFile[]): AsyncGenerator<Mir
   for (let start = 0; start < files.length; start += FILES_PER_SORT) {
     // The oldest last, where it is taken from.
     parts.push(files.slice(start, start + FILES_PER_SORT).sort((a, b) => b.lastAccess - a.lastAccess));
-    await new Promise((done) => setTimeout(done));
+    await takeTurns();
   }
   for (;;) {
     const ageOf = (part: MirroredFile[]) => part.at(-1)?.lastAccess ?? Number.POSITIVE_INFINITY;
