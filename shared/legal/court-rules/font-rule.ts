@@ -15,6 +15,7 @@ export type CourtFontRule = {
   allowed: { font: string; minSizePt: number }[];
   anyFace: boolean;
   minSizePt: number | null;
+  maxSizePt?: number;
   /** What a certificate of compliance can't say of a paper that keeps the rule. */
   bannedInCertificate: string[];
   rule: string;
@@ -40,6 +41,7 @@ const COMMON_FACES = [
 ];
 const SANS_SERIF_FACES = ["arial", "calibri", "helvetica", "verdana"];
 const SMALLEST_NAMED_PT = 6;
+const LARGEST_NAMED_PT = 25;
 
 export function courtFontRule(record: CourtFormatRecord): CourtFontRule | undefined {
   const { allowed, prohibited = [] } = record.typeface;
@@ -59,8 +61,10 @@ export function courtFontRule(record: CourtFormatRecord): CourtFontRule | undefi
     allowed: Array.from(rows, ([font, minSizePt]) => ({ font, minSizePt })),
     anyFace: !faces,
     minSizePt: record.minSizePt,
+    ...(record.maxSizePt && { maxSizePt: record.maxSizePt }),
     bannedInCertificate: [
-      ...sizesBelow(record.minSizePt ?? HOUSE_SIZE_PT),
+      ...sizesBetween(SMALLEST_NAMED_PT, record.minSizePt ?? HOUSE_SIZE_PT),
+      ...(record.maxSizePt ? sizesBetween(record.maxSizePt + 1, LARGEST_NAMED_PT) : []),
       ...prohibited.map((face) => face.toLowerCase()),
       ...excludedFaces(allowed, monospaced),
     ],
@@ -84,9 +88,9 @@ function excludedFaces(allowed: CourtFormatRecord["typeface"]["allowed"], monosp
   return monospaced.size > 0 ? SANS_SERIF_FACES : [...SANS_SERIF_FACES, ...COMMON_FACES.filter(isMonospacedFace)];
 }
 
-function sizesBelow(floorPt: number): string[] {
+export function sizesBetween(fromPt: number, endPt: number): string[] {
   const sizes: string[] = [];
-  for (let size = SMALLEST_NAMED_PT; size < floorPt; size++) sizes.push(`${size}-point`, `${size} point`);
+  for (let size = fromPt; size < endPt; size++) sizes.push(`${size}-point`, `${size} point`);
   return sizes;
 }
 

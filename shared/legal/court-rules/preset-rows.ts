@@ -5,7 +5,12 @@ type Rule = { key: string; display: string };
 export type Preset = Pick<
   CourtFormatRecord,
   "id" | "jurisdiction" | "court" | "level" | "typeface" | "minSizePt" | "footnoteMinSizePt" | "lineSpacing" | "basis"
-> & { governingRule: Rule; rules?: Rule[]; certificate?: { required: boolean; rule: Rule | null; contents: string } };
+> & {
+  maxSizePt?: number;
+  governingRule: Rule;
+  rules?: Rule[];
+  certificate?: { required: boolean; rule: Rule | null; contents: string };
+};
 
 export const PRESETS: Preset[] = [
   {
@@ -33,6 +38,8 @@ export const PRESETS: Preset[] = [
       prohibited: ["script or type made in imitation of handwriting"],
     },
     minSizePt: 14,
+    // "14-point" is no least size: the rule names these two faces in this size.
+    maxSizePt: 14,
     footnoteMinSizePt: 14,
     lineSpacing: "double",
     governingRule: { key: "app-9.045", display: "Fla. R. App. P. 9.045" },

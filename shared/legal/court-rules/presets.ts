@@ -14,12 +14,12 @@ export function presetCourtFormat(
 ): CourtFormatRecord | undefined {
   const preset = PRESETS.find(({ id }) => id === canonicalCourtId(courtId));
   if (!preset) return undefined;
-  const { certificate, rules, ...rest } = preset;
+  const { certificate, rules, maxSizePt = null, ...rest } = preset;
   const record = {
     ...rest,
     source: "preset" as const,
     coverage: "specified",
-    maxSizePt: null,
+    maxSizePt,
     margins: { all: 1 },
     paperSize: "letter",
     rules: rules ?? [preset.governingRule],

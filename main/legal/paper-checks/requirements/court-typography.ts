@@ -1,5 +1,5 @@
 /** What four courts ask of a paper's type, for as long as their live records were never fetched. */
-import type { CourtFontRule } from "../../../../shared/legal/court-rules/font-rule";
+import { type CourtFontRule, sizesBetween } from "../../../../shared/legal/court-rules/font-rule";
 
 type CourtTypography = CourtFontRule & {
   id: string;
@@ -23,6 +23,7 @@ export const COURT_TYPOGRAPHY: readonly CourtTypography[] = [
     ].join("|"),
     allowed: faces(14, ["arial", "bookman old style"]),
     ...EACH_FACE_ITS_SIZE,
+    maxSizePt: 14,
     bannedInCertificate: [
       "times new roman",
       "courier",
@@ -32,6 +33,7 @@ export const COURT_TYPOGRAPHY: readonly CourtTypography[] = [
       "12 point",
       "13-point",
       "13 point",
+      ...sizesBetween(15, 25),
     ],
     rule: "Fla. R. App. P. 9.045(b): Arial 14-point or Bookman Old Style 14-point, double-spaced",
     preset: "fl-appellate",

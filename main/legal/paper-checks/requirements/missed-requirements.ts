@@ -76,8 +76,8 @@ function courtFailures(row: CourtRow, text: string, lower: string, file: DocxFon
     }
     case "font": {
       if (!file || isAllowed(check.font, file)) return [];
-      const { allowed, anyFace, minSizePt } = check.font;
-      const signature = `font:${JSON.stringify([allowed, anyFace, minSizePt])}`;
+      const { allowed, anyFace, minSizePt, maxSizePt } = check.font;
+      const signature = `font:${JSON.stringify([allowed, anyFace, minSizePt, maxSizePt])}`;
       const found = file.name ? `this file is ${[file.name, file.sizePt].filter(Boolean).join(" ")}` : UNREADABLE_FONT;
       return [{ id, label: `${label} — ${found}`, message, signature }];
     }
@@ -86,10 +86,13 @@ function courtFailures(row: CourtRow, text: string, lower: string, file: DocxFon
 
 const UNREADABLE_FONT = "this file's font couldn't be read";
 
-function isAllowed({ allowed, anyFace, minSizePt, monospacedMinSizePt }: CourtFontRule, file: DocxFont): boolean {
+function isAllowed(
+  { allowed, anyFace, minSizePt, maxSizePt, monospacedMinSizePt }: CourtFontRule,
+  file: DocxFont,
+): boolean {
   const { sizePt } = file;
   const name = file.name?.toLowerCase();
-  if (!name || sizePt === undefined) return false;
+  if (!name || sizePt === undefined || (maxSizePt && sizePt > maxSizePt)) return false;
   if (anyFace) return sizePt >= (monospacedMinSizePt?.[name] ?? minSizePt ?? 0);
   return allowed.some((face) => face.font === name && sizePt >= face.minSizePt);
 }

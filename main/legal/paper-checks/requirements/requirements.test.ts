@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { presetCourtFormat } from "../../../../shared/legal/court-rules/presets";
 import { courtRecord } from "../../../../shared/legal/court-rules/testing";
 import { readCitedSources, selectCitedSources } from "../record/cited-sources";
 import { recordOf } from "../testing";
@@ -89,12 +90,21 @@ test("a court's typography binds the papers of that court alone", async () => {
 
 test.each([
   ["This brief is set in 12 point type.", true],
+  ["This brief is set in Arial 16-point font.", true],
+  ["This brief is set in Arial 14-point font.", false],
   ["This brief is set in the font Calibri.", true],
   ["Served by courier on the secretarial staff.", false],
   ["It weighs 112 pounds, at 2012 points.", false],
 ])("of an appellate brief %j names a forbidden type: %j", async (text, isForbidden) => {
   const ids = await idsOf(`Initial Brief under Rule 9.210\n${text}`);
   expect(ids).toEqual(isForbidden ? ["fl-appellate-certificate-font"] : []);
+});
+
+test("a Florida appellate brief has 14 points, no more and no less", async () => {
+  const brief = "Initial Brief\nSupreme Court of Florida";
+  const sizes = [13, 14, 16].map((sizePt) => idsOf(brief, { docxFont: { name: "Arial", sizePt } }));
+  expect(await Promise.all(sizes)).toEqual([["fl-appellate-font"], [], ["fl-appellate-font"]]);
+  expect(presetCourtFormat("fl-dca")).toMatchObject({ minSizePt: 14, maxSizePt: 14 });
 });
 
 test("a court's live record takes the place of what is built in, and one rule is told once", async () => {
