@@ -113,11 +113,12 @@ export function needleMatches(text: string, quotation: string): boolean {
 
 /**
  * The negation or exception that a quotation leaves out of a sentence, with the words around it: "is … admissible" for
- * "is not admissible". Nothing when some place of the text holds the quotation without such a loss.
+ * "is not admissible". Nothing when some place of the text holds the quotation without such a loss. `isAffirmed` when
+ * the sentence that quotes the words denies nothing: then they may not begin right behind a "not" either.
  */
-export function lostNegation(text: string, quotation: string): string | undefined {
+export function lostNegation(text: string, quotation: string, isAffirmed = false): string | undefined {
   const places = readingsOf(text, quotation).flatMap(([reading, words]) =>
-    placesOf(reading, words).map((place) => lossOf(reading, place)),
+    placesOf(reading, words, true).map((place) => lossOf(reading, place, isAffirmed)),
   );
   return places.every(Boolean) ? places[0] : undefined;
 }
@@ -136,12 +137,12 @@ const readDashes = (text: string): string[] => ["", " "].map((dash) => text.repl
 /** Where a piece of a quotation stands, and the piece before it. */
 type Place = { start: number; end: number; before?: Place };
 
-/** Every place where all pieces of a quotation follow each other, by its last one. */
-function placesOf(text: string, quotation: string): Place[] {
+/** Where all pieces of a quotation follow each other, by its last one; of a single piece the first place, or all. */
+function placesOf(text: string, quotation: string, isAll = false): Place[] {
   const [first, ...others] = quotePieces(quotation) ?? [];
   if (!first) return [];
   const placeOf = (start: number, { text: piece }: QuotePiece): Place => ({ start, end: start + piece.length });
-  if (others.length === 0) {
+  if (others.length === 0 && !isAll) {
     const { value: start } = occurrences(text, first).next();
     return typeof start === "number" ? [placeOf(start, first)] : [];
   }
@@ -166,14 +167,19 @@ const NEGATION =
 const SHOWN_AROUND = 30;
 
 /** Whole sentences may be left out: what counts is what the sentences that are quoted lose. */
-function lossOf(text: string, { start, before }: Place): string | undefined {
-  if (!before) return undefined;
+function lossOf(text: string, { start, before }: Place, isAffirmed: boolean): string | undefined {
+  const shown = (from: number) => {
+    const to = text.indexOf(" ", start + SHOWN_AROUND);
+    return text.slice(from, to < 0 ? undefined : to);
+  };
+  if (!before) {
+    const denial = isAffirmed && /\b(?:not|never|nor|no) $/.exec(text.slice(Math.max(0, start - 6), start));
+    return denial ? shown(start - denial[0].length) : undefined;
+  }
   const parts = text.slice(before.end, start).split(/[.;](?=\s|$)/);
   const isLost = [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
-  if (!isLost) return lossOf(text, before);
-  const from = Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1);
-  const to = text.indexOf(" ", start + SHOWN_AROUND);
-  return text.slice(from, to < 0 ? undefined : to);
+  if (!isLost) return lossOf(text, before, isAffirmed);
+  return shown(Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1));
 }
 
 /** Every place of a piece in a text, overlapping ones too. */

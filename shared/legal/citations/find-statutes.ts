@@ -1,3 +1,4 @@
+import { endsSentence } from "../sentence-ends";
 import type { CitationKind } from "./citation";
 import { announcesList, leadOfOne } from "./section-lists";
 import { findSectionsOfTitles } from "./sections-of-titles";
@@ -35,15 +36,24 @@ function plain(statute: FoundStatute): FoundStatute {
   return { ...statute, key: statute.key?.replace(/–/g, "-") };
 }
 
-const placeOf = ({ index, 0: written }: RegExpExecArray) => ({ start: index, end: index + written.length });
-
 function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): FoundStatute[] {
   const { kind, jurisdiction, key, readList, startsInGroup, startsWithTitle, startsWithSection } = form;
   const groups = match.slice(1);
   if (startsWithSection) {
     const [section = "", ...names] = groups;
-    const own = key([names.find(Boolean) ?? "", section]);
-    return own ? [{ kind, ...(jurisdiction && { jurisdiction }), key: own, ...placeOf(match) }] : [];
+    const { index, 0: written } = match;
+    // "section 472 of the Code of Civil Procedure. Labor Code section 200": a sentence may end in the name.
+    for (let name = names.find(Boolean) ?? ""; name; name = name.replace(/\W*\w+\W*$/, "")) {
+      const own = key([name, section]);
+      const end = index + written.lastIndexOf(name) + name.length;
+      if (own) return [{ kind, ...(jurisdiction && { jurisdiction }), key: own, start: index, end }];
+    }
+    return [];
+  }
+  if (startsInGroup) {
+    // "under the Act. Labor Code section 200", but "Mich. Penal Code § 750"
+    const words = groups[0]?.split(/(?<= )/) ?? [];
+    groups[0] = words.slice(words.findLastIndex((word) => endsSentence(word.trim())) + 1).join("") || words.join("");
   }
   let start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
   if (startsWithTitle) {

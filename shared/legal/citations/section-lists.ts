@@ -107,5 +107,5 @@ export function announcesList(lead: string): boolean {
 
 /** The lead of a list before one of its further sections: "42 U.S.C. § " for "42 U.S.C. §§ ". */
 export function leadOfOne(lead: string): string {
-  return lead.replace(/§ ?§/, "§").replace(/(sec(?:tion)?|s)s/i, "$1");
+  return lead.replace(/§ ?§/, "§").replace(/\b(sec(?:tion)?|s)s(?![a-z])/i, "$1");
 }

@@ -46,6 +46,11 @@ export function unclearClaim(quotation: string): string {
   return `\x02${quotation}`;
 }
 
+/** And one in whose sentence nothing is denied. */
+export function affirmedClaim(quotation: string): string {
+  return `\x03${quotation}`;
+}
+
 /** 32 bits over the code units, in base 36. */
 function fnv1a(text: string): string {
   let hash = 2166136261;

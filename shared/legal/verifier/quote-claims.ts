@@ -4,12 +4,15 @@ import { lastUpTo } from "../citations/plain-text";
 import { type Quotation, scanQuotations, withDoubleMarks } from "../quotation-marks";
 import { createSourceReader, type NamedSource } from "./named-sources";
 import { citeNamesSection, createAttribution } from "./quote-attribution";
+import { endOfSentence, startOfSentence } from "./sentence-bounds";
 
 export type QuoteClaims = {
   /** Words that the draft gives as those of the citation. */
   spans: string[];
   /** Words beside the citation, of which the sentence does not say whose they are. */
   unclear: string[];
+  /** Those of both that stand in a sentence which denies nothing. */
+  affirmed: string[];
   /** A quotation aimed at the citation could not be cut out for comparison. */
   unlocated: boolean;
 };
@@ -29,7 +32,7 @@ export function readQuoteClaims(
   source: string,
   citations: readonly ParsedCitation[],
 ): { claims: QuoteClaims[]; loose: LooseQuotation[] } {
-  const claims = citations.map((): QuoteClaims => ({ spans: [], unclear: [], unlocated: false }));
+  const claims = citations.map((): QuoteClaims => ({ spans: [], unclear: [], affirmed: [], unlocated: false }));
   const loose: LooseQuotation[] = [];
   const text = withDoubleMarks(withOrdinaryMarks(source));
   const { paired, unpairedOpens } = scanQuotations(text);
@@ -54,10 +57,15 @@ export function readQuoteClaims(
       loose.push({ start, end, quotation: inner, ...named });
       continue;
     }
+    const around = `${text.slice(startOfSentence(text, start), start)} ${text.slice(end, endOfSentence(text, end))}`;
     const isTooLong = inner.length > (blocks.has(quotation) ? MAX_BLOCK_CHARS : MAX_QUOTED_CHARS);
     for (const claim of found.owners.flatMap((owner) => claims[owner] ?? [])) {
-      if (isTooLong) claim.unlocated = true;
-      else add(isClear ? claim.spans : claim.unclear, inner);
+      if (isTooLong) {
+        claim.unlocated = true;
+        continue;
+      }
+      add(isClear ? claim.spans : claim.unclear, inner);
+      if (!DENIES.test(around)) add(claim.affirmed, inner);
     }
   }
   for (const start of unpairedOpens) {
@@ -70,6 +78,10 @@ export function readQuoteClaims(
   }
   return { claims, loose };
 }
+
+/** What may stand for the "not" before quoted words: "hearsay is inadmissible “unless…”", "it bars evidence “offered to…”" */
+const DENIES =
+  /\b(?:not?|nor|never|neither|none|nothing|cannot|without|unless|only|except|against|rather than|free (?:from|of)|(?:forbid|prohibit|bar|preclud|exclud|den[iy]|refus|limit|disallow|reject|prevent|ban|fail|lack|protect|shield|immun|exempt|restrict|outlaw)\w*|(?:in|un|il)(?:admissible|lawful|legal|constitutional|available)|\w+n['’]t)\b/i;
 
 /** "Section 1441(b) provides" is no word of another section, though that may be the only one cited in full. */
 function isCitedNowhere({ name, isConstitution }: NamedSource, citations: readonly ParsedCitation[]): boolean {

@@ -43,7 +43,7 @@ export type DraftReadingOptions = {
   onlyKinds?: ReadonlySet<CitationKind>;
 };
 
-const NO_CLAIMS: QuoteClaims = { spans: [], unclear: [], unlocated: false };
+const NO_CLAIMS: QuoteClaims = { spans: [], unclear: [], affirmed: [], unlocated: false };
 
 export function readDraft(written: string, options: DraftReadingOptions = {}): DraftReading {
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.

@@ -100,7 +100,7 @@ const QUOTE_CHARS = 80;
 /** Judges an answer of the statute corpus, the only source with a text to compare quotations with. */
 export function statuteVerdict(
   { status, body }: SourceAnswer,
-  claims: Pick<QuoteClaims, "spans" | "unclear">,
+  claims: Omit<QuoteClaims, "unlocated">,
   pinpoints: readonly string[],
   kind: CitationVerdict["kind"],
 ): SourceVerdict {
@@ -150,7 +150,7 @@ function versionOf(record: StatuteRecord): string | undefined {
 
 function judge(
   record: StatuteRecord,
-  { spans, unclear }: Pick<QuoteClaims, "spans" | "unclear">,
+  { spans, unclear, affirmed }: Omit<QuoteClaims, "unlocated">,
   pinpoints: readonly string[],
   isRule: boolean,
 ): SourceVerdict {
@@ -178,7 +178,7 @@ function judge(
   }
 
   for (const quotation of [...spans, ...unclear]) {
-    const lost = lostNegation(source, normalizeForQuoteMatch(quotation));
+    const lost = lostNegation(source, normalizeForQuoteMatch(quotation), affirmed.includes(quotation));
     if (lost === undefined) continue;
     return {
       verdict: "ambiguous",

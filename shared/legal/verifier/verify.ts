@@ -1,5 +1,5 @@
 import { createSourceDesk } from "./ask-sources";
-import { cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
+import { affirmedClaim, cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { judgeLoose } from "./judge-uncited-quotes";
@@ -48,7 +48,12 @@ export async function verifyDraft(
     const { citation, claims, caseInDraft } = item;
     const allClaims = caseInDraft
       ? []
-      : [...claims.spans, ...claims.unclear.map(unclearClaim), ...(citation.pinpoints ?? []).map(pinpointClaim)];
+      : [
+          ...claims.spans,
+          ...claims.unclear.map(unclearClaim),
+          ...claims.affirmed.map(affirmedClaim),
+          ...(citation.pinpoints ?? []).map(pinpointClaim),
+        ];
     const id = cacheId(citation, run.asOf, allClaims, caseInDraft?.captionKey);
     const stored = (claims.unlocated && !caseInDraft) || citation.databaseCite ? undefined : run.cache?.get(id);
     const isAsOf = run.asOf !== undefined && isDateSensitive(citation);
@@ -76,9 +81,10 @@ export async function verifyDraft(
     // By now every case that has to be looked up is in the list.
     const [others, cases] = await Promise.all([settled, judgeCases(pending, run)]);
     remember(run, lasting);
-    const doubted = findUnplaced(laws);
+    const placed = findPlaced(laws);
+    const doubted = findUnplaced(laws, placed);
     const judged = others.flat().map((verdict) => doubted.get(verdict) ?? verdict);
-    return [...withQuoteNotes([...judged, ...cases], citations), ...judgeLoose(loose)];
+    return [...withQuoteNotes([...judged, ...cases], citations, placed), ...judgeLoose(loose)];
   } finally {
     sources.close();
     tellHealth(run);
@@ -87,15 +93,19 @@ export async function verifyDraft(
 
 type JudgedLaw = Pick<Judged, "verdict" | "unplaced"> & { item: DraftCitation };
 
-/** A quotation beside several sections may be from any of them; where it is in none, it is checked for none. */
-function findUnplaced(laws: readonly JudgedLaw[]): Map<CitationVerdict, CitationVerdict> {
-  const placed = new Set(
+/** Quotations that stand in one of the laws beside them. */
+function findPlaced(laws: readonly JudgedLaw[]): ReadonlySet<string> {
+  return new Set(
     laws.flatMap(({ item, verdict, unplaced = [] }) =>
       verdict.verdict === "verified" && verdict.source === "stattera"
         ? item.claims.unclear.filter((quotation) => !unplaced.includes(quotation))
         : [],
     ),
   );
+}
+
+/** A quotation beside several sections may be from any of them; where it is in none, it is checked for none. */
+function findUnplaced(laws: readonly JudgedLaw[], placed: ReadonlySet<string>): Map<CitationVerdict, CitationVerdict> {
   return new Map(
     laws.flatMap(({ verdict, unplaced = [] }) => {
       const quotation = unplaced.find((each) => !placed.has(each));
@@ -105,10 +115,16 @@ function findUnplaced(laws: readonly JudgedLaw[]): Map<CitationVerdict, Citation
 }
 
 /** The index confirms a case, and serves no words to compare. */
-function withQuoteNotes(verdicts: CitationVerdict[], citations: readonly DraftCitation[]): CitationVerdict[] {
+function withQuoteNotes(
+  verdicts: CitationVerdict[],
+  citations: readonly DraftCitation[],
+  placed: ReadonlySet<string>,
+): CitationVerdict[] {
   const quoted = new Set(
     citations.flatMap(({ citation, claims }) =>
-      citation.kind === "case" && (claims.spans[0] || claims.unclear[0]) ? [citation.raw] : [],
+      citation.kind === "case" && (claims.spans[0] || claims.unclear.some((quotation) => !placed.has(quotation)))
+        ? [citation.raw]
+        : [],
     ),
   );
   return verdicts.map((verdict) => {

@@ -44,6 +44,7 @@ export function lookUpSection(corpus: Corpus, key: string) {
   const [, plainKey = key, asOf] = /^(.*?)(?::(\d{4}-\d\d-\d\d))?$/.exec(key) ?? [];
   const section = corpus.sections.get(plainKey);
   if (!section) return { status: 404, body: { error: missing(corpus, plainKey) } };
+  const edition = section.asOf ?? section.version;
   const isOlder = asOf !== undefined && (section.asOf === undefined || asOf < section.asOf);
   return {
     status: 200,
@@ -56,10 +57,10 @@ export function lookUpSection(corpus: Corpus, key: string) {
         ...(section.history && { historyNote: section.history }),
         ...(isOlder && { asOfApplied: false }),
         temporalBasis: "as-observed",
-        versionLabel: section.asOf ?? section.version ?? "an unknown day",
+        ...(edition && { versionLabel: edition }),
         disclaimer: DISCLAIMER,
         provenance: {
-          versionLabel: section.asOf ?? section.version ?? "an unknown day",
+          ...(edition && { versionLabel: edition }),
           contentHash: createHash("sha256").update(section.text).digest("hex"),
         },
       },
