@@ -43,6 +43,8 @@ type QuotePiece = {
   text: string;
   /** How many characters may lie between the piece before and this one. */
   gapBefore: number;
+  /** What lies between was changed in brackets, and not only left out. */
+  isBehindChange: boolean;
   /** The piece may not begin, or end, inside a word. */
   wordStart: boolean;
   wordEnd: boolean;
@@ -79,6 +81,7 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
       pieces.push({
         text: words,
         gapBefore: pieces.length > 0 ? gap : 0,
+        isBehindChange: tokens[index - 1]?.kind === "alteration",
         wordStart: isAtWordEdge || piece.startsWith(" "),
         wordEnd: wordEnd || piece.endsWith(" "),
       });
@@ -135,13 +138,17 @@ let lastRead: { text: string; readings: string[] } = { text: "", readings: [""] 
 const readDashes = (text: string): string[] => ["", " "].map((dash) => text.replaceAll(DASH, dash));
 
 /** Where a piece of a quotation stands, and the piece before it. */
-type Place = { start: number; end: number; before?: Place };
+type Place = { start: number; end: number; before?: Place; isBehindChange: boolean };
 
 /** Where all pieces of a quotation follow each other, by its last one; of a single piece the first place, or all. */
 function placesOf(text: string, quotation: string, isAll = false): Place[] {
   const [first, ...others] = quotePieces(quotation) ?? [];
   if (!first) return [];
-  const placeOf = (start: number, { text: piece }: QuotePiece): Place => ({ start, end: start + piece.length });
+  const placeOf = (start: number, { text: piece, isBehindChange }: QuotePiece): Place => ({
+    start,
+    end: start + piece.length,
+    isBehindChange,
+  });
   if (others.length === 0 && !isAll) {
     const { value: start } = occurrences(text, first).next();
     return typeof start === "number" ? [placeOf(start, first)] : [];
@@ -167,7 +174,7 @@ const NEGATION =
 const SHOWN_AROUND = 30;
 
 /** Whole sentences may be left out: what counts is what the sentences that are quoted lose. */
-function lossOf(text: string, { start, before }: Place, isAffirmed: boolean): string | undefined {
+function lossOf(text: string, { start, before, isBehindChange }: Place, isAffirmed: boolean): string | undefined {
   const shown = (from: number) => {
     const to = text.indexOf(" ", start + SHOWN_AROUND);
     return text.slice(from, to < 0 ? undefined : to);
@@ -178,7 +185,8 @@ function lossOf(text: string, { start, before }: Place, isAffirmed: boolean): st
   }
   const parts = text.slice(before.end, start).split(/[.;](?=\s|$)/);
   const isLost = [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
-  if (!isLost) return lossOf(text, before, isAffirmed);
+  // "It prohibits the “Government [from] substantially burden[ing]”" keeps the meaning of "shall not".
+  if (!isLost || (isBehindChange && !isAffirmed)) return lossOf(text, before, isAffirmed);
   return shown(Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1));
 }
 

@@ -29,7 +29,8 @@ export async function findByName(
     if (elsewhere[0] && !isCourtRefused) return inOtherCourt(elsewhere[0], court);
     matches = elsewhere;
   }
-  const elsewhere = matches.find((match) => knownAtOtherPage(cited, match.citations));
+  // Without its year the case may be an earlier or later one of that name.
+  const elsewhere = year ? matches.find((match) => knownAtOtherPage(cited, match.citations)) : undefined;
   if (elsewhere && matches.every((match) => knownAtOtherPage(cited, match.citations)))
     return atOtherPage(elsewhere, cited);
   // Its reports are indexed by their pages, so that a name alone settles nothing.
