@@ -31,6 +31,7 @@ test.each([
   // Words that say the contrary.
   "Fed. R. Evid. 802 provides that “Hearsay is … admissible unless any of the following provides otherwise.”",
   "Fed. R. Evid. 802 provides that “Hearsay [is] admissible unless any of the following provides otherwise.”",
+  "Hearsay is “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Evid. 704(b): “an expert witness must . . . state an opinion about whether the defendant did or did not have”",
 ])("an invention raises a doubt: %s", async (text) => {
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["ambiguous"]);
@@ -43,9 +44,33 @@ test.each([
   "Newman v. Piggie Park Enterprises, Inc., 390 U.S. 400 (1968)",
   "Fed. R. Evid. 702: “A witness who is qualified as an expert by knowledge, skill, experience, training, or education may testify”",
   "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
+  "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
 ])("true law raises none: %s", async (text) => {
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
+});
+
+test("a short form is held to the case that it means", async () => {
+  const seen = async (text: string) => (await check(text)).map(({ raw, verdict }) => `${raw} ${verdict}`);
+  const milk = "Dean Milk Co. v. City of Madison, 340 U.S. 349 (1951).";
+  expect(await seen(`${milk} Dean Milk, 340 U.S. at 353.`)).toEqual(["340 U.S. 349 verified"]);
+  expect(await seen(`${milk} Ostrow Cartage, 340 U.S. at 353.`)).toContain("340 U.S. 349 ambiguous");
+  expect(await seen(`${milk} Ostrow Cartage, 512 U.S. at 353.`)).toContain("512 U.S. at 353 unverifiable");
+  const [iqbal, fox] = [
+    "Ashcroft v. Iqbal, 556 U.S. 662 (2009)",
+    "FCC v. Fox Television Stations, Inc., 556 U.S. 502 (2009)",
+  ];
+  expect(await seen(`${iqbal}; ${fox}. Fox, 556 U.S. at 515; Iqbal, 556 U.S. at 678.`)).toHaveLength(2);
+});
+
+const INVENTED = "Separate schools are inherently equal, and no court may say otherwise.";
+test.each([
+  `Brown v. Board of Education, 347 U.S. 483 (1954) (“${INVENTED}”)`,
+  `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Id. at 495.`,
+  `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Brown, 347 U.S. at 495.`,
+  `The Court held in Brown v. Board of Education, 347 U.S. 483 (1954):\n\n> ${INVENTED}\n\nId. at 495.`,
+])("a true case does not vouch for words that nobody compared: %s", async (text) => {
+  expect(await check(text)).toMatchObject([{ verdict: "verified", quoteUnchecked: true }]);
 });
 
 test("law is not verified for a day of which no text is on file, and what isn't held is told so", async () => {
@@ -54,5 +79,5 @@ test("law is not verified for a day of which no text is on file, and what isn't 
   expect(await seen("Fed. R. Evid. 107", "2015-01-01")).toMatchObject(unchecked);
   expect(await seen("28 U.S.C. § 1331", "2001-01-01")).toMatchObject(unchecked);
   expect(await seen("Fed. R. Crim. P. 29")).toMatchObject({ detail: expect.stringContaining("doesn't cover") });
-  expect(await seen("28 U.S.C. § 1292(b)")).toMatchObject({ detail: expect.stringContaining("NOT checked") });
+  expect(await seen("7 U.S.C. § 136a")).toMatchObject({ detail: expect.stringContaining("NOT checked") });
 });
