@@ -1,6 +1,7 @@
 /** What Today shows: the caller's deadlines, tasks, drafts and matters, and what has happened on them. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
+import { LISTED_DATES } from "../shared/listed-dates";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
@@ -92,7 +93,7 @@ export const deadlinesAll = query({
       ...(await lateFromTheStart(ctx, scope, today)),
       ...(await eventsBetween(ctx, scope, today - OVERDUE_MS, today + 91 * DAY_MS)),
     ];
-    return events.map((event) => ({
+    return events.slice(0, LISTED_DATES).map((event) => ({
       eventId: event._id,
       matterId: event.matterId,
       matterName: scope.nameOf(event.matterId) ?? "",

@@ -3,9 +3,13 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
+import { activityOfMatter } from "./matters";
 
 /** Drafts on closed matters are passed over, as far back as one transaction can read. */
 const MOST_PARTS = 4;
+const MOST_MATTERS = 2000;
+const MOST_DRAFTS = 3000;
+const MATTERS_AT_ONCE = 100;
 
 export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters }: Scope): Promise<number> {
   return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId) : 0);
@@ -18,14 +22,20 @@ export async function newestDrafts(ctx: QueryCtx, scope: Scope, count: number): 
   return found.sort((a, b) => b._creationTime - a._creationTime).slice(0, count);
 }
 
+/** Somebody who leads a whole firm's matters is told of the drafts on those last worked on, as many as can be read. */
 async function draftsOn(ctx: QueryCtx, matters: Doc<"projects">[]): Promise<Doc<"documents">[]> {
-  const found = matters.map(({ _id: matterId }) =>
-    ctx.db
-      .query("documents")
-      .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
-      .collect(),
-  );
-  return (await Promise.all(found)).flat().filter(isDraft);
+  const latest = matters.toSorted((a, b) => activityOfMatter(b) - activityOfMatter(a)).slice(0, MOST_MATTERS);
+  const found: Doc<"documents">[] = [];
+  for (let from = 0; from < latest.length && found.length < MOST_DRAFTS; from += MATTERS_AT_ONCE) {
+    const ofSome = latest.slice(from, from + MATTERS_AT_ONCE).map(({ _id: matterId }) =>
+      ctx.db
+        .query("documents")
+        .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
+        .take(MOST_DRAFTS),
+    );
+    found.push(...(await Promise.all(ofSome)).flat().filter(isDraft));
+  }
+  return found;
 }
 
 async function newestOfFirm(

@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
+import { LISTED_DATES } from "../../../shared/listed-dates";
 import {
   ListPage,
   ListRow,
@@ -34,7 +35,7 @@ export function DeadlinesScreen() {
     <ListPage
       glyph={<TriangleAlert aria-hidden="true" className="icon text-soft" />}
       title="Deadlines"
-      count={deadlines ? `${deadlines.length} — past 30 days to next 90` : "Loading…"}
+      count={deadlines ? spanOf(deadlines.length) : "Loading…"}
       isLoading={!deadlines}
       empty={{
         title: "No deadlines in the window.",
@@ -49,6 +50,9 @@ export function DeadlinesScreen() {
     </ListPage>
   );
 }
+
+const spanOf = (count: number): string =>
+  count < LISTED_DATES ? `${count} — past 30 days to next 90` : `The first ${count} since 30 days ago`;
 
 function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
   const { navigate } = usePlatform();
