@@ -32,7 +32,7 @@ beforeEach(() => {
     return Response.json(
       address.endsWith("/local/extract")
         ? { pages: ["Words"], pageCount: 1 }
-        : { sizeBytes: 5, contentHash: "a", fileType: "docx" },
+        : { sizeBytes: 5, contentHash: "a", fileType: "docx", status: "unneeded" },
     );
   });
 });

@@ -56,12 +56,13 @@ const colorOf = (value: unknown) => (/^#[0-9a-f]{6}$/i.test(String(value)) ? Str
 const SANS =
   /arial|calibri|helvet|sans|verdana|tahoma|aptos|segoe|carlito|gothic|grande|franklin|trebuchet|candara|corbel/i;
 
+/** What stands in for a typeface that this computer lacks. */
+export const fallbackFont = (name: string): string =>
+  SANS.test(name) ? '"Liberation Sans", sans-serif' : '"Liberation Serif", serif';
+
 function letterStyle({ font, size, color }: Pick<TextLook, "font" | "size" | "color">): string[] {
-  const isSans = SANS.test(font ?? "");
   return [
-    ...(font
-      ? [`font-family: "${nameOf(font)}", "Liberation ${isSans ? "Sans" : "Serif"}", ${isSans ? "sans-" : ""}serif`]
-      : []),
+    ...(font ? [`font-family: "${nameOf(font)}", ${fallbackFont(font)}`] : []),
     ...(size ? [`font-size: ${Number(size)}pt`] : []),
     ...(color ? [`color: ${colorOf(color)}`] : []),
   ];

@@ -1,5 +1,6 @@
 /** Saves what people wrote in the editor as a new version of their draft, or refuses to. */
 import { docToPaper, readPaper } from "../../../shared/editor/paper";
+import { hasSuggestions } from "../../../shared/editor/suggest-changes";
 import { baseName } from "../../../shared/file-names";
 import { internal } from "../../_generated/api";
 import type { Id } from "../../_generated/dataModel";
@@ -12,7 +13,17 @@ import { newKey } from "../objectStorage";
 import { personName } from "../people";
 import { buildPaper } from "../reading/readingService";
 import { audit } from "../writeAudit";
-import { documentAt, findDraft, isTooLarge, paperOf } from "./draftSteps";
+import {
+  docOfPaper,
+  documentAt,
+  findDraft,
+  isChangedInPlace,
+  isTooLarge,
+  type LiveDraft,
+  type PaperRow,
+  paperOf,
+  replaceDraft,
+} from "./draftSteps";
 import { fitsStructure, saveStructure } from "./editorStructures";
 import { followEdit } from "./mendedFlags";
 
@@ -40,9 +51,10 @@ async function saveTaken(
   documentId: Id<"documents">,
   { version, newestId, ...paper }: PaperToBuild,
 ): Promise<Saved> {
-  const { failures, checkedAgainst, sizeBytes, refusal } = await buildPaper(paper);
+  const { failures, checkedAgainst, sizeBytes, refusal, spec: told = "" } = await buildPaper(paper);
   if (refusal) return invalid(`Not saved: ${refusal} Change it in Word, or ask Tolvo to.`);
-  const { targetKey: storageKey, spec } = paper;
+  const { targetKey: storageKey } = paper;
+  const spec = told && fitsStructure(told) ? told : paper.spec;
   const saved = { documentId, version, newestId, spec, storageKey, sizeBytes };
   if (failures.length > 0) {
     await ctx.runMutation(internal.liveDraftsNode.dropSave, { storageKey });
@@ -115,7 +127,8 @@ export async function addEdited(
   const baseVersionId = await addVersion(ctx, document, { storageKey, sizeBytes }, { ...facts, syncVersion: version });
   await saveStructure(ctx, documentId, { spec, court });
   await followEdit(ctx, documentId, paper?.spec, spec);
-  await ctx.db.patch(draft._id, { savedSyncVersion: version, baseVersionId, externalVersion: undefined });
+  const savedSyncVersion = await followFile(ctx, draft, await paperOf(ctx, { _id: baseVersionId }));
+  await ctx.db.patch(draft._id, { savedSyncVersion, baseVersionId, externalVersion: undefined });
   const versionNumber = (await ctx.db.get(baseVersionId))?.versionNumber;
   await audit(ctx, {
     action: "doc.generated.revised",
@@ -124,4 +137,12 @@ export async function addEdited(
     metadata: { filename: document.filename, versionNumber, sizeBytes, system: false },
   });
   return true;
+}
+
+/** The open draft of a paper that is changed in place gets the form that its file has now. */
+async function followFile(ctx: MutationCtx, draft: LiveDraft, paper: PaperRow | undefined): Promise<number> {
+  const wanted = isChangedInPlace(paper) ? docOfPaper(paper) : undefined;
+  const current = wanted && (await documentAt(ctx, draft.syncId, draft.latestVersion));
+  // What nobody has decided on is in the draft only.
+  return current && !hasSuggestions(current) ? replaceDraft(ctx, draft, wanted) : draft.latestVersion;
 }

@@ -97,6 +97,8 @@ export type BuiltPaper = {
   checkedAgainst?: string;
   /** Why there is no file: it would not say what was written. */
   refusal?: string;
+  /** A paper that was changed in place, as its new file tells it. */
+  spec?: string;
 };
 
 /**

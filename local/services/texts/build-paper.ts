@@ -9,7 +9,7 @@ import { isChangedInWord, structureFor } from "../../../main/legal/word/built-pa
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
 import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
 import type { EditorNode } from "../../../shared/editor/to-sections";
-import { DOCUMENT, type PartText } from "../../../shared/editor/word-file";
+import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
 import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
@@ -57,7 +57,18 @@ export async function buildPaper(
   const check = { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt };
   const { violation, checkedAgainst } = courtFormatGate(bytes, check);
   const failures = (violation?.violations ?? []).map(({ message }) => ({ message }));
-  return { sizeBytes: bytes.length, failures, ...(checkedAgainst && { checkedAgainst }) };
+  return {
+    sizeBytes: bytes.length,
+    failures,
+    ...(checkedAgainst && { checkedAgainst }),
+    ...(spec.document && { spec: JSON.stringify({ ...spec, document: readDocument(bytes) ?? spec.document }) }),
+  };
+}
+
+/** What somebody made a list of in the editor is one of Word's now, with its numbers. */
+function readDocument(bytes: Uint8Array): EditorNode | undefined {
+  const file = readWordFile(openWordFile(bytes)?.text ?? (() => undefined));
+  return file && { type: "doc", content: shownBlocks(file) };
 }
 
 type Made = { bytes: Uint8Array } | { refusal: string };

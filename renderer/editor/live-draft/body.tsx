@@ -2,6 +2,7 @@
 import type { Editor } from "@tiptap/core";
 import { type CSSProperties, useMemo, useState } from "react";
 import type { HousePageSetup } from "../../../shared/editor/court-page";
+import { fallbackFont } from "../../../shared/editor/word-look";
 import { useSteady } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { useQuietMoment } from "../../platform/typing-pause";
@@ -97,6 +98,7 @@ function houseVariables(page: HousePageSetup): CSSProperties {
   const { font, sizePt, titleSizePt, headingSizePt, lineMultiple, marginsIn, paper } = page;
   return {
     "--tl-font": `"${font.replaceAll('"', "")}"`,
+    "--tl-fallback": fallbackFont(font),
     "--tl-size": `${sizePt}pt`,
     "--tl-title-size": `${titleSizePt}pt`,
     "--tl-heading-size": `${headingSizePt}pt`,

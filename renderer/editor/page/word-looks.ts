@@ -14,15 +14,18 @@ const isModelFor = (block: Node, level: number) =>
   lookOf(block)?.of === level &&
   (level > 0 || (!lookOf(block)?.number && !block.attrs.textAlign && block.textContent !== ""));
 
-/** The nearest one before it, or else behind it. */
-function modelFor(doc: Node, index: number): ParagraphLook | undefined {
-  const level = levelOf(doc.child(index));
-  for (let at = index - 1; at >= 0; at--)
-    if (isModelFor(doc.child(at), level)) return lookOf(doc.child(at)) ?? undefined;
-  for (let at = index + 1; at < doc.childCount; at++) {
-    if (isModelFor(doc.child(at), level)) return lookOf(doc.child(at)) ?? undefined;
-  }
-  return undefined;
+/** How the block's neighbours of its form look: the nearest one before it, or else behind it. */
+function modelFor(doc: Node, index: number, level = levelOf(doc.child(index))): ParagraphLook | undefined {
+  const { children } = doc;
+  const fits = (block: Node) => isModelFor(block, level);
+  const model = children.slice(0, index).findLast(fits) ?? children.slice(index + 1).find(fits);
+  return (model && lookOf(model)) ?? undefined;
+}
+
+/** How text looks around a block. */
+export function usualLook(doc: Node, index: number): ParagraphLook | undefined {
+  const look = modelFor(doc, index, 0);
+  return look && { ...look, newPage: undefined };
 }
 
 export const LooksOfNewText = Extension.create({

@@ -14,6 +14,7 @@ import { PastedLists } from "../page/pasted-lists";
 import { PastedTables } from "../page/pasted-tables";
 import { ShortQuotes } from "../page/short-quotes";
 import { TableColumns } from "../page/table-columns";
+import { WordLists } from "../page/word-lists";
 import { LooksOfNewText } from "../page/word-looks";
 import { WordNumbers } from "../page/word-numbers";
 import { SuggestionControls } from "../suggestions/accept-and-reject-buttons";
@@ -61,6 +62,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     PastedLists,
     LooksOfNewText,
     WordNumbers,
+    WordLists,
     BlockEntry,
     TabStays,
   ];

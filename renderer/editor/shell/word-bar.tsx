@@ -29,6 +29,7 @@ import {
   Undo2,
 } from "lucide-react";
 import type { ReactNode } from "react";
+import { listOf } from "../page/word-lists";
 import { clearFormatting, moveBlock } from "./commands";
 import { Menu, MenuItem, MenuSeparator } from "./menu";
 
@@ -51,8 +52,8 @@ function barState({ editor }: { editor: Editor }) {
     bold: editor.isActive("bold"),
     italic: editor.isActive("italic"),
     underline: editor.isActive("underline"),
-    bullets: editor.isActive("bulletList"),
-    numbers: editor.isActive("orderedList"),
+    bullets: editor.isActive("bulletList") || listOf(block) === "bulletList",
+    numbers: editor.isActive("orderedList") || listOf(block) === "orderedList",
     table: editor.isActive("table"),
     canUndo: undoDepth(editor.state) > 0,
     canRedo: redoDepth(editor.state) > 0,
@@ -124,13 +125,13 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
       <BarButton
         label="Bulleted list"
         pressed={state.bullets}
-        run={act((chain) => chain.toggleBulletList())}
+        run={act((chain) => chain.toggleList("bulletList"))}
         icon={<List />}
       />
       <BarButton
         label="Numbered list"
         pressed={state.numbers}
-        run={act((chain) => chain.toggleOrderedList())}
+        run={act((chain) => chain.toggleList("orderedList"))}
         icon={<ListOrdered />}
       />
       <BarButton

@@ -57,9 +57,10 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
   }
 
   return {
+    isSo,
+
     /** The properties of a paragraph that is an item now. */
-    enter(properties: string, listed: Listed, own: OldText | undefined): string {
-      if (isSo(own, listed)) return properties;
+    enter(properties: string, listed: Listed): string {
       const { numId, level } = numberedAs(listed);
       return setProperties("w:pPr", properties, {
         "w:numPr": `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${numId}"/></w:numPr>`,

@@ -81,8 +81,11 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
 
     /** `own`: the paragraph in whose place it stands; `near`: the others, the nearest first. */
     shellFor(node: Node, own: OldText | undefined, near: readonly OldText[]): Shell {
-      const model = baseFor(node, own, near);
       const look = lookOf(node);
+      const { listed, quoted } = look.around ?? {};
+      // The editor has it in a list or quotation, and the file says the same by the paragraph's own properties.
+      const isSaid = own && ((listed && lists.isSo(own, listed)) || (quoted && isInset(own.node)));
+      const model = isSaid ? own : baseFor(node, own, near);
       let properties = model ? propertiesOf(model) : "";
       if (model !== own) properties = setProperties("w:pPr", properties, { "w:sectPr": "", "w:pPrChange": "" });
       const level = levelOf(node);
@@ -94,7 +97,6 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
           : { "w:keepNext": "<w:keepNext/>", "w:outlineLvl": outline };
         properties = setProperties("w:pPr", properties, name);
       }
-      const isListed = look.around?.listed !== undefined;
       if (hasOwnLook(node) && model && model !== own && keyOf(model.node) !== keyOf(node)) {
         properties = setProperties("w:pPr", properties, lookProperties(look));
       }
@@ -106,10 +108,10 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
         const before = look.newPage ? "<w:pageBreakBefore/>" : "";
         properties = setProperty("w:pPr", properties, "w:pageBreakBefore", before);
       }
-      if (look.around?.quoted && !(lookOf(model?.node ?? node).left && lookOf(model?.node ?? node).right)) {
+      if (quoted && !isSaid) {
         properties = setProperty("w:pPr", properties, "w:ind", '<w:ind w:left="720" w:right="720"/>');
       }
-      if (isListed && look.around?.listed) properties = lists.enter(properties, look.around.listed, own);
+      if (listed && !isSaid) properties = lists.enter(properties, listed);
       const element = own?.block.paragraph.element;
       const tag = element ? xml.slice(element.start, element.contentStart).replace(/\/?>$/, ">") : "<w:p>";
       return { tag, properties, model };
@@ -148,6 +150,8 @@ function runAt({ block }: OldText, place: number) {
   }
   return undefined;
 }
+
+const isInset = (node: Node) => Boolean(lookOf(node).left && lookOf(node).right);
 
 /** Ordinary text, as it stands between headings, lists and lines that are set apart. */
 const isUsual = (node: Node) =>

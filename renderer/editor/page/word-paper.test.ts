@@ -1,0 +1,79 @@
+// @vitest-environment happy-dom
+import { Editor, type JSONContent } from "@tiptap/core";
+import { afterEach, expect, test } from "vitest";
+import { documentExtensions } from "../../../shared/editor/schema";
+import { WordLists } from "./word-lists";
+import { LooksOfNewText } from "./word-looks";
+import { WordNumbers } from "./word-numbers";
+
+let editor: Editor;
+afterEach(() => editor.destroy());
+
+const LEVELS = [
+  { format: "decimal", text: "%1." },
+  { format: "lowerLetter", text: "(%2)" },
+];
+const item = (text: string, level: number): JSONContent => ({
+  type: "paragraph",
+  attrs: { look: { of: 0, left: 36 * level, number: { list: "1", form: "1", levels: LEVELS.slice(0, level) } } },
+  content: [{ type: "text", text }],
+});
+const heading = {
+  type: "heading",
+  attrs: { level: 2, look: { of: 2, size: 14 } },
+  content: [{ type: "text", text: "Term" }],
+};
+const usual = { type: "paragraph", attrs: { look: { of: 0, after: 6 } }, content: [{ type: "text", text: "Text." }] };
+
+function open(...content: JSONContent[]) {
+  editor = new Editor({
+    extensions: documentExtensions({ extra: [WordNumbers, WordLists, LooksOfNewText] }),
+    content: { type: "doc", content },
+  });
+}
+const press = (key: string) => editor.commands.keyboardShortcut(key);
+/** Each block with the number that is drawn before it. */
+const shown = () =>
+  [...editor.view.dom.children].map((block) =>
+    `${block.getAttribute("data-number") ?? ""} ${block.textContent}`.trim(),
+  );
+const caretBehind = (words: string) => {
+  let place = 0;
+  editor.state.doc.descendants((node, position) => {
+    if (node.text?.includes(words)) place = position + node.text.indexOf(words) + words.length;
+  });
+  editor.commands.setTextSelection(place);
+};
+
+test("items of a Word file are counted while somebody adds some, moves them in and out, and ends the list", () => {
+  open(usual, item("One", 1), item("Inner", 2), item("Two", 1));
+  expect(shown()).toEqual(["Text.", "1. One", "(a) Inner", "2. Two"]);
+  caretBehind("One");
+  press("Enter");
+  editor.commands.insertContent("New");
+  expect(shown()).toEqual(["Text.", "1. One", "2. New", "(a) Inner", "3. Two"]);
+  editor.commands.setTextSelection(editor.state.selection.$from.start());
+  press("Tab");
+  expect(shown()).toEqual(["Text.", "1. One", "(a) New", "(b) Inner", "2. Two"]);
+  press("Shift-Tab");
+  press("Backspace");
+  expect(shown()).toEqual(["Text.", "1. One", "New", "(a) Inner", "2. Two"]);
+  expect(editor.state.doc.child(2).attrs.look).toMatchObject({ after: 6 });
+  caretBehind("Two");
+  press("Enter");
+  press("Enter");
+  expect(shown().at(-1)).toBe("");
+  caretBehind("One");
+  editor.commands.toggleList("orderedList");
+  expect(shown()[1]).toBe("One");
+});
+
+test("text below a heading, and a new heading, look like the file's own", () => {
+  open(heading, usual);
+  caretBehind("Term");
+  press("Enter");
+  expect(editor.state.doc.child(1).attrs.look).toMatchObject({ of: 0, after: 6 });
+  caretBehind("Text.");
+  editor.commands.setHeading({ level: 2 });
+  expect(editor.state.doc.lastChild?.attrs.look).toMatchObject({ of: 2, size: 14 });
+});
