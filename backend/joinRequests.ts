@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { currentUser, findOrg, requireOrg, requireUser, workingOrg } from "./access";
+import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
 import { adminsOf, isMember, nameBesideEmail } from "./lib/people";
@@ -69,12 +69,7 @@ export const approve = mutation({
     const request = await findOpen(ctx, organizationId, userId);
     if (!request) return;
     await ctx.db.patch(request._id, { status: "approved" });
-    // They waited for this firm; whoever works in another one meanwhile stays there.
-    const user = await ctx.db.get(userId);
-    const placeId = user && (await workingOrg(ctx, user));
-    const place = placeId && (await ctx.db.get(placeId));
     await joinFirm(ctx, organizationId, userId, "member");
-    if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   },
 });
 

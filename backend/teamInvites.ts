@@ -121,7 +121,6 @@ export const acceptOwn = mutation({
     requireVerifiedEmail(user);
     await ctx.db.patch(inviteId, { status: "accepted" });
     await joinFirm(ctx, invite.organizationId, user._id, invite.role);
-    await ctx.db.patch(user._id, { activeOrganizationId: invite.organizationId });
   },
 });
 

@@ -1,20 +1,27 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { workingOrg } from "../access";
 import { closeOffers } from "./leaveFirm";
 import { findMembership } from "./people";
 
-/** Makes the person an active member, also when they were one before. */
+/**
+ * Makes the person an active member, also when they were one before. They work there from now on, unless they do so in
+ * another firm already: that one stays in their window, and this one is in its list.
+ */
 export async function joinFirm(
   ctx: MutationCtx,
   organizationId: Id<"organizations">,
   userId: Id<"users">,
   role: Doc<"organizationMembers">["role"],
 ): Promise<void> {
+  const user = await ctx.db.get(userId);
+  const placeId = user && (await workingOrg(ctx, user));
+  const place = placeId && (await ctx.db.get(placeId));
   const seat = await findMembership(ctx, organizationId, userId);
   if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
   else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
-  const user = await ctx.db.get(userId);
   if (!user) return;
+  if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   await finishSetup(ctx, user);
   // What else was to let them in would stay on the firm's list, as if they still waited outside.
   await closeOffers(ctx, organizationId, user, "approved");
