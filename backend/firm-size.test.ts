@@ -13,8 +13,6 @@ vi.mock("./lib/fewRows", () => ({ FEW: 10 }));
 const COUNTED = ["bytesRead", "documentsRead", "databaseQueries", "documentsWritten"] as const;
 /** More than any firm has. */
 const BEYOND = 10_000;
-/** It still looks up everybody's places one by one. */
-const NOT_YET = ["partyHygiene:compute"];
 /** Both longer than the longest page. */
 const SIZES = [110, 210] as const;
 
@@ -45,8 +43,7 @@ test("no function breaks in a firm of ten thousand matters", async () => {
       await call.catch(() => undefined);
     }
   }
-  const tried = [...used].filter(([name]) => !NOT_YET.includes(name));
-  const breaking = tried.flatMap(([name, [small, large]]) =>
+  const breaking = [...used].flatMap(([name, [small, large]]) =>
     COUNTED.flatMap((key) => {
       if (!small || !large) return `${name} was not measured`;
       const each = (large[key].used - small[key].used) / (SIZES[1] - SIZES[0]);

@@ -1,15 +1,23 @@
-import { v } from "convex/values";
+/** Looks through a firm's directory for what somebody should tidy up, page by page, and keeps what it found. */
+import { type Infer, v } from "convex/values";
 import { groupBy } from "../shared/group-by";
-import { normalizeName } from "../shared/similar-names";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { OTHER_SIDE } from "./lib/conflicts/clashingRoles";
-import { isMarkedClient, standings } from "./lib/conflicts/conflictHits";
+import { isAlive, isMarkedClient, linksOfParty, standings } from "./lib/conflicts/conflictHits";
+import { fileNames, findUnfiled, someSurelySame } from "./lib/conflicts/filedNames";
+import { oneOf } from "./schema/fields";
+import { hygieneFindings } from "./schema/parties";
 
 const MAX_ENTRIES = 200;
-type Report = Omit<Doc<"partyHygieneReports">, "_id" | "_creationTime">;
+/** An insurer may stand on thousands of matters. */
+const MAX_PLACES = 20;
+const STEP = 100;
+
+const findings = v.object(hygieneFindings);
+type Findings = Infer<typeof findings>;
 type Standing = Awaited<ReturnType<typeof standings>>[number];
 
 export const forOrg = query({
@@ -45,74 +53,128 @@ export const nightly = internalMutation({
   },
 });
 
-/** Looks through the firm's directory for what somebody should tidy up. */
+const nothing = (): Findings => ({
+  counts: { duplicates: 0, roleConflicts: 0, doubledLinks: 0, noEngagement: 0 },
+  duplicates: [],
+  roleConflicts: [],
+  doubledLinks: [],
+  noEngagement: [],
+});
+
+/** One page in each transaction; a small firm takes a single one. */
 export const compute = internalMutation({
-  args: { organizationId: v.id("organizations") },
-  handler: async (ctx, { organizationId }) => {
-    const directory = await ctx.db
-      .query("parties")
-      .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
-      .collect();
-    const parties = directory.filter((party) => !party.deletedAt && !party.mergedInto && !party.benchmark);
-    const places = new Map<string, Standing[]>();
-    for (const party of parties) places.set(party._id, await standings(ctx, party._id));
-    const found = findFaults(parties, places);
-    const { duplicates, roleConflicts, doubledLinks, noEngagement } = found;
-    const report: Report = {
-      organizationId,
-      computedAt: Date.now(),
-      counts: {
-        duplicates: duplicates.length,
-        roleConflicts: roleConflicts.length,
-        doubledLinks: doubledLinks.length,
-        noEngagement: noEngagement.length,
-      },
-      duplicates: duplicates.slice(0, MAX_ENTRIES),
-      roleConflicts: roleConflicts.slice(0, MAX_ENTRIES),
-      doubledLinks: doubledLinks.slice(0, MAX_ENTRIES),
-      noEngagement: noEngagement.slice(0, MAX_ENTRIES),
-    };
-    const former = await findReport(ctx, organizationId);
-    if (former) await ctx.db.replace(former._id, report);
-    else await ctx.db.insert("partyHygieneReports", report);
+  args: {
+    organizationId: v.id("organizations"),
+    /** How far it is, and what it has found. */
+    going: v.optional(v.object({ phase: oneOf("people", "names"), cursor: v.string(), found: findings })),
+  },
+  handler: async (ctx, { organizationId, going }) => {
+    const { phase = "people", cursor, found = nothing() } = going ?? {};
+    const next = (phase: "people" | "names", cursor: string) =>
+      ctx.scheduler.runAfter(0, internal.partyHygiene.compute, { organizationId, going: { phase, cursor, found } });
+    if (phase === "people") {
+      const page = await ctx.db
+        .query("parties")
+        .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+        .paginate({ cursor: cursor ?? null, numItems: STEP });
+      for (const party of page.page) await lookAtPerson(ctx, party, found);
+      if (!page.isDone) return void (await next("people", page.continueCursor));
+    }
+    const unfiled = await findUnfiled(ctx, { organizationId, most: STEP });
+    for (const { _id } of unfiled) await fileNames(ctx, _id);
+    if (unfiled.length === STEP) return void (await next("names", ""));
+    const from = phase === "names" ? (cursor ?? "") : "";
+    const { groups, after } = await someSurelySame(ctx, organizationId, from, STEP);
+    for (const { key, partyIds } of groups) await lookAtNamesakes(ctx, key, partyIds, found);
+    if (after !== undefined) return void (await next("names", after));
+    await keepReport(ctx, organizationId, found);
   },
 });
 
-function findFaults(
-  parties: Doc<"parties">[],
-  places: Map<string, Standing[]>,
-): Pick<Report, "duplicates" | "roleConflicts" | "doubledLinks" | "noEngagement"> {
-  const sameName = [...groupBy(parties, (party) => normalizeName(party.name))].filter(
-    ([key, group]) => key !== "" && group.length > 1,
-  );
-  const toMatter = ({ matter }: Standing) => ({ matterId: matter._id, matterName: matter.name });
-  const each = parties.map((party) => ({ party, own: places.get(party._id) ?? [] }));
-  return {
-    duplicates: sameName.map(([key, group]) => ({
-      key,
-      parties: group.map(({ _id, name }) => ({ partyId: _id, name })),
-    })),
-    roleConflicts: each.flatMap(({ party, own }) => {
-      const clientOn = own.filter(({ link }) => link.role === "client");
-      const adverseOn = own.filter(({ link }) => OTHER_SIDE.includes(link.role));
-      // Whoever is the firm's client has no need of a matter to be one.
-      const isClient = clientOn.length > 0 || isMarkedClient(party);
-      if (!isClient || adverseOn.length === 0) return [];
-      const adverse = adverseOn.map((place) => ({ ...toMatter(place), role: place.link.role }));
-      return [{ partyId: party._id, name: party.name, clientOn: clientOn.map(toMatter), adverseOn: adverse }];
-    }),
-    doubledLinks: each.flatMap(({ party, own }) =>
-      [...groupBy(own, ({ matter }) => matter._id).values()].flatMap((links) => {
-        const [first] = links;
-        if (!first || links.length < 2) return [];
-        return [{ ...toMatter(first), partyId: party._id, name: party.name, rows: links.length }];
-      }),
-    ),
-    noEngagement: each.flatMap(({ party, own }) => {
-      const isClient = party.clientOfFirm !== undefined || party.clientStatus === "active";
-      return isClient && own.every(({ link }) => link.role !== "client")
-        ? [{ partyId: party._id, name: party.name }]
-        : [];
-    }),
-  };
+async function keepReport(ctx: MutationCtx, organizationId: Id<"organizations">, found: Findings): Promise<void> {
+  const report = { organizationId, computedAt: Date.now(), ...found };
+  const former = await findReport(ctx, organizationId);
+  if (former) await ctx.db.replace(former._id, report);
+  else await ctx.db.insert("partyHygieneReports", report);
+}
+
+type Kind = keyof Findings["counts"];
+
+function add<K extends Kind>(found: Findings, kind: K, entry: Findings[K][number]): void {
+  found.counts[kind]++;
+  const entries = found[kind] as (typeof entry)[];
+  if (entries.length < MAX_ENTRIES) entries.push(entry);
+}
+
+const toMatter = ({ matter }: Standing) => ({ matterId: matter._id, matterName: matter.name });
+const toMatters = (places: readonly Standing[]) => places.slice(0, MAX_PLACES).map(toMatter);
+const toAdverse = (places: readonly Standing[]) =>
+  places.slice(0, MAX_PLACES).map((place) => ({ ...toMatter(place), role: place.link.role }));
+const isCounted = ({ deletedAt, mergedInto, benchmark }: Doc<"parties">) => !deletedAt && !mergedInto && !benchmark;
+
+async function lookAtPerson(ctx: QueryCtx, party: Doc<"parties">, found: Findings): Promise<void> {
+  if (!isCounted(party)) return;
+  const links = await linksOfParty(ctx, party._id);
+  const asClient = links.filter(({ role }) => role === "client");
+  const isActive = party.clientOfFirm !== undefined || party.clientStatus === "active";
+  const isAdverse = links.some(({ role }) => OTHER_SIDE.includes(role));
+  const isDoubled = new Set(links.map(({ matterId }) => matterId)).size < links.length;
+  // Most people are on one side of a few matters, which then need no look themselves.
+  if (isActive && !(await standsOnSome(ctx, asClient))) {
+    add(found, "noEngagement", { partyId: party._id, name: party.name });
+  }
+  if (!isDoubled && !isAdverse) return;
+  if (!isDoubled && asClient.length === 0 && !isMarkedClient(party)) return;
+  const { _id: partyId, name } = party;
+  const own = await standings(ctx, partyId);
+  const clientOn = own.filter(({ link }) => link.role === "client");
+  const adverseOn = own.filter(({ link }) => OTHER_SIDE.includes(link.role));
+  // Whoever is the firm's client has no need of a matter to be one.
+  if ((clientOn.length > 0 || isMarkedClient(party)) && adverseOn.length > 0) {
+    add(found, "roleConflicts", { partyId, name, clientOn: toMatters(clientOn), adverseOn: toAdverse(adverseOn) });
+  }
+  for (const places of groupBy(own, ({ matter }) => matter._id).values()) {
+    const [first] = places;
+    if (!first || places.length < 2) continue;
+    add(found, "doubledLinks", { ...toMatter(first), partyId, name, rows: places.length });
+  }
+}
+
+async function standsOnSome(ctx: QueryCtx, links: readonly Doc<"matterParties">[]): Promise<boolean> {
+  for (const { matterId } of links) if (isAlive(await ctx.db.get(matterId))) return true;
+  return false;
+}
+
+/** Records whose names surely mean one person: a merge can't be undone, so nobody else is proposed for one. */
+async function lookAtNamesakes(
+  ctx: QueryCtx,
+  key: string,
+  partyIds: readonly Id<"parties">[],
+  found: Findings,
+): Promise<void> {
+  const records = await Promise.all(partyIds.map((id) => ctx.db.get(id)));
+  const parties = records.flatMap((party) => (party && isCounted(party) ? [party] : []));
+  const births = new Set(parties.flatMap(({ dateOfBirth }) => dateOfBirth || []));
+  if (parties.length < 2 || births.size > 1) return;
+  const ids = parties.map(({ _id }) => _id).join();
+  // They may share more than one name.
+  if (found.duplicates.some((group) => group.parties.map(({ partyId }) => partyId).join() === ids)) return;
+  add(found, "duplicates", { key, parties: parties.map(({ _id, name }) => ({ partyId: _id, name })) });
+
+  const sides = await Promise.all(parties.map(async (party) => ({ party, own: await standings(ctx, party._id) })));
+  for (const { party, own } of sides) {
+    const clientOn = own.filter(({ link }) => link.role === "client");
+    if (clientOn.length === 0 && !isMarkedClient(party)) continue;
+    for (const other of sides) {
+      const adverseOn = other.own.filter(({ link }) => OTHER_SIDE.includes(link.role));
+      if (other === sides.find(({ party: same }) => same === party) || adverseOn.length === 0) continue;
+      add(found, "roleConflicts", {
+        partyId: party._id,
+        name: party.name,
+        clientOn: toMatters(clientOn),
+        adverseOn: toAdverse(adverseOn),
+        adverseAs: { partyId: other.party._id, name: other.party.name },
+      });
+    }
+  }
 }

@@ -240,6 +240,48 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   });
 });
 
+test("the firm's report proposes only who is surely the same, and finds them on both sides", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, backend, organizationId, matterId, partyId } = await openFirm();
+  const owner = as("owner");
+  const ids = new Map<string, Id<"parties">>();
+  const named = ["Gerald Adams", "Adams, Gerald", "Dr. Gerald Adams, M.D.", "Elena Reyes", "Reyes Elena", "Acme, Inc."];
+  const others = [
+    "Acme Incorporated",
+    "Gerald T. Adams",
+    "Gerald Adams Jr.",
+    "Jerry Adams",
+    "Acme LLC",
+    "Li Wei",
+    "Wei Li",
+  ];
+  for (const name of [...named, ...others]) {
+    ids.set(name, await owner.mutation(api.parties.create, { organizationId, name }));
+  }
+  // So many that it takes more than one transaction.
+  await backend.run(async (ctx) => {
+    for (let i = 0; i < 250; i++) await ctx.db.insert("parties", { organizationId, name: `Person ${i}` });
+  });
+  const place = { matterId, partyId: ids.get("Reyes Elena") ?? partyId, role: "opposing_party" } as const;
+  await owner.mutation(api.matterParties.add, place);
+  const client = { name: "Elena Reyes", entityType: "individual", clientStatus: "active" } as const;
+  const known = { useExistingPartyId: ids.get("Elena Reyes"), conflictResolution: "Another Ms. Reyes." };
+  await owner.mutation(api.clients.createWithOptionalMatter, { organizationId, ...client, ...known });
+  await owner.mutation(api.partyHygiene.recomputeNow, { organizationId });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+
+  const report = await owner.query(api.partyHygiene.forOrg, { organizationId });
+  expect(report?.duplicates.map(({ parties }) => parties.map(({ name }) => name).sort())).toEqual([
+    ["Acme Incorporated", "Acme, Inc."],
+    ["Elena Reyes", "Reyes Elena"],
+    ["Adams, Gerald", "Dr. Gerald Adams, M.D.", "Gerald Adams"],
+  ]);
+  expect(report?.roleConflicts).toMatchObject([
+    { name: "Elena Reyes", adverseOn: [{ matterId }], adverseAs: { name: "Reyes Elena" } },
+  ]);
+});
+
 test("the kept record takes over all that a merged one knew, and what is still on its way there", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

@@ -45,6 +45,29 @@ export const partyFacts = {
   websites: v.optional(v.array(partyWebsite)),
 };
 
+/** What a look through the directory finds. */
+export const hygieneFindings = {
+  counts: v.object({
+    duplicates: v.number(),
+    roleConflicts: v.number(),
+    doubledLinks: v.number(),
+    noEngagement: v.number(),
+  }),
+  duplicates: v.array(v.object({ key: v.string(), parties: v.array(v.object({ partyId, name: v.string() })) })),
+  roleConflicts: v.array(
+    v.object({
+      partyId,
+      name: v.string(),
+      clientOn: v.array(matterNamed),
+      adverseOn: v.array(v.object({ matterId, matterName: v.string(), role: partyRole })),
+      /** The other record of the same person, when it is that one which stands against the firm. */
+      adverseAs: v.optional(v.object({ partyId, name: v.string() })),
+    }),
+  ),
+  doubledLinks: v.array(v.object({ matterId, matterName: v.string(), partyId, name: v.string(), rows: v.number() })),
+  noEngagement: v.array(v.object({ partyId, name: v.string() })),
+};
+
 /** The firm's directory of persons and organisations. A client is a party with a client mark. */
 export const parties = {
   parties: defineTable({
@@ -91,27 +114,9 @@ export const parties = {
     .index("by_matter_party", ["matterId", "partyId"])
     .index("by_document", ["documentId"]),
 
-  partyHygieneReports: defineTable({
-    organizationId,
-    computedAt: v.number(),
-    counts: v.object({
-      duplicates: v.number(),
-      roleConflicts: v.number(),
-      doubledLinks: v.number(),
-      noEngagement: v.number(),
-    }),
-    duplicates: v.array(v.object({ key: v.string(), parties: v.array(v.object({ partyId, name: v.string() })) })),
-    roleConflicts: v.array(
-      v.object({
-        partyId,
-        name: v.string(),
-        clientOn: v.array(matterNamed),
-        adverseOn: v.array(v.object({ matterId, matterName: v.string(), role: partyRole })),
-      }),
-    ),
-    doubledLinks: v.array(v.object({ matterId, matterName: v.string(), partyId, name: v.string(), rows: v.number() })),
-    noEngagement: v.array(v.object({ partyId, name: v.string() })),
-  }).index("by_org", ["organizationId"]),
+  partyHygieneReports: defineTable({ organizationId, computedAt: v.number(), ...hygieneFindings }).index("by_org", [
+    "organizationId",
+  ]),
 
   /** What was read on one web site of a party. */
   companySites: defineTable({

@@ -5,6 +5,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
+import { FEW } from "../fewRows";
 import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes } from "./filedNames";
 import { isHardlyAnother } from "./matchNames";
@@ -12,16 +13,33 @@ import { opponentInCaption } from "./opponentInCaption";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
-/** Where the party stands: its links to matters of the firm that are neither deleted nor still being taken in. */
-export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
-  const links = await ctx.db
+export const linksOfParty = (ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"matterParties">[]> =>
+  ctx.db
     .query("matterParties")
     .withIndex("by_party", (q) => q.eq("partyId", partyId))
     .collect();
-  const found = await Promise.all(links.map(async (link) => ({ link, matter: await ctx.db.get(link.matterId) })));
-  return found.flatMap(({ link, matter }) =>
-    matter && matter.status !== "deleted" && matter.status !== "draft" ? [{ link, matter }] : [],
+
+/** Neither deleted nor still being taken in. */
+export const isAlive = (matter: Doc<"projects"> | null | undefined): matter is Doc<"projects"> =>
+  matter !== null && matter !== undefined && matter.status !== "deleted" && matter.status !== "draft";
+
+/** Where the party stands: its links to the firm's living matters. */
+export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
+  const links = await linksOfParty(ctx, partyId);
+  const known = links.length > FEW ? await mattersAround(ctx, partyId) : undefined;
+  const found = await Promise.all(
+    links.map(async (link) => ({ link, matter: known ? known.get(link.matterId) : await ctx.db.get(link.matterId) })),
   );
+  return found.flatMap(({ link, matter }) => (isAlive(matter) ? [{ link, matter }] : []));
+}
+
+/** An insurer may stand on more of the firm's matters than a transaction can look up. */
+async function mattersAround(ctx: QueryCtx, partyId: Id<"parties">): Promise<Map<Id<"projects">, Doc<"projects">>> {
+  const party = await ctx.db.get(partyId);
+  const matters = ctx.db.query("projects").withIndex("by_org_status", (q) => {
+    return q.eq("organizationId", party?.organizationId as Id<"organizations">);
+  });
+  return new Map((await matters.collect()).map((matter) => [matter._id, matter]));
 }
 
 /**

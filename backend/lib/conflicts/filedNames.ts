@@ -2,10 +2,11 @@
  * The firm's directory as a conflict check reads it: each name under the keys of all that may mean the same. So a check
  * reads a few hundred names, however many people the firm knows.
  */
+import { groupBy } from "../../../shared/group-by";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { createConflictMatcher, type NameHit } from "./matchNames";
-import { KEYS_VERSION, keysOfName } from "./nameKeys";
+import { AFTER_SURE, KEYS_VERSION, keysOfName, SURE } from "./nameKeys";
 
 type Party = Doc<"parties">;
 
@@ -62,6 +63,30 @@ export async function findUnfiled(
     found.push(...(await (most === undefined ? parties.collect() : parties.take(most - found.length))));
   }
   return found;
+}
+
+/**
+ * Groups of people whose names surely mean one person, in the order of their keys; `after` says where to go on. Only
+ * neighbours are compared.
+ */
+export async function someSurelySame(ctx: QueryCtx, organizationId: Id<"organizations">, from: string, most: number) {
+  const rows = await ctx.db
+    .query("partyNames")
+    .withIndex("by_key", (q) =>
+      q
+        .eq("organizationId", organizationId)
+        .gt("key", from || SURE)
+        .lt("key", AFTER_SURE),
+    )
+    .take(most);
+  const groups = [...groupBy(rows, ({ key }) => key)];
+  // Its others may stand on the next page, which begins with it anew.
+  if (rows.length === most && groups.length > 1) groups.pop();
+  const found = groups.map(([key, group]) => ({ key, partyIds: [...new Set(group.map(({ partyId }) => partyId))] }));
+  return {
+    groups: found.filter(({ partyIds }) => partyIds.length > 1),
+    after: rows.length < most ? undefined : groups.at(-1)?.[0],
+  };
 }
 
 export type Namesake = { party: Party; matches: (NameHit & { matchedQueryName: string })[] };

@@ -11,7 +11,30 @@ import { bonesOf, consonantsOf, soundOf } from "./spelling";
 /** Raised whenever the keys change: everybody is then filed anew. */
 export const KEYS_VERSION = 1;
 
-export const keysOfName = (text: string): string[] => [...new Set(readNames(text).flatMap(keysOf))];
+export const keysOfName = (text: string): string[] => [
+  ...new Set([sureKeyOf(text), ...readNames(text).flatMap(keysOf)]),
+];
+
+/** The keys between these two are one text for all ways of writing a name that surely mean the same. */
+export const SURE = "=";
+export const AFTER_SURE = ">";
+
+/** "Adams, Gerald" and "Dr. Gerald Adams" have one, "Gerald T. Adams" and "Adams Inc." have others. */
+export function sureKeyOf(text: string): string {
+  const [name] = readNames(text);
+  const [usual, turned] = name?.persons ?? [];
+  if (!usual?.given[0] || name?.company?.hasForm || name?.company?.words.some(isOrdinary)) {
+    const words = (name?.plain ?? text).replace(/^the /, "").replace(/\b(\w) (?=\w\b)/g, "$1");
+    return SURE + words.replace(WRITTEN_OUT, (form) => SHORT[form] ?? form);
+  }
+  // Lists that put the family name first often leave out the comma.
+  const isTurned = turned !== undefined && FIRST_NAMES.has(usual.family) && !FIRST_NAMES.has(usual.given[0]);
+  const { given, family, generation } = isTurned ? turned : usual;
+  return SURE + [...given, family, generation].join(" ").trim();
+}
+
+const SHORT: Record<string, string> = { incorporated: "inc", corporation: "corp", company: "co", limited: "ltd" };
+const WRITTEN_OUT = new RegExp(`\\b(?:${Object.keys(SHORT).join("|")})\\b`, "g");
 
 function keysOf({ company, persons }: Name): string[] {
   const families = new Set(

@@ -79,9 +79,9 @@ export function NeedsAttention(props: ShelfProps) {
             hint="Client on one matter, adverse on another"
             count={report.counts.roleConflicts}
           >
-            {report.roleConflicts.map(({ partyId, name, clientOn, adverseOn }) => (
+            {report.roleConflicts.map(({ partyId, name, clientOn, adverseOn, adverseAs }) => (
               <Finding
-                key={partyId}
+                key={`${partyId} ${adverseAs?.partyId}`}
                 stamp="role conflict"
                 tone="red"
                 action={<LineButton onClick={() => onOpenClient(partyId)}>Review roles</LineButton>}
@@ -91,6 +91,7 @@ export function NeedsAttention(props: ShelfProps) {
                   {clientOn.length === 0 ? "client of the firm" : "client on "}
                   {joined(clientOn, ", ", (place) => [place.matterId, matter(place)])}
                   {" · "}
+                  {adverseAs && <>on another record, {client(adverseAs.partyId, adverseAs.name)}, </>}
                   {joined(adverseOn, ", ", (place) => [
                     `${place.matterId} ${place.role}`,
                     <>
