@@ -60,8 +60,8 @@ test("private addresses are blocked in every spelling", () => {
 });
 
 test("an upload carries only the headers its signature may cover", () => {
-  const headers = { "Content-Type": "text/plain", "X-Amz-Meta-A": "1", authorization: "Bearer x", cookie: "a=b" };
-  expect(filterPutHeaders(headers)).toEqual({ "Content-Type": "text/plain", "X-Amz-Meta-A": "1" });
+  const signed = { "Content-Type": "text/plain", "if-none-match": "*", "X-Amz-Meta-A": "1" };
+  expect(filterPutHeaders({ ...signed, authorization: "Bearer x", cookie: "a=b" })).toEqual(signed);
 });
 
 test("only a development build accepts the services of this machine", async () => {

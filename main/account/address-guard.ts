@@ -22,7 +22,7 @@ const AVATAR_HOSTS = {
   withSubdomains: ["workoscdn.com", "gravatar.com"],
 };
 
-const PUT_HEADERS = /^(?:content-type|content-md5|content-length|x-amz-)/i;
+const PUT_HEADERS = /^(?:content-type|content-md5|content-length|if-none-match|x-amz-)/i;
 
 export function createAddressGuard({ backend, bucketHost, bucketRegion, local }: GuardOptions): AddressGuard {
   const backendHost = URL.canParse(backend) ? new URL(backend).host : "";
