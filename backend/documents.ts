@@ -223,12 +223,14 @@ export const listVersions = query({
   },
 });
 
+const NOTHING_UNREAD = { failed: [], failedCount: 0, held: [], heldCount: 0, truncated: false };
+
 /** What a turn has to wait for: files whose text isn't there yet. */
 export const importGateStatus = query({
   args: { matterId: v.string() },
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    if (!matter) return { readable: false, busy: 0, busyDocs: [], failed: [], failedCount: 0, truncated: false };
+    if (!matter) return { readable: false, busy: 0, busyDocs: [], ...NOTHING_UNREAD };
     return { readable: true, ...(await unreadOf(ctx, matter._id)) };
   },
 });

@@ -10,6 +10,8 @@ const status = (busy: number, more: Partial<ImportStatus> = {}): ImportStatus =>
   busy,
   failed: [],
   failedCount: 0,
+  held: [],
+  heldCount: 0,
   truncated: false,
   busyDocs: Array.from(
     { length: busy },
@@ -39,12 +41,16 @@ function setUp(...statuses: (ImportStatus | "down")[]) {
 }
 
 test("a matter at rest starts at once, and forgets that the user once went ahead", async () => {
-  const { gate, wait, updates } = setUp(status(0, { failed: ["a.pdf"], failedCount: 1 }));
+  const { gate, wait, updates } = setUp(
+    status(0, { failed: ["a.pdf"], failedCount: 1, held: ["b.pdf"], heldCount: 1 }),
+  );
   gate.proceedWithImports("c1");
   const outcome = await wait();
   expect(updates).toEqual([]);
   expect(gate.importOverrideActive("c1")).toBe(false);
-  expect(corpusGateReminder(outcome, "secret")).toMatch(/1 document\(s\) FAILED ingestion.*\nFailed: a\.pdf\n/s);
+  expect(corpusGateReminder(outcome, "secret")).toMatch(
+    /1 document\(s\) FAILED ingestion.* 1 document\(s\) are long scans that were NOT READ.*\nFailed: a\.pdf\nWaiting for an OK: b\.pdf\n/s,
+  );
 });
 
 test("a turn waits until the documents are in, and their texts at hand", async () => {

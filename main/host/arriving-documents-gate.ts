@@ -20,6 +20,9 @@ export type ImportGateOutcome = {
   skippedCount: number;
   failed: string[];
   failedCount: number;
+  /** Long scans that nobody has said yes to. */
+  held: string[];
+  heldCount: number;
   truncated: boolean;
 };
 
@@ -35,6 +38,8 @@ export const SETTLED: ImportGateOutcome = {
   skippedCount: 0,
   failed: [],
   failedCount: 0,
+  held: [],
+  heldCount: 0,
   truncated: false,
 };
 
@@ -192,9 +197,11 @@ function reasonOf(wait: ParkedWait, status: ImportStatus, isUnavailable: boolean
 }
 
 function outcomeOf(reason: ImportGateOutcome["reason"], status: ImportStatus): ImportGateOutcome {
-  const { busy, busyDocs, failed, failedCount, truncated } = status;
+  // A hosted server may be of an older version, which doesn't tell what waits for an OK.
+  const { busy, busyDocs, failed, failedCount, held = [], heldCount = 0, truncated } = status;
   const skipped = reason === "settled" ? [] : busyDocs.map((document) => document.filename);
-  return { reason, skipped, skippedCount: reason === "settled" ? 0 : busy, failed, failedCount, truncated };
+  const skippedCount = reason === "settled" ? 0 : busy;
+  return { reason, skipped, skippedCount, failed, failedCount, held, heldCount, truncated };
 }
 
 export function corpusGateToolResult(reason: ImportGateOutcome["reason"], stillProcessing: number) {
@@ -205,7 +212,7 @@ export function corpusGateToolResult(reason: ImportGateOutcome["reason"], stillP
 
 /** Stands before the user's message. The secret is that of the chat's fences. */
 export function corpusGateReminder(outcome: ImportGateOutcome, sessionNonce: string): string | undefined {
-  const { reason, skipped, skippedCount, failed, failedCount, truncated } = outcome;
+  const { reason, skipped, skippedCount, failed, failedCount, held, heldCount, truncated } = outcome;
   const notes: string[] = [];
   if (reason === "unavailable") {
     notes.push(
@@ -224,12 +231,17 @@ export function corpusGateReminder(outcome: ImportGateOutcome, sessionNonce: str
   if (failedCount > 0) {
     notes.push(`${failedCount} document(s) FAILED ingestion and have no reliable extracted text.`);
   }
+  if (heldCount > 0) {
+    notes.push(
+      `${heldCount} document(s) are long scans that were NOT READ: they wait for the user's OK on the Files page, and no search finds anything in them.`,
+    );
+  }
   if (notes.length === 0) return undefined;
-  if (truncated || skippedCount > skipped.length || failedCount > failed.length) {
+  if (truncated || skippedCount > skipped.length || failedCount > failed.length || heldCount > held.length) {
     notes.push("These lists are capped — there are more documents in the same state than are named here.");
   }
   return `<system-reminder>
-Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered.${fencedNames({ "Still ingesting": skipped, Failed: failed }, sessionNonce)}
+Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered.${fencedNames({ "Still ingesting": skipped, Failed: failed, "Waiting for an OK": held }, sessionNonce)}
 </system-reminder>`;
 }
 

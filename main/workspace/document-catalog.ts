@@ -1,7 +1,7 @@
 /** Which documents a matter has, and at which path of its workspace each belongs. */
 import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../backend/_generated/api";
-import { isArriving } from "../../shared/being-read";
+import { isArriving, isKeptUnread } from "../../shared/being-read";
 import { inSlices } from "../../shared/slices";
 import {
   CLIENT_FILES_DIR,
@@ -20,6 +20,8 @@ export type CatalogDocument = CorpusDocRef &
   Pick<DocumentRow, "sizeBytes" | "status"> & {
     contentHash?: string;
     changedAt: number;
+    /** It is there, and no search looks into it. */
+    isKeptUnread?: boolean;
     /** When its file was last replaced, if it ever was. */
     revisedAt?: number;
   };
@@ -45,7 +47,19 @@ export function toCatalogDocument(row: DocumentRow): CatalogDocument {
   const { contentUpdatedAt: revisedAt, source, contentHash } = row;
   // One plain literal: of objects put together from parts, 200,000 take three times the memory, and long to sort.
   const generated = source === "generated";
-  return { id, filename, relativePath, createdAt, changedAt, revisedAt, sizeBytes, status, contentHash, generated };
+  return {
+    id,
+    filename,
+    relativePath,
+    createdAt,
+    changedAt,
+    revisedAt,
+    sizeBytes,
+    status,
+    isKeptUnread: isKeptUnread(row),
+    contentHash,
+    generated,
+  };
 }
 
 export async function buildCatalog({ matter, client, related }: MatterFeeds): Promise<Catalog> {

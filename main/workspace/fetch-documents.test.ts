@@ -267,6 +267,8 @@ test("the texts that a search needs are fetched first, and those that can't be h
       row("b", "Scan.pdf", { status: "processing" }),
       row("c", "Slow.pdf"),
       row("d", "Old scan.pdf", { status: "needs_ocr" }),
+      row("e", "Deposition.pdf", { status: "ocr_hold" }),
+      row("f", "Papers.zip", { isKeptUnread: true }),
     ],
     client: [],
     related: [],
@@ -282,8 +284,8 @@ test("the texts that a search needs are fetched first, and those that can't be h
     longestWaitMs: 200,
   });
   const texts = textsOf("m1");
-  expect(await texts.notHere()).toEqual(["sources/Lease.pdf", "sources/Slow.pdf"]);
-  expect(await texts.unread()).toEqual(["sources/Old scan.pdf"]);
+  expect(await texts.notHere()).toEqual(["sources/Lease.pdf", "sources/Slow.pdf", "sources/Papers.zip"]);
+  expect(await texts.unread()).toEqual(["sources/Old scan.pdf", "sources/Deposition.pdf", "sources/Papers.zip"]);
   expect(await texts.complete(new AbortController().signal)).toEqual(["sources/Scan.pdf", "sources/Slow.pdf"]);
   expect(await texts.notHere()).toEqual(["sources/Slow.pdf"]);
   feeds = null;

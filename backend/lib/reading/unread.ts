@@ -13,6 +13,7 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
       .collect();
   const busy = (await Promise.all(BEING_READ.map(inStatus))).flat();
   // A scan that was never read is as silent as a file that could not be.
+  const held = await inStatus("ocr_hold");
   const failed = (await Promise.all([inStatus("error"), inStatus("needs_ocr")])).flat();
   return {
     busy: busy.length,
@@ -24,6 +25,9 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
     })),
     failed: failed.slice(0, MAX_NAMED).map(({ filename }) => filename),
     failedCount: failed.length,
-    truncated: busy.length > MAX_NAMED || failed.length > MAX_NAMED,
+    /** Long scans that wait until somebody says that they are worth reading. */
+    held: held.slice(0, MAX_NAMED).map(({ filename }) => filename),
+    heldCount: held.length,
+    truncated: [busy, failed, held].some((found) => found.length > MAX_NAMED),
   };
 }

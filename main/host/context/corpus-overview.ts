@@ -110,6 +110,8 @@ function webPageMark({ finalUrl, capturedAt }: NonNullable<DocumentManifestRow["
 
 function textMark(status: DocumentManifestRow["extractionStatus"]): string | undefined {
   if (!status || status === "ready") return undefined;
+  if (status === "ocr_hold")
+    return "⚠ NOT READ — a scan that waits for the user's OK; use viewDocument to read it visually";
   return status === "needs_ocr" || status === "error"
     ? "⚠ TEXT UNAVAILABLE — extraction failed; use viewDocument to read it visually"
     : "⚠ TEXT NOT FINAL — OCR in progress; readDocument may be low quality right now. Prefer viewDocument or re-read shortly";

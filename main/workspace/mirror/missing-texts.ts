@@ -2,7 +2,7 @@
 import { statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { isArriving } from "../../../shared/being-read";
+import { isArriving, isUnread } from "../../../shared/being-read";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
 import { textMirrorPath } from "../../../shared/text-mirror";
@@ -11,14 +11,13 @@ import type { MatterDocuments } from "../fetch-documents";
 
 const TEXTS_AT_ONCE = 8;
 const LONGEST_WAIT_MS = 45_000;
-const UNREAD: ReadonlySet<string> = new Set(["needs_ocr", "error"]);
 /** A server that keeps silent must not hold up a mere list. */
 const LONGEST_LOOK_MS = 10_000;
 
 export type MatterTexts = {
   /** The documents that only a list of this computer's files would leave out. Throws when that can't be known. */
   notHere: () => Promise<string[]>;
-  /** The documents from which no text could be won, such as scans that were never read. */
+  /** The documents without text that no search looks into, such as scans that wait for somebody's OK. */
   unread: () => Promise<string[]>;
   /** Fetches the missing texts, waits a while at most, and names the documents that are still without. */
   complete: (stop: AbortSignal) => Promise<string[]>;
@@ -72,7 +71,10 @@ export function createMatterTexts({
     notHere: async () =>
       (await placedWithoutText(matterId)).filter(({ document }) => !isArriving(document)).map(({ path }) => path),
 
-    unread: async () => (await placed(matterId, ({ document }) => UNREAD.has(document.status))).map(({ path }) => path),
+    unread: async () =>
+      (await placed(matterId, ({ document }) => isUnread(document) || document.isKeptUnread === true)).map(
+        ({ path }) => path,
+      ),
 
     async complete(stop) {
       const missing = new Set((await placedWithoutText(matterId)).filter(({ document }) => !isTextless(document)));

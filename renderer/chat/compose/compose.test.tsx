@@ -28,7 +28,7 @@ test.each([
     "1 ready · 2 being read. You chose not to wait — answers name what wasn't read.",
   ],
   [
-    { documents: documents("ready"), uploading: 2 },
+    { documents: documents("ready", "ocr_hold", "error"), uploading: 2 },
     "1 ready · 2 still uploading. Ask anytime — Tolvo answers from what's on file. Files still uploading aren't included until they land.",
   ],
   [

@@ -1,5 +1,5 @@
 /** What an answer is based on while documents of the matter are still being read or are on their way. */
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead, isKeptUnread, isUnread } from "../../../shared/being-read";
 import type { ChatMessage } from "../thread/message-text";
 
 export type ImportBanner = {
@@ -12,7 +12,7 @@ export type ImportBanner = {
 };
 
 export function importBannerState(facts: {
-  documents?: readonly { status: string; source?: string }[];
+  documents?: readonly (Parameters<typeof isKeptUnread>[0] & { source?: string })[];
   streaming: boolean;
   streamingContent?: ChatMessage["content"];
   /** The user can tell the waiting turn to go on. */
@@ -27,7 +27,9 @@ export function importBannerState(facts: {
   const busy = own.filter(isBeingRead).length;
   if (busy === 0 && uploading === 0) return undefined;
 
-  const ready = `${(total - busy).toLocaleString()} ready`;
+  // Nor is ready what failed, or waits for somebody's OK.
+  const hasWords = own.filter((each) => !isBeingRead(each) && !isUnread(each) && !isKeptUnread(each));
+  const ready = `${hasWords.length.toLocaleString()} ready`;
   const counts = [
     ready,
     ...(busy > 0 ? [`${busy.toLocaleString()} being read`] : []),

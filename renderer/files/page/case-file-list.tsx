@@ -68,7 +68,7 @@ export function CaseFileList(props: {
           title={`No documents match “${sought}”${file.isWhole ? "" : " in the loaded documents"}`}
           sub={
             file.isWhole
-              ? "Try a document type, party, or date — e.g. “motion” or “deposition”."
+              ? "This looks at names, titles and folders. To search the words inside the documents, ask Tolvo."
               : "The rest of the case file is searched as it comes in."
           }
         />
