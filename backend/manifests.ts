@@ -5,7 +5,7 @@ import { action, internalMutation, internalQuery, type QueryCtx, query } from ".
 import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
-import { addManifest } from "./lib/reading/storeManifest";
+import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;
 const MADE_AT_ONCE = 25;
@@ -130,11 +130,13 @@ export const askForMap = internalMutation({
   },
 });
 
-const hasManifest = async (ctx: QueryCtx, documentId: Id<"documents">): Promise<boolean> =>
-  (await ctx.db
+async function hasManifest(ctx: QueryCtx, documentId: Id<"documents">): Promise<boolean> {
+  const manifest = await ctx.db
     .query("documentManifests")
     .withIndex("by_document", (q) => q.eq("documentId", documentId))
-    .first()) !== null;
+    .first();
+  return manifest?.rules === MANIFEST_RULES;
+}
 
 const firstPages = (ctx: QueryCtx, documentId: Id<"documents">) =>
   ctx.db

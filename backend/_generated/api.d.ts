@@ -191,6 +191,8 @@ import type * as lib_quotationsInDocuments from "../lib/quotationsInDocuments.js
 import type * as lib_reading_documentClass from "../lib/reading/documentClass.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
+import type * as lib_reading_paperLayout from "../lib/reading/paperLayout.js";
+import type * as lib_reading_paperTitles from "../lib/reading/paperTitles.js";
 import type * as lib_reading_proposedPrivilegeAndOrigin from "../lib/reading/proposedPrivilegeAndOrigin.js";
 import type * as lib_reading_proposedTitle from "../lib/reading/proposedTitle.js";
 import type * as lib_reading_readingService from "../lib/reading/readingService.js";
@@ -479,6 +481,8 @@ declare const fullApi: ApiFromModules<{
   "lib/reading/documentClass": typeof lib_reading_documentClass;
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/manifest": typeof lib_reading_manifest;
+  "lib/reading/paperLayout": typeof lib_reading_paperLayout;
+  "lib/reading/paperTitles": typeof lib_reading_paperTitles;
   "lib/reading/proposedPrivilegeAndOrigin": typeof lib_reading_proposedPrivilegeAndOrigin;
   "lib/reading/proposedTitle": typeof lib_reading_proposedTitle;
   "lib/reading/readingService": typeof lib_reading_readingService;

@@ -302,6 +302,8 @@ export const documents = {
     topics: v.optional(texts),
     dates: v.optional(texts),
     madeAt: v.number(),
+    /** By which rules; one made by older ones is made anew. */
+    rules: maybeNumber,
   })
     .index("by_matter", ["matterId"])
     .index("by_document", ["documentId"]),

@@ -2,6 +2,9 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { describeText } from "./manifest";
 
+/** Rises when papers are described by new rules. Each matter's are then described anew when it is next opened. */
+export const MANIFEST_RULES = 2;
+
 /** Files away what a document is about: in full for the assistant, in short on the document itself. */
 export async function addManifest(ctx: MutationCtx, document: Doc<"documents">, pages: string[]): Promise<void> {
   const { summary, documentClass, dates } = describeText(document.filename, pages);
@@ -17,5 +20,6 @@ export async function addManifest(ctx: MutationCtx, document: Doc<"documents">, 
     dates,
     pageCount: document.pageCount,
     madeAt: Date.now(),
+    rules: MANIFEST_RULES,
   });
 }
