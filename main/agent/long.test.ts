@@ -52,6 +52,19 @@ test.each([
   if (window) expect(refusals).toBe(1);
 });
 
+test("a long answer is still known when the next message speaks of it", async () => {
+  const clock = createTestClock();
+  const known: boolean[] = [];
+  const model = createScriptedModel(({ messages }) => {
+    const answers = known.length;
+    known.push(answers === 0 || JSON.stringify(messages).includes(`Answer ${answers}.`));
+    return { steps: [{ text: `Answer ${known.length}. ${"The tenant may renew the lease once. ".repeat(600)}` }] };
+  }, clock);
+  const talk = createConversation(model, clock, { maxContextTokens: 20_000 });
+  for (let message = 1; message <= 5; message++) await talk.say("Say it in other words.");
+  expect(known).toEqual(Array(5).fill(true));
+});
+
 test("two thousand questions about large documents with images all get their answer", async () => {
   const clock = createTestClock();
   const image = { mediaType: "image/png", data: "A".repeat(400_000), pageNumber: 1 };

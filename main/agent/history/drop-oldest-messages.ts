@@ -28,8 +28,11 @@ export function forgetEarliestTurns(
   if (tokens <= fitting * mostShare) return undefined;
 
   let forgotten = 0;
+  // What was said last is what the next message most likely speaks of: it may take the whole share.
+  const latest = earlier.findLastIndex((_, index) => opensTurn(earlier, index));
   for (const message of earlier) {
-    if (tokens <= fitting * KEPT_SHARE && opensTurn(earlier, forgotten)) break;
+    const share = forgotten === latest ? mostShare : KEPT_SHARE;
+    if (tokens <= fitting * share && opensTurn(earlier, forgotten)) break;
     tokens -= estimateContextTokens([message]);
     forgotten++;
   }
