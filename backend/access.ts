@@ -263,24 +263,32 @@ type Placed = Row & {
   userId?: Id<"users">;
 };
 
-type Added = Pick<Doc<"documents">, "uploadedBy" | "provenance" | "_creationTime">;
+type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "_creationTime">;
 
 /**
- * A guest may change what they added as one, until the firm has made it its own work. Somebody who worked for the firm
- * before has added much that isn't a guest's.
+ * A guest may change what they added as one, until the firm has written in it or made it its own work. Somebody who
+ * worked for the firm before has added much that isn't a guest's.
  */
-const isGuestsOwn = ({ uploadedBy, provenance, _creationTime }: Added, userId: Id<"users">, guestSince: number) =>
-  uploadedBy === userId && _creationTime >= guestSince && provenance !== "firm_work_product";
+async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
+  const { _id, uploadedBy, provenance, _creationTime } = document;
+  if (uploadedBy !== userId || _creationTime < guestSince || provenance === "firm_work_product") return false;
+  const latest = await ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", _id))
+    .order("desc")
+    .first();
+  return !latest || latest.actorUserId === userId;
+}
 
 /** For a guest of the matter, which of its documents are theirs to change; undefined for everybody else. */
 export async function guestsOwn(
   ctx: QueryCtx,
   matter: Doc<"projects">,
-): Promise<((document: Added) => boolean) | undefined> {
+): Promise<((document: Added) => Promise<boolean>) | undefined> {
   const user = await currentUser(ctx);
   const { guestSince, level = 0 } = (user && (await matterAccess(ctx, matter, user))) ?? {};
   if (!user || guestSince === undefined) return undefined;
-  return (document) => level >= 2 && isGuestsOwn(document, user._id, guestSince);
+  return async (document) => level >= 2 && isGuestsOwn(ctx, document, user._id, guestSince);
 }
 
 /** Whether the caller has the right to the row, and whether as support staff. */
@@ -295,7 +303,7 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
     if (right === "contribute" && access.guestSince !== undefined && !isMatter) {
       // What hangs on a document, such as its versions, is whose the document is.
       const document = placed.documentId ? await ctx.db.get(placed.documentId) : (row as Doc<"documents">);
-      if (!document || !isGuestsOwn(document, user._id, access.guestSince)) return null;
+      if (!document || !(await isGuestsOwn(ctx, document, user._id, access.guestSince))) return null;
     }
     return { support: access.source === "support" };
   }

@@ -65,8 +65,8 @@ const SOUNDLESS = "Visual-only — no sound could be taken out of this recording
 /** Outside guests are told which documents are theirs to change. */
 async function markOwn(ctx: QueryCtx, matter: Doc<"projects"> | null) {
   const isOwn = matter && (await guestsOwn(ctx, matter));
-  return <Row extends object>(document: DocumentRow, row: Row): Row & { isOwn?: true } =>
-    isOwn?.(document) ? { ...row, isOwn: true } : row;
+  return async <Row extends object>(document: DocumentRow, row: Row): Promise<Row & { isOwn?: true }> =>
+    (await isOwn?.(document)) ? { ...row, isOwn: true } : row;
 }
 
 export const get = query({
@@ -86,7 +86,7 @@ export const listPage = query({
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).order("desc").paginate(paginationOpts);
     const mark = await markOwn(ctx, matter);
-    return { ...found, page: found.page.map((document) => mark(document, toDocumentRecord(document))) };
+    return { ...found, page: await Promise.all(found.page.map((each) => mark(each, toDocumentRecord(each)))) };
   },
 });
 
@@ -97,7 +97,7 @@ export const listLite = query({
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).paginate(paginationOpts);
     const mark = await markOwn(ctx, matter);
-    return { ...found, page: found.page.map((document) => mark(document, toLiteRow(document))) };
+    return { ...found, page: await Promise.all(found.page.map((each) => mark(each, toLiteRow(each)))) };
   },
 });
 

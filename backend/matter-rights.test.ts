@@ -19,6 +19,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.guestsId, ids.firmsId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.asEmployeeId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.revisedId] }), FIRM],
   ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
   ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
   ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
@@ -72,6 +73,13 @@ async function openMatter() {
     const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
     await ctx.db.insert("supportGrants", { ...grant, status: "active" });
   });
+  const versionByFirm = (documentId: Id<"documents">) =>
+    backend.run((ctx) => {
+      const version = { versionNumber: 1, source: "upload" as const, storageKey: "k", sizeBytes: 1, byAgent: false };
+      return ctx.db.insert("documentVersions", { documentId, ...version, actorUserId: people.lead });
+    });
+  const revisedId = await add(people.stranger);
+  await versionByFirm(revisedId);
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
@@ -83,10 +91,8 @@ async function openMatter() {
     otherPartyId: await backend.run((ctx) => ctx.db.insert("parties", { organizationId, name: "Elena Reyes" })),
     asEmployeeId,
     firmsId,
-    firmsVersionId: await backend.run((ctx) => {
-      const version = { versionNumber: 1, source: "upload" as const, storageKey: "k", sizeBytes: 1, byAgent: false };
-      return ctx.db.insert("documentVersions", { documentId: firmsId, ...version, actorUserId: people.lead });
-    }),
+    firmsVersionId: await versionByFirm(firmsId),
+    revisedId,
     guestsId: await add(people.stranger),
     adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
     doubtedId: await add(people.stranger, { agentNote: "Forged, says the bank." }),

@@ -78,11 +78,11 @@ async function savePaper(
 ): Promise<Received | null> {
   const { sourcePath, storageKey, sizeBytes, revision, byPerson, base } = paper;
   const byGuest = await isGuest(ctx, matter);
-  // Nobody in the firm has checked what an outsider's computer says of a paper.
-  const reviewFlags = byGuest ? undefined : paper.reviewFlags;
+  // Nobody in the firm has checked what an outsider's computer says of a paper: the file itself has to tell.
+  const { reviewFlags, draftStructure } = byGuest ? {} : paper;
   const filename = known?.filename ?? baseName(sourcePath);
   const kind = paper.docType ?? docTypeOf(filename);
-  const origin = await ownOrigin(ctx, matter._id, paper);
+  const origin = await ownOrigin(ctx, matter._id, byGuest ? {} : paper);
   const byAgent = !revision && !byPerson && !byGuest;
   const revisedBy = byAgent ? "Tolvo" : personName(user);
   const lastReply = known?.generatedFromMessageId;
@@ -112,7 +112,7 @@ async function savePaper(
         sourcePath,
         ...content,
         source: "generated",
-        provenance: "tolvo_generated",
+        provenance: byGuest ? "received" : "tolvo_generated",
         docType: kind,
         fileType: fileTypeOf(filename),
         reviewFlags,
@@ -122,7 +122,7 @@ async function savePaper(
       },
       { source: byGuest ? "user_upload" : "generated", byAgent },
     ));
-  await saveStructure(ctx, documentId, paper.draftStructure);
+  await saveStructure(ctx, documentId, draftStructure);
   const reply = origin.generatedFromMessageId;
   // Somebody has changed the Word file itself: what it says now is read before the open draft hears of it.
   if (wasInPlace && !paper.draftStructure) await scheduleReading(ctx, documentId);
