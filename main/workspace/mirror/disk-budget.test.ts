@@ -80,11 +80,11 @@ test("over its budget the mirror loses what was fetched longest ago, and only wh
 test("a copy that a lawyer writes into while the mirror is looked through stays", async () => {
   fetched("m1", "sources/with notes.pdf", 600, 1);
   fetched("m1", "sources/new.pdf", 600, 2);
-  vi.useFakeTimers({ toFake: ["setTimeout"] });
+  vi.useFakeTimers({ toFake: ["setImmediate"] });
   try {
     const freed = budget.enforce();
     // The pass has looked at every copy, and rests before it removes one.
-    while (vi.getTimerCount() === 0) await new Promise((goOn) => setImmediate(goOn));
+    while (vi.getTimerCount() === 0) await new Promise((goOn) => setTimeout(goOn));
     put("m1/sources/with notes.pdf", 700, 9);
     vi.runAllTimers();
     expect(await freed).toEqual({ evicted: 1, freedBytes: 600 });
