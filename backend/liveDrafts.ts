@@ -5,6 +5,8 @@ import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { paperSchema } from "../shared/editor/schema";
 import { type EditorNode, isPendingInsert, isProposedText } from "../shared/editor/to-sections";
+import type { ParagraphLook } from "../shared/editor/word-look";
+import { countNumbers } from "../shared/editor/word-numbering";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
@@ -211,16 +213,18 @@ export const unsavedTextAt = query({
     const draft = drafts.find((each) => each.path === cleanRelPath(path));
     if (!draft || draft.latestVersion <= draft.savedSyncVersion) return null;
     const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
-    return { text: textOf(doc.toJSON()).trim() };
+    return { text: textOf(doc.toJSON(), countNumbers()).trim() };
   },
 });
 
-/** Each paragraph ends its line; only paragraphs and the like hold words themselves. */
-function textOf(node: EditorNode): string {
-  const { type, text, content = [] } = node;
+/** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */
+function textOf(node: EditorNode, count: ReturnType<typeof countNumbers>): string {
+  const { type, text, attrs, content = [] } = node;
   if (isPendingInsert(node) || isProposedText(node)) return "";
   if (text !== undefined) return text;
   if (type === "hardBreak") return "\n";
-  const inside = content.map(textOf).join("");
-  return content.length === 0 || content.some((node) => node.text !== undefined) ? `${inside}\n` : inside;
+  const number = (attrs?.look as ParagraphLook | null | undefined)?.number;
+  const label = number && count(number)?.label;
+  const inside = (label ? `${label} ` : "") + content.map((child) => textOf(child, count)).join("");
+  return content.length === 0 || content.some((child) => child.text !== undefined) ? `${inside}\n` : inside;
 }

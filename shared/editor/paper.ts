@@ -1,6 +1,7 @@
 /** A paper as it is stored beside its Word file: how it is set, its title block, and its sections. */
 import type { Node } from "@tiptap/pm/model";
 import { isRecord } from "../is-record";
+import { compactJson } from "./compact";
 import { type CourtPageStyle, KINDS } from "./court-page";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { paperSchema } from "./schema";
@@ -74,9 +75,8 @@ export function paperToDoc(spec: PaperSpec): Node | undefined {
 
 /** The paper with what was edited; how it is set stays. */
 export function docToPaper(doc: Node, spec: PaperSpec): PaperSpec {
-  const edited = doc.toJSON() as EditorNode;
-  if (spec.document) return { ...spec, document: withoutProposals(edited) };
-  const { content = [] } = edited;
+  if (spec.document) return { ...spec, document: withoutProposals(compactJson(doc)) };
+  const { content = [] } = doc.toJSON() as EditorNode;
   const { title_block: before, ...settings } = spec;
   const head = before ? readTitleBlock(content, before) : undefined;
   const body = content.filter((block) => !head?.blocks.has(block)).map(asText);

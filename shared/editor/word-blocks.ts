@@ -3,7 +3,7 @@ import { readParagraph, type WordParagraph } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
 import type { ParagraphLook } from "./word-look";
-import type { Numbering } from "./word-numbering";
+import type { Numbering, NumberPlace } from "./word-numbering";
 import { MERGED, plainText, UNKNOWN } from "./word-obstacles";
 import { type Looks, readLooks } from "./word-shown";
 import { hasLines, type WordStyles } from "./word-styles";
@@ -50,6 +50,7 @@ export function readBody(
 ): WordBody {
   const looks = readLooks(xml, styles, numbering);
   const result: WordBody = { blocks: [], taken: 0, problems: new Set() };
+  const told = new Map<string, Set<number>>();
   for (const element of partsOf(body)) {
     if (element.name !== "w:tbl" && element.name !== "w:p") continue;
     const record = recordAt(element);
@@ -70,7 +71,7 @@ export function readBody(
     const place = numbering.placeOf(style, valOf("w:numId", numbers), valOf("w:ilvl", numbers));
     const mark = numbering.next(style, valOf("w:numId", numbers), valOf("w:ilvl", numbers));
     if (mark && mark.label === undefined) result.problems.add("Its numbers are written out in words or signs.");
-    const look = looks.paragraph(properties, heading, place);
+    const look = looks.paragraph(properties, heading, place && withoutTold(place));
     const align = styles.first(style, "w:pPr", "w:jc", (from, jc) => attributeOf(from, jc, "w:val"));
     const textAlign = (valOf("w:jc") ?? align ?? "").replace("end", "right");
     const attrs = {
@@ -83,6 +84,14 @@ export function readBody(
       node: { type: heading ? "heading" : "paragraph", attrs, ...(content.length > 0 && { content }) },
       paragraph,
     };
+  }
+
+  /** A long paper has thousands of items, and each would tell the whole list. */
+  function withoutTold(place: NumberPlace): NumberPlace {
+    const own = place.levels.length - 1;
+    const known = told.get(place.list) ?? new Set();
+    told.set(place.list, known.add(own));
+    return { ...place, levels: place.levels.map((level, at) => (at === own || !known.has(at) ? level : null)) };
   }
 
   function readWords({ pieces }: WordParagraph, look: ParagraphLook, { words }: Looks): EditorNode[] {

@@ -23,8 +23,8 @@ export type Mark = {
 export type NumberPlace = {
   list: string;
   form: string;
-  /** From the outermost one to its own. */
-  levels: Level[];
+  /** From the outermost one to its own. Those that an earlier paragraph has told may be left out. */
+  levels: (Level | null)[];
   /** Levels at which this list begins anew, and with which number. */
   restarts?: [level: number, start: number][];
 };
@@ -86,26 +86,32 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
 
 /** Counts paragraphs in their order. */
 export function countNumbers(): (place: NumberPlace) => Mark | undefined {
-  /** Of each form, by level: the last number, and the outermost level that was counted since. */
-  const forms = new Map<string, { number?: number | undefined; since?: number | undefined }[]>();
+  type Count = {
+    told?: Level;
+    number?: number | undefined /** The outermost level that was counted since. */;
+    since?: number | undefined;
+  };
+  const forms = new Map<string, Count[]>();
   const begun = new Set<string>();
 
   return ({ list, form, levels, restarts = [] }) => {
     const counts = forms.get(form) ?? [];
     forms.set(form, counts);
     const at = (level: number) => (counts[level] ??= {});
+    levels.forEach((told, level) => {
+      if (told) at(level).told = told;
+    });
     if (!begun.has(list)) for (const [level] of restarts) at(level).number = undefined;
     begun.add(list);
     const startOf = (level: number) =>
-      restarts.find(([restarted]) => restarted === level)?.[1] ?? levels[level]?.start ?? 1;
+      restarts.find(([restarted]) => restarted === level)?.[1] ?? at(level).told?.start ?? 1;
     const numberOf = (level: number): number | undefined => {
-      const { number, since } = at(level);
-      const { restartsAfter } = levels[level] ?? {};
+      const { number, since, told: { restartsAfter } = {} } = at(level);
       const isAnew = since !== undefined && (restartsAfter === undefined || since < restartsAfter);
       return isAnew ? undefined : number;
     };
     const level = levels.length - 1;
-    counts[level] = { number: (numberOf(level) ?? startOf(level) - 1) + 1 };
+    Object.assign(at(level), { number: (numberOf(level) ?? startOf(level) - 1) + 1, since: undefined });
     for (let deeper = level + 1; deeper < MOST_LEVELS; deeper++) {
       at(deeper).since = Math.min(at(deeper).since ?? level, level);
     }
@@ -115,7 +121,7 @@ export function countNumbers(): (place: NumberPlace) => Mark | undefined {
     let isKnown = true;
     const drawn = own.text.replace(/%([1-9])/g, (_, place) => {
       const above = Number(place) - 1;
-      const format = own.isDecimal ? "decimal" : (levels[above]?.format ?? "decimal");
+      const format = own.isDecimal ? "decimal" : (at(above).told?.format ?? "decimal");
       const number = numberAs(numberOf(above) ?? startOf(above), format);
       isKnown &&= number !== undefined;
       return number ?? "";

@@ -1,6 +1,7 @@
 /** The shared editor document of a draft: the steps that people's editors sent, and a whole copy now and then. */
 import type { Node } from "@tiptap/pm/model";
 import { Step } from "@tiptap/pm/transform";
+import { compactJson } from "../../../shared/editor/compact";
 import { paperToDoc, readPaper } from "../../../shared/editor/paper";
 import { replaceDocument } from "../../../shared/editor/replace-document";
 import { paperSchema } from "../../../shared/editor/schema";
@@ -22,7 +23,7 @@ const MAX_STEP_BYTES = 1_000_000;
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
 /** Nobody could open a draft with this text. */
-export const isTooLarge = (doc: Node): boolean => bytesOf(JSON.stringify(doc.toJSON())) > MAX_CONTENT_BYTES;
+export const isTooLarge = (doc: Node): boolean => bytesOf(JSON.stringify(compactJson(doc))) > MAX_CONTENT_BYTES;
 
 export function findDraft(ctx: QueryCtx, documentId: Id<"documents">): Promise<LiveDraft | null> {
   return ctx.db
@@ -103,7 +104,7 @@ export async function refuseWhileWritten(ctx: MutationCtx, documentId: Id<"docum
 }
 
 export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
-  const content = JSON.stringify(doc.toJSON());
+  const content = JSON.stringify(compactJson(doc));
   // Without a copy the steps still tell the whole document.
   if (bytesOf(content) > MAX_CONTENT_BYTES) return;
   await ctx.db.insert("draftSnapshots", { syncId, version, content });

@@ -16,7 +16,7 @@ const lookOf = ({ attrs }: Node) => attrs.look as ParagraphLook | null | undefin
 /** The list that a paragraph is in by its own properties. */
 export function listOf(block: Node): "bulletList" | "orderedList" | undefined {
   const own = lookOf(block)?.number?.levels.at(-1);
-  return own && (own.format === "bullet" ? "bulletList" : "orderedList");
+  return own ? (own.format === "bullet" ? "bulletList" : "orderedList") : undefined;
 }
 
 /** Text again, set like the text around it. */

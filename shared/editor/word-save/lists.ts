@@ -26,7 +26,7 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
   const isSo = (line: OldText | undefined, { isBullet, level }: Listed) => {
     const levels = numberOf(line)?.levels;
     const own = levels?.at(-1);
-    return own !== undefined && levels?.length === level + 1 && (own.format === "bullet") === isBullet;
+    return Boolean(own) && levels?.length === level + 1 && (own?.format === "bullet") === isBullet;
   };
 
   function numberedAs(listed: Listed): Numbered {

@@ -33,8 +33,8 @@ const levelOf = (node: Node): number => (node.type.name === "heading" ? Number(n
 const hasOwnLook = (node: Node) => lookOf(node).style !== undefined || lookOf(node).of === levelOf(node);
 
 function keyOf(node: Node): string {
-  const { newPage: _page, endsSection: _section, around: _around, ...look } = lookOf(node);
-  return JSON.stringify([levelOf(node), look]);
+  const { newPage: _page, endsSection: _section, around: _around, number, ...look } = lookOf(node);
+  return JSON.stringify([levelOf(node), look, number && [number.list, number.levels.length]]);
 }
 
 /** `old`: every paragraph of the file, also in its tables. */
