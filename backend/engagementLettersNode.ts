@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
+import { inOrder } from "./lib/clientPapers/writtenNames";
 import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
@@ -122,7 +123,7 @@ export const collect = internalQuery({
       caseNumber: matter.caseNumber,
       timeZone: firm.timeZone,
       letterheadKey: letterhead?.enabled ? letterhead.storageKey : undefined,
-      clientName: client.name,
+      clientName: (client.entityType ?? "individual") === "individual" ? inOrder(client.name) : client.name,
       clientAddress: address?.value,
       firmName: firm.name,
       firmAddress: office && addressText(office),

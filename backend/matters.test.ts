@@ -359,12 +359,17 @@ test("undoing a matter's setup brings its people back as they were, with what is
 });
 
 test("an engagement letter is marked as sent and signed by the firm, once it is written", async () => {
-  const { backend, people, as, matterId, organizationId } = await openFirm();
+  const { backend, people, as, matterId, partyId, organizationId } = await openFirm();
   const lead = as("lead");
   await lead.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
   const letter = () => lead.query(api.engagementLetters.current, { matterId });
   const engagementLetterId = (await letter())?._id;
   if (!engagementLetterId) throw new Error("The fee brought no letter.");
+  const collect = () => lead.query(internal.engagementLettersNode.collect, { engagementLetterId });
+  expect((await collect())?.clientName).toBe("Harlow Freight Lines");
+  const named = { partyId, name: "Zielinski, Walt" };
+  await lead.mutation(api.parties.update, { ...named, entityType: "individual" });
+  expect((await collect())?.clientName).toBe("Walt Zielinski");
   const mark = (person: Person) =>
     codeOf(as(person).mutation(api.engagementLetters.mark, { engagementLetterId, status: "signed" }));
   expect(await mark("lead")).toBe("INVALID");

@@ -2,6 +2,7 @@
  * The firm's directory of persons and organisations: who may change, merge, archive and delete them, and what prevents
  * it.
  */
+import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { isDay } from "../shared/is-day";
@@ -49,6 +50,20 @@ export const list = query({
       .sort((a, b) => BY_NAME.compare(a.name, b.name))
       .slice(0, limit === undefined ? undefined : Math.max(0, limit))
       .map(toPartyRecord);
+  },
+});
+
+/** The same people in pages, for whoever needs all of them: a large firm knows more than one answer may hold. */
+export const listPage = query({
+  args: { organizationId: v.string(), paginationOpts: paginationOptsValidator },
+  handler: async (ctx, { organizationId, paginationOpts }) => {
+    const firm = await findOrg(ctx, "member", organizationId);
+    if (!firm) return { page: [], isDone: true, continueCursor: "" };
+    const found = await ctx.db
+      .query("parties")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
+      .paginate(paginationOpts);
+    return { ...found, page: found.page.filter((party) => !party.deletedAt).map(toPartyRecord) };
   },
 });
 

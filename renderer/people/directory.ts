@@ -1,16 +1,31 @@
 /** The firm's directory of people and organisations, as the dialogs search it. */
-import { useQuery } from "convex/react";
+import { usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
-import { useEffect, useMemo } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { prepareDirectory } from "./near-matches";
 
 export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number];
 
-/** Everybody on file, and those of them who can be picked; undefined while loading. */
+const PAGE = 2000;
+const BY_NAME = new Intl.Collator("en");
+
+/** Everybody on file, and those of them who can be picked; undefined until all have come. */
 export function useDirectory(organizationId: Id<"organizations">) {
-  const directory = useQuery(backend.parties.list, { organizationId });
+  const { results, status, loadMore } = usePaginatedQuery(
+    backend.parties.listPage,
+    { organizationId },
+    { initialNumItems: PAGE },
+  );
+  useEffect(() => {
+    if (status === "CanLoadMore") loadMore(PAGE);
+  }, [status, loadMore]);
+  // While a change comes in, what was there stays: a list that is half read would make somebody known look new.
+  const [whole, setWhole] = useState<{ organizationId: string; results: PartyRecord[] }>();
+  if (status === "Exhausted" && whole?.results !== results) setWhole({ organizationId, results });
+  const complete = whole?.organizationId === organizationId ? whole.results : undefined;
+  const directory = useMemo(() => complete?.toSorted((a, b) => BY_NAME.compare(a.name, b.name)), [complete]);
   const current = useMemo(() => directory?.filter(isCurrent), [directory]);
   useEffect(() => current && prepareDirectory(current), [current]);
   return { directory, current };

@@ -192,6 +192,20 @@ test.each([
   expect(found).toEqual(expected);
 });
 
+test("a client with and without her middle name is one, unless a paper names both", () => {
+  const letter = ENGAGEMENT.replaceAll("Tomás Herrera", "Theodora Blackwell").replace("Mr. Herrera", "Ms. Blackwell");
+  const sheet = `INTAKE SHEET\nClient: Theodora Jane Blackwell\nDOB: 02/14/1979\nEmail: theo@mail.example`;
+  const clientsIn = (...texts: string[]) =>
+    readNames(pagesOf(...texts), FIRM, OWN).parties.filter(({ name }) => name.includes("Blackwell"));
+  expect(clientsIn(letter, sheet).map(({ name }) => name)).toEqual(["Theodora Jane Blackwell"]);
+  for (const chosen of ["Theodora Jane Blackwell", "Theodora Blackwell"]) {
+    const { fields, parties } = readDetails(pagesOf(letter, sheet), chosen, FIRM, OWN);
+    expect(fields.find(({ key }) => key === "client.dateOfBirth")?.value).toBe("1979-02-14");
+    expect(parties.map(({ name }) => name)).toEqual([chosen, "Capital Couriers, Inc."]);
+  }
+  expect(clientsIn(letter, `${sheet}\nSpouse: Theodora Blackwell\nWitness: Theodora Blackwell`)).toHaveLength(2);
+});
+
 test("the client's details come from where the papers speak of the client, and name that paper", () => {
   const { fields, suggested, parties } = readDetails(
     pagesOf(OPPONENT, ENGAGEMENT, COMPLAINT, RECORD),

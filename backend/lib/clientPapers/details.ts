@@ -6,8 +6,9 @@ import { CAPTION_LINES, CASE_NUMBER, captionOf, leftColumn, SIDE_AT_END } from "
 import { LABEL_LINES, nameIn, valueIn } from "./labels";
 import { type DetailsProposal, type ReadPage, sourceOf } from "./mentions";
 import { readNames, sideOf } from "./readByRules";
-import { inUsualLetters, nameKey, toName } from "./writtenNames";
+import { inUsualLetters, isNameOf, nameKey, toName } from "./writtenNames";
 
+type IsClient = (name: string) => boolean;
 type Field = DetailsProposal["fields"][number];
 
 /** What the papers tell of the client and the case. A value that two papers give differently is left open. */
@@ -18,13 +19,13 @@ export function readDetails(
   own: readonly string[] = [],
 ): DetailsProposal {
   const { parties } = readNames(pages, firmName, own, clientName);
-  const others = parties.filter(({ name }) => nameKey(name) !== nameKey(clientName));
-  const client = nameKey(clientName);
-  const captions = pages.flatMap((page) => readCaption(page, client));
+  const isClient = isNameOf(clientName, parties);
+  const others = parties.filter(({ name }) => !isClient(name));
+  const captions = pages.flatMap((page) => readCaption(page, isClient));
   const clients = captions.filter(({ isClients }) => isClients);
   const cases = clients.length > 0 ? clients : captions;
   const fields = [
-    ...readAboutClient(pages, client),
+    ...readAboutClient(pages, isClient),
     ...only(
       "matter.caseNumber",
       cases.flatMap(({ caseNumber }) => caseNumber ?? []),
@@ -38,7 +39,7 @@ export function readDetails(
       cases.flatMap(({ state }) => state ?? []),
     ),
     ...only("matter.incidentDate", pages.flatMap(incidentIn)),
-    ...readInsurance(pages, client),
+    ...readInsurance(pages, isClient),
   ];
   const value = (key: string) => fields.find((field) => field.key === key)?.value;
   const numbers = new Set(captions.flatMap(({ caseNumber }) => (caseNumber ? [nameKey(caseNumber.value ?? "")] : [])));
@@ -101,14 +102,14 @@ const TOWN = /,\s*[A-Z]{2}\.?\s+\d{5}(?:-\d{4})?$/;
 const BLOCK_LINES = 10;
 
 /** The client's own facts stand under their name: in an address, or in the lines of a form about them. */
-function readAboutClient(pages: readonly ReadPage[], client: string): Field[] {
+function readAboutClient(pages: readonly ReadPage[], isClient: IsClient): Field[] {
   const found: Record<string, Omit<Field, "key">[]> = {};
   for (const page of pages) {
     const lines = page.text.split("\n").map(leftColumn);
     for (const [at, line] of lines.entries()) {
       const [, label, value = line] = /^(?:re:\s*)?([\w ]{3,24}):\s*(\S.*)$/i.exec(line) ?? [];
       const name = label ? nameIn(value) : valueIn(value);
-      if (nameKey(name.replace(/,$/, "")) !== client) continue;
+      if (!isClient(name.replace(/,$/, ""))) continue;
       // "Our client: …" heads a letter, not a form about that person.
       if (label && /\b(?:your|our|to|from|attn)\b/i.test(label)) continue;
       const end = lines.findIndex((next, place) => place > at && (!next || isAnotherPerson(next)));
@@ -169,7 +170,7 @@ type Caption = {
   state?: Omit<Field, "key">;
 };
 
-function readCaption(page: ReadPage, client: string): Caption[] {
+function readCaption(page: ReadPage, isClient: IsClient): Caption[] {
   const lines = page.text.split("\n");
   const parties = captionOf(lines);
   if (parties.length === 0) return [];
@@ -182,7 +183,7 @@ function readCaption(page: ReadPage, client: string): Caption[] {
   const state = heading && STATES.find(([, name]) => heading.toLowerCase().includes(name))?.[0];
   return [
     {
-      isClients: parties.some(({ name }) => nameKey(toName(name) ?? "") === client),
+      isClients: parties.some(({ name }) => isClient(toName(name) ?? "")),
       ...(number && { caseNumber: { value: number, source: sourceOf(page, quote) } }),
       ...(court && { court: { value: court, source: sourceOf(page, heading) } }),
       ...(state && { state: { value: state.toUpperCase(), source: sourceOf(page, heading) } }),
@@ -210,10 +211,10 @@ const CLAIM_FIELDS: [string, RegExp][] = [
 ];
 
 /** The other side's insurance: papers in which the client is the insured speak of the client's own. */
-function readInsurance(pages: readonly ReadPage[], client: string): Field[] {
+function readInsurance(pages: readonly ReadPage[], isClient: IsClient): Field[] {
   const theirs = pages.filter(({ text }) => {
     const insured = /\b(?:insured|policyholder)\s*:\s*(\S.*)/i.exec(text)?.[1];
-    return !insured || nameKey(valueIn(insured)) !== client;
+    return !insured || !isClient(valueIn(insured));
   });
   return CLAIM_FIELDS.flatMap(([key, pattern]) =>
     only(

@@ -4,11 +4,12 @@
  */
 
 import { cutText } from "../../../shared/cut-text";
+import { groupBy } from "../../../shared/group-by";
 import { readRole } from "../../schema/research";
 import { recordIn } from "../jsonInAnswer";
 import { entityTypeOf } from "./details";
 import { type DetailsProposal, type NamesProposal, type ReadPage, type ReadSource, sourceOf } from "./mentions";
-import { nameKey } from "./writtenNames";
+import { findShorterNames, isNameOf, nameKey } from "./writtenNames";
 
 const MAX_PROMPT = 150_000;
 const MAX_PAGE = 6000;
@@ -64,7 +65,7 @@ export function namesFromModel(
 ): NamesProposal {
   const read = parse(answer);
   if (!read) return byRules;
-  const parties = mergeParties(partiesIn(read.parties, shown, own), byRules.parties);
+  const parties = joinShorter(mergeParties(partiesIn(read.parties, shown, own), byRules.parties));
   const clients = parties.filter(({ role }) => role === "client");
   const [client] = clients;
   const person = (party: (typeof parties)[number]) => ({ name: party.name, basis: party.source });
@@ -91,6 +92,17 @@ function mergeParties(read: readonly Party[], known: readonly Party[]): Party[] 
   ];
 }
 
+/** One person for a name with and without the middle name, as what the papers show of either. */
+function joinShorter(parties: readonly Party[]): Party[] {
+  const shorter = findShorterNames(parties);
+  const keyOf = ({ name }: Party) => shorter.get(nameKey(name)) ?? nameKey(name);
+  return [...groupBy(parties, keyOf)].map(([key, same]) => {
+    const whole = same.find(({ name }) => nameKey(name) === key) ?? same[0];
+    const telling = same.find(({ role }) => role === "client") ?? same.find(({ role }) => role !== "other") ?? whole;
+    return { ...telling, name: whole?.name ?? "" } as Party;
+  });
+}
+
 export function detailsFromModel(
   answer: string | undefined,
   shown: readonly ReadPage[],
@@ -104,10 +116,10 @@ export function detailsFromModel(
     return key && value && source ? [{ key, value, source }] : [];
   });
   const keys = new Set(fields.map(({ key }) => key));
-  const client = byRules.client?.name ?? "";
+  const isClient = isNameOf(byRules.client?.name ?? "", byRules.parties);
   const others = byRules.parties.flatMap(({ source, ...party }) => (source ? [{ ...party, source }] : []));
   const parties = mergeParties(partiesIn(read.parties, shown, own), others)
-    .filter(({ name }) => nameKey(name) !== nameKey(client))
+    .filter(({ name }) => !isClient(name))
     .map(({ role, ...party }) => ({ ...party, role: role === "client" ? ("other" as const) : role }));
   const suggested = typeof read.suggested === "object" && read.suggested ? (read.suggested as Row) : {};
   const wording = Object.fromEntries(

@@ -15,7 +15,7 @@ import {
   type Side,
   sourceOf,
 } from "./mentions";
-import { inUsualLetters, nameKey, toName } from "./writtenNames";
+import { findShorterNames, inUsualLetters, nameKey, toName } from "./writtenNames";
 
 /**
  * Who the papers name. `own` are the firm and its people, who are never parties of their own intake. Once somebody has
@@ -31,15 +31,18 @@ export function readNames(
   const sides = new Set(papers.flatMap(({ ourSide }) => ourSide ?? []));
   const ours = new Set([firmName, ...own].map(nameKey));
   const people = new Map<string, Mention>();
-  for (const mention of papers.flatMap(({ mentions }) => mentions)) {
-    const key = nameKey(mention.name);
-    if (key.length < 3 || ours.has(key)) continue;
+  const all = papers.flatMap(({ mentions }) => mentions);
+  const shorter = findShorterNames(all);
+  for (const mention of all) {
+    const written = nameKey(mention.name);
+    const key = shorter.get(written) ?? written;
+    if (key.length < 3 || ours.has(written)) continue;
     const known = people.get(key);
     const isWeightier = mention.isProven && !known?.isProven;
     people.set(key, {
       ...known,
       ...mention,
-      name: known?.name ?? mention.name,
+      name: known && nameKey(known.name) === key ? known.name : mention.name,
       source: known && !isWeightier ? known.source : mention.source,
       side: known?.side ?? mention.side,
       role: known?.role && known.role !== "other" ? known.role : (mention.role ?? known?.role),

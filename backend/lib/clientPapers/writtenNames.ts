@@ -1,5 +1,6 @@
 /** Names as papers write them: cut free of what stands around them, and known again in another spelling. */
 import { escapeRegExp } from "../../../shared/escape-regexp";
+import { FIRST_NAMES } from "../conflicts/firstNames";
 import { isCompanyName } from "../conflicts/matchNames";
 
 /** The same for "HERRERA, Tomás A." and "Tomas Herrera". */
@@ -13,6 +14,45 @@ export function nameKey(name: string): string {
     .split(" ");
   const whole = plain.filter((word) => word.length > 1);
   return (whole.length > 1 ? whole : plain).join(" ");
+}
+
+/** Without a middle name it is the same name: "Theodora Blackwell" for Theodora Jane Blackwell. By their keys. */
+const isShorter = (short: string, long: string): boolean => {
+  const [few, many] = [short.split(" "), long.split(" ")];
+  const [first = "", last = ""] = [few[0], few.at(-1)];
+  const isPerson = few.length > 1 && FIRST_NAMES.has(first);
+  return isPerson && few.length < many.length && first === many[0] && last === many.at(-1);
+};
+
+type Named = { name: string; source?: { documentId: string } };
+
+/**
+ * Which names are others with a middle name left out, by their keys. A paper that has both means two people, and so does
+ * a name that may be short for two.
+ */
+export function findShorterNames(named: readonly Named[]): Map<string, string> {
+  const papers = new Map<string, Set<string>>();
+  for (const { name, source } of named) {
+    const key = nameKey(name);
+    papers.set(key, (papers.get(key) ?? new Set()).add(source?.documentId ?? ""));
+  }
+  const shorter = new Map<string, string>();
+  for (const [short, places] of papers) {
+    const [long, ...others] = [...papers.keys()].filter((key) => isShorter(short, key));
+    if (long === undefined || others.length > 0) continue;
+    if (![...places].some((paper) => papers.get(long)?.has(paper))) shorter.set(short, long);
+  }
+  return shorter;
+}
+
+/** Returns a test for the names that mean this person, of whom the papers name these people. */
+export function isNameOf(person: string, people: readonly { name: string }[]) {
+  const own = nameKey(person);
+  const keys = new Set(people.map(({ name }) => nameKey(name)));
+  return (name: string): boolean => {
+    const key = nameKey(name);
+    return key === own || ((isShorter(key, own) || isShorter(own, key)) && !(keys.has(key) && keys.has(own)));
+  };
 }
 
 const SMALL = new Set(
@@ -54,12 +94,14 @@ export function severalNames(text: string): string[] {
 }
 
 /** "HERRERA, Tomás" is Tomás Herrera; "Harlow Freight, Inc." stays. */
-function inOrder(name: string): string {
-  const [, family, given] = /^([\p{L}'’-]+), ([\p{L}'’.-]+(?: [\p{L}'’.-]+)?)$/u.exec(name.trim()) ?? [];
-  return family && given && !isCompanyName(name) && !/^(?:jr|sr|i{1,3}|iv|md|esq)\b/i.test(given)
-    ? `${given} ${family}`
+export function inOrder(name: string): string {
+  const [, family, given, suffix = ""] = FAMILY_FIRST.exec(name.trim()) ?? [];
+  return family && given && !isCompanyName(name) && !/^(?:jr|sr|i{1,3}|iv|m\.?d|ph\.?d|esq)\b/i.test(given)
+    ? `${given} ${family}${suffix}`
     : name;
 }
+const FAMILY_FIRST =
+  /^((?:(?:de|del|la|las|los|di|da|van|von|der|den|st\.?) )*[\p{L}'’-]+), ([\p{L}'’.-]+(?: [\p{L}'’.-]+)??)((?:, ?| )(?:jr|sr|i{2,3}|iv|esq|m\.?d|ph\.?d)\.?)?$/iu;
 
 /** A court's caption writes all in capitals; a client's record doesn't. Another paper's spelling is the better one. */
 export function inUsualLetters(name: string, papers: readonly string[]): string {

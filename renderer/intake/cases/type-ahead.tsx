@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useRef, useState } from "react";
 import { Floating, INPUT, useEscapeKey } from "../../kit";
 
 export type Entry = { key: string; label: ReactNode; facts?: ReactNode; onPick: () => void };
@@ -24,7 +24,9 @@ export function TypeAhead(props: {
     setTyped(undefined);
     setPointed(undefined);
   };
-  useEscapeKey(end, isOpen);
+  const input = useRef<HTMLInputElement>(null);
+  // The field keeps the focus only while it is empty: the next name would be written behind the one it says.
+  useEscapeKey(() => (typed ? setTyped("") : input.current?.blur()), isOpen);
   const onKeyDown = (press: KeyboardEvent<HTMLInputElement>) => {
     if (press.nativeEvent.isComposing) return;
     if (press.key === "Enter") {
@@ -43,6 +45,7 @@ export function TypeAhead(props: {
   return (
     <span className={`relative block ${props.className ?? ""}`}>
       <input
+        ref={input}
         type="text"
         role="combobox"
         aria-label={props.label}

@@ -18,15 +18,19 @@ export function DropStart(props: {
   const { organizationId, onStarted, onError } = props;
   const { intake } = usePlatform();
   const createDraft = useMutation(backend.intake.drafts.create);
+  const cancelDraft = useMutation(backend.intake.drafts.cancel);
   const [isBusy, setIsBusy] = useState(false);
 
-  const start = async (gather: (matterId: Id<"projects">) => Promise<HandOver | undefined>) => {
+  /** Without files there is nothing to read, and the form stays as it was. */
+  const start = async (gather: (matterId: Id<"projects">) => Promise<HandOver | "none" | undefined>) => {
     if (isBusy) return;
     setIsBusy(true);
     onError(undefined);
     try {
       const { matterId } = await createDraft({ organizationId });
-      onStarted({ matterId, initial: await gather(matterId) });
+      const initial = await gather(matterId);
+      if (initial === "none") await cancelDraft({ matterId });
+      else onStarted({ matterId, initial });
     } catch (failure) {
       onError(describeMutationError("intake-start", failure, {}, "Tolvo couldn't start the intake. Try again."));
     }
@@ -49,15 +53,11 @@ export function DropStart(props: {
   const choose = () =>
     start(async (matterId) => {
       const picked = await intake.pick("files", matterId);
-      return (
-        (picked && {
-          items: picked.files.map(({ absPath, name, size }) => ({
-            file: { native: true as const, absPath, name, size, type: "" as const },
-          })),
-          meta: { unreadable: picked.unreadable, capped: picked.capped },
-        }) ??
-        undefined
-      );
+      if (!picked) return "none";
+      const items = picked.files.map(({ absPath, name, size }) => ({
+        file: { native: true as const, absPath, name, size, type: "" as const },
+      }));
+      return { items, meta: { unreadable: picked.unreadable, capped: picked.capped } };
     });
 
   const { isOver, handlers } = useFileDrop(drop, isBusy);
