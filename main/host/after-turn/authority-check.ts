@@ -15,8 +15,9 @@ export type Proposal = {
   citation: string;
   /** Words of the authority's own text. */
   support: string;
-  /** The paper's paragraph, with its placeholder marked. */
+  /** Of the paper. */
   paragraph: string;
+  placeholder: string;
 };
 
 /** Answers why not, or nothing. */
@@ -40,7 +41,7 @@ export const createAuthorityCheck =
     judge: () => ModelHandle;
     stop: AbortSignal;
   }): AuthorityCheck =>
-  async ({ citation, support, paragraph }) => {
+  async ({ citation, support, paragraph, placeholder }) => {
     const verdicts = await verifyCitationsInText(citation, citations);
     const [verdict] = verdicts;
     if (!verdict) return "There is no citation in it that could be checked.";
@@ -57,7 +58,12 @@ export const createAuthorityCheck =
       return "These words stand in no section that you have looked up with lookupStatute.";
     }
 
-    const prompt = [`Paragraph: ${paragraph}`, `Authority: ${citation}`, `Its words: ${support}`].join("\n\n");
+    const prompt = [
+      `Paragraph: ${paragraph}`,
+      `Place: ${placeholder}`,
+      `Authority: ${citation}`,
+      `Its words: ${support}`,
+    ].join("\n\n");
     const request = { system: SUPPORTS.trim(), prompt, maxOutputTokens: MAX_OUTPUT_TOKENS, abortSignal: stop };
     const answer = (await completeOnce(judge(), request)).trim();
     if (/^SUPPORTS\b/.test(answer)) return undefined;

@@ -8,7 +8,7 @@ import { z } from "zod";
 import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
-import { type Fragment, replaceInWordFile } from "../../legal/word/replace-words";
+import { type Fragment, type Replacement, replaceInWordFile } from "../../legal/word/replace-words";
 import { listFilesRel } from "../../workspace/files-on-disk";
 import { writeFileInRoot } from "../../workspace/safe-paths";
 import type { AuthorityCheck } from "./authority-check";
@@ -62,19 +62,18 @@ export const createFillPlaceholderTool = ({
       yield { type: "citations", stage: "verifying" };
       const find = placeholderFinder(placeholder);
       const bytes = await readFile(join(root, path));
-      const fragments = toFragments(citation);
-      let filled: (Filled & { paragraph: string }) | undefined;
-      const news = replaceIn(path, bytes, fragments, (text) => {
-        const range = find(text);
-        if (range && !filled) {
-          const paragraph = `${text.slice(0, range.start)}[HERE]${text.slice(range.end)}`;
-          filled = { placeholder: text.slice(range.start, range.end), citation, paragraph };
-        }
-        return range;
+      const found: { paragraph: string; placeholder: string; written: string }[] = [];
+      const news = replaceIn(path, bytes, (paragraph) => {
+        const range = find(paragraph);
+        if (!range) return undefined;
+        const written = `${citation}${isSentence(paragraph, range) && !citation.endsWith(".") ? "." : ""}`;
+        found.push({ paragraph, placeholder: paragraph.slice(range.start, range.end), written });
+        return { ...range, news: toFragments(written) };
       });
-      if (!news || !filled) throw expectedToolFailure("The deliverable holds no such placeholder.");
-      const plain = fragments.map(({ text }) => text).join("");
-      const reason = await check({ citation: plain, support, paragraph: filled.paragraph });
+      const [place] = found;
+      if (!news || !place) throw expectedToolFailure("The deliverable holds no such placeholder.");
+      const plain = citation.replaceAll("*", "");
+      const reason = await check({ citation: plain, support, ...place });
       if (reason) throw expectedToolFailure(`The placeholder stays. ${reason}`);
 
       const end = await begin();
@@ -85,11 +84,11 @@ export const createFillPlaceholderTool = ({
       }
       try {
         await writeFileInRoot(root, path, news);
-        await carryIntoBuildFiles(root, filled.placeholder, citation, plain);
+        await carryIntoBuildFiles(root, place.placeholder, place.written);
       } finally {
         await end();
       }
-      onFilled({ placeholder: filled.placeholder, citation: plain });
+      onFilled({ placeholder: place.placeholder, citation: plain });
       return { filled: true };
     },
   });
@@ -106,6 +105,10 @@ function placeholderFinder(placeholder: string): (text: string) => Range | undef
   };
 }
 
+/** Behind a whole sentence it stands for one of its own. */
+const isSentence = (paragraph: string, { start, end }: Range): boolean =>
+  /[.!?]["”’)]*\s*$/.test(paragraph.slice(0, start)) && /^\s*(?:$|[A-Z])/.test(paragraph.slice(end));
+
 function toFragments(citation: string): Fragment[] {
   return citation.split(/(\*[^*]+\*)/).flatMap((part) => {
     if (part === "") return [];
@@ -113,27 +116,22 @@ function toFragments(citation: string): Fragment[] {
   });
 }
 
-function replaceIn(
-  path: string,
-  bytes: Buffer,
-  fragments: readonly Fragment[],
-  find: (text: string) => Range | undefined,
-): Buffer | undefined {
-  if (/\.docx$/i.test(path)) return replaceInWordFile(bytes, find, fragments);
+function replaceIn(path: string, bytes: Buffer, find: (text: string) => Replacement | undefined): Buffer | undefined {
+  if (/\.docx$/i.test(path)) return replaceInWordFile(bytes, find);
   const lines = bytes.toString("utf8").split("\n");
-  const marked = /\.md$/i.test(path);
-  const news = fragments.map(({ text, italic }) => (italic && marked ? `*${text}*` : text)).join("");
+  const hasMarks = /\.md$/i.test(path);
   for (const [index, line] of lines.entries()) {
-    const range = find(line);
-    if (!range) continue;
-    lines[index] = line.slice(0, range.start) + news + line.slice(range.end);
+    const found = find(line);
+    if (!found) continue;
+    const news = found.news.map(({ text, italic }) => (italic && hasMarks ? `*${text}*` : text)).join("");
+    lines[index] = line.slice(0, found.start) + news + line.slice(found.end);
     return Buffer.from(lines.join("\n"));
   }
   return undefined;
 }
 
 /** Built again from an older build file, the paper would lose the authority, or its builder take it for somebody's edit. */
-async function carryIntoBuildFiles(root: string, placeholder: string, marked: string, plain: string): Promise<void> {
+async function carryIntoBuildFiles(root: string, placeholder: string, written: string): Promise<void> {
   const asWritten = new RegExp(
     Array.from(placeholder, (letter) => {
       if (/["“”]/.test(letter)) return '(?:\\\\"|["“”])';
@@ -145,7 +143,7 @@ async function carryIntoBuildFiles(root: string, placeholder: string, marked: st
     const path = `${TOLVO_BUILD_DIR}/${name}`;
     if (!/\.(?:json|py|md|txt)$/i.test(name) || (await stat(join(root, path))).size > MAX_BUILD_FILE_BYTES) continue;
     const text = await readFile(join(root, path), "utf8");
-    const news = name.startsWith("as-built/") ? plain : marked;
+    const news = name.startsWith("as-built/") ? written.replaceAll("*", "") : written;
     const changed = text.replace(asWritten, () => (/\.json$/i.test(name) ? JSON.stringify(news).slice(1, -1) : news));
     if (changed !== text) await writeFileInRoot(root, path, changed);
   }

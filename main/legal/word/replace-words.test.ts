@@ -7,9 +7,10 @@ import { documentXml, makeDocx } from "./testing";
 const run = (text: string, look = "") => `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
 const paper = (...runs: string[]) =>
   makeDocx({ "word/document.xml": documentXml(`<w:p>${run("First.")}</w:p><w:p>${runs.join("")}</w:p>`) });
+const CASE = [{ text: "Roe v. Doe", italic: true }, { text: ", 1 So. 2d 3" }];
 const find = (text: string) => {
   const start = text.indexOf("[cite");
-  return start < 0 ? undefined : { start, end: text.indexOf("]", start) + 1 };
+  return start < 0 ? undefined : { start, end: text.indexOf("]", start) + 1, news: CASE };
 };
 
 test.each([
@@ -19,15 +20,12 @@ test.each([
     [run("So held in [ci", "<w:b/>"), run("te", '<w:highlight w:val="yellow"/>'), run("] &amp; since.")],
   ],
 ])("words that stand %s are replaced, and all others stay", (_, runs) => {
-  const news = replaceInWordFile(paper(...runs), find, [
-    { text: "Roe v. Doe", italic: true },
-    { text: ", 1 So. 2d 3" },
-  ]);
+  const news = replaceInWordFile(paper(...runs), find);
   expect(docxParagraphs(news ?? Buffer.from(""))).toEqual(["First.", "So held in Roe v. Doe, 1 So. 2d 3 & since."]);
   const xml = openWordFile(news ?? Buffer.from(""))?.text("word/document.xml") ?? "";
   expect(xml).toContain('<w:rPr><w:b/><w:i/></w:rPr><w:t xml:space="preserve">Roe v. Doe</w:t>');
 });
 
 test("a file without these words is left alone", () => {
-  expect(replaceInWordFile(paper(run("Settled.")), find, [{ text: "x" }])).toBeUndefined();
+  expect(replaceInWordFile(paper(run("Settled.")), find)).toBeUndefined();
 });

@@ -7,8 +7,8 @@ import { openWordFile, withTexts } from "./docx-parts";
 /** A part of the new words. */
 export type Fragment = { text: string; italic?: boolean };
 
-/** Where in a paragraph's words the old ones stand, half open. */
-type Range = { start: number; end: number };
+/** Where in a paragraph's words the old ones stand, half open, and what takes their place. */
+export type Replacement = { start: number; end: number; news: readonly Fragment[] };
 
 const PARTS = ["word/document.xml", "word/footnotes.xml", "word/endnotes.xml"];
 /** They mark a place that is still to be filled. */
@@ -19,8 +19,7 @@ const BEFORE_ITALIC = /^(?:\s*<w:(?:rStyle|rFonts|b|bCs)\b[^>]*\/>)*/;
 /** In the first paragraph in which `find` finds them; nothing when there is none. */
 export function replaceInWordFile(
   bytes: Uint8Array,
-  find: (paragraph: string) => Range | undefined,
-  fragments: readonly Fragment[],
+  find: (paragraph: string) => Replacement | undefined,
 ): Buffer | undefined {
   const file = openWordFile(bytes);
   for (const name of PARTS) {
@@ -28,8 +27,8 @@ export function replaceInWordFile(
     if (xml === undefined) continue;
     for (const paragraph of readParagraphs(xml)) {
       const pieces = paragraph.pieces.filter(isStanding);
-      const range = find(pieces.map(({ text }) => text).join(""));
-      if (range) return withTexts(bytes, new Map([[name, applyEdits(xml, editsFor(xml, pieces, range, fragments))]]));
+      const found = find(pieces.map(({ text }) => text).join(""));
+      if (found) return withTexts(bytes, new Map([[name, applyEdits(xml, editsFor(xml, pieces, found))]]));
     }
   }
   return undefined;
@@ -39,7 +38,7 @@ export function replaceInWordFile(
 const isStanding = ({ inside }: WordParagraph["pieces"][number]) =>
   !inside.some(({ name }) => name === "w:del" || name === "w:moveFrom");
 
-function editsFor(xml: string, pieces: readonly WordPiece[], { start, end }: Range, fragments: readonly Fragment[]) {
+function editsFor(xml: string, pieces: readonly WordPiece[], { start, end, news }: Replacement) {
   const edits: Edit[] = [];
   let place = 0;
   let isWritten = false;
@@ -49,11 +48,11 @@ function editsFor(xml: string, pieces: readonly WordPiece[], { start, end }: Ran
     place += text.length;
     if (from >= to) continue;
     const run = inside.at(-1);
-    const news: string =
-      isWritten || run?.name !== "w:r" ? "" : fragments.map((part) => fragmentXml(xml, run, part)).join("");
-    isWritten ||= news !== "";
+    const written: string =
+      isWritten || run?.name !== "w:r" ? "" : news.map((part) => fragmentXml(xml, run, part)).join("");
+    isWritten ||= written !== "";
     const kept = element.name === "w:t" ? [text.slice(0, from - at), text.slice(to - at)] : ["", ""];
-    edits.push({ ...element, text: `${textXml(kept[0])}${news}${textXml(kept[1])}` });
+    edits.push({ ...element, text: `${textXml(kept[0])}${written}${textXml(kept[1])}` });
   }
   return edits;
 }

@@ -68,7 +68,10 @@ function useRefusal(path: string): string | undefined {
   const matterId = useContext(RelatedCiteMatterContext) ?? "";
   const { subscribe, getFailures } = usePlatform().workProductSync;
   const failures = useSyncExternalStore(subscribe, () => getFailures(matterId));
-  return failures.find(({ relativePath }) => relativePath === path)?.message;
+  const failure = failures.find(({ relativePath }) => relativePath === path);
+  if (!failure) return undefined;
+  const { brokenRender, emptyBody, message } = failure;
+  return brokenRender || emptyBody ? message : "it couldn't be sent. The file is safe on this computer.";
 }
 
 function NotSaved({ path, isNew }: { path: string; isNew: boolean }) {
