@@ -650,12 +650,16 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
   const ask = (content: string) => lead.mutation(api.chats.startLocalTurn, { chatId, content, place });
   const turn = await ask("Draft it.");
-  const deliver = (assistantMessageId: Id<"chatMessages">, filename: string) =>
+  const deliver = (assistantMessageId: Id<"chatMessages">, ...filenames: string[]) =>
     lead.mutation(api.chats.patchAssistantMessage, {
       assistantMessageId,
       status: "complete",
       toolEvents: [],
-      content: [{ type: "document", path: `Generated Documents/${filename}`, filename }],
+      content: filenames.map((filename) => ({
+        type: "document" as const,
+        path: `Generated Documents/${filename}`,
+        filename,
+      })),
     });
   const save = (items: { pattern: string; match: string; unit: number }[], filename = "Motion.docx") =>
     generate(`Generated Documents/${filename}`, {
@@ -710,6 +714,20 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   expect(await notes()).toHaveLength(1);
   await lead.mutation(api.documents.noteFindings, version);
   expect(await notes()).toEqual([]);
+
+  // What holds for a court is said once, of all its papers together.
+  const court = { pattern: "court_format_unverified", match: "No rules are held.", unit: 0 };
+  const set = await ask("Now the notice and the brief.");
+  for (const name of ["Notice.docx", "Brief.docx"]) await save([court], name);
+  await deliver(set.assistantMessageId, "Notice.docx", "Brief.docx");
+  const told = "were delivered with 1 item needing attorney review:\n- court formatting to confirm: No rules are held.";
+  expect(await notes()).toEqual([[{ type: "text", text: `⚠ **Notice.docx** and **Brief.docx** ${told}` }]]);
+  const again = await ask("Shorten the brief.");
+  await save([court], "Brief.docx");
+  await deliver(again.assistantMessageId, "Brief.docx");
+  expect(await notes()).toEqual([[{ type: "text", text: expect.stringMatching(/^⚠ \*\*Notice\.docx\*\* was/) }]]);
+  await save([], "Notice.docx");
+  await save([], "Brief.docx");
 
   // A later reply repairs what an earlier one was noted for.
   await save([{ pattern: "quote_not_in_record", match: "ten days", unit: 4 }]);

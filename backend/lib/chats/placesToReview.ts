@@ -11,27 +11,31 @@ const NOTE = "delivery_gate_note";
 const LATEST = 20;
 const MATCH_CHARS = 200;
 
-/** Says below a reply which places of its papers need a lawyer's eye; written anew when a paper has changed. */
+/**
+ * Says below a reply which places of its papers need a lawyer's eye; written anew when a paper has changed. Each paper is
+ * spoken of once in a chat: below the last reply that wrote it.
+ */
 export async function noteReview(ctx: MutationCtx, reply: Message): Promise<void> {
-  await writeNote(ctx, reply);
   const paths = pathsOf(reply.content);
-  if (paths.length === 0) return;
-  // What an earlier reply was noted for may be mended by this one.
-  for (const earlier of await latestOf(ctx, reply.chatId)) {
+  for (const earlier of paths.length > 0 ? await latestOf(ctx, reply.chatId) : []) {
     const isSamePaper = pathsOf(earlier.content).some((path) => paths.includes(path));
     if (isSamePaper && earlier.orderAt < reply.orderAt) await writeNote(ctx, earlier, true);
   }
+  await writeNote(ctx, reply);
 }
 
 async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false): Promise<void> {
   const { matterId, chatId, content } = reply;
   if (!matterId || reply.status !== "complete") return;
-  const papers = await Promise.all(pathsOf(content).map((path) => findGenerated(ctx, matterId, path)));
-  const text = papers.flatMap((paper) => noteOn(paper) ?? []).join("\n\n");
   const following = await ctx.db
     .query("chatMessages")
     .withIndex("by_chat", (q) => q.eq("chatId", chatId).gt("orderAt", reply.orderAt))
     .take(LATEST);
+  const writtenSince = new Set(following.flatMap((message) => pathsOf(message.content)));
+  const own = pathsOf(content).filter((path) => !writtenSince.has(path));
+  const papers = await Promise.all(own.map((path) => findGenerated(ctx, matterId, path)));
+  const earlier = (await latestOf(ctx, chatId)).filter((row) => row.stopReason === NOTE && row.orderAt < reply.orderAt);
+  const text = noteOn(papers, earlier.map((note) => JSON.stringify(note.content)).join());
   // Behind the next question or reply stands the note of another one.
   const next = following.find(({ stopReason, authorUserId }) => stopReason === NOTE || authorUserId);
   const known = next?.stopReason === NOTE ? next : undefined;
@@ -78,15 +82,44 @@ const pathsOf = (content: Message["content"]): string[] =>
     ? []
     : [...new Set(content.flatMap((block) => (block.type === "document" ? [block.path] : [])))];
 
-function noteOn(paper: Awaited<ReturnType<typeof findGenerated>>): string | undefined {
-  // In the order of the paper, as it is read and mended.
-  const items = (paper?.reviewFlags?.items ?? []).toSorted((a, b) => a.unit - b.unit);
-  if (!paper || paper.status === "deleted" || items.length === 0) return undefined;
-  const count = counted(items.length, "item");
-  const lines = items.map(({ pattern, match, unit, unitKind }) => {
-    const words = match.replace(/\s+/g, " ").trim();
-    const shown = shorten(words, MATCH_CHARS);
-    return `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${reviewItemText(pattern, shown)}`;
-  });
-  return [`⚠ **${paper.filename}** was delivered with ${count} needing attorney review:`, ...lines].join("\n");
+/** The court's own rules are known or not, whatever is written for it: said once, that is enough. */
+const OF_COURT = "court_format_unverified";
+
+/** What several papers share is said of all of them together. */
+function noteOn(papers: readonly Awaited<ReturnType<typeof findGenerated>>[], saidBefore: string): string {
+  const filesOf = new Map<string, string[]>();
+  for (const paper of papers) {
+    if (!paper || paper.status === "deleted") continue;
+    // In the order of the paper, as it is read and mended.
+    for (const { pattern, match, unit, unitKind } of (paper.reviewFlags?.items ?? []).toSorted(
+      (a, b) => a.unit - b.unit,
+    )) {
+      const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
+      if (pattern === OF_COURT && saidBefore.includes(JSON.stringify(text).slice(1, -1))) continue;
+      const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
+      // Places are each paper's own.
+      const key = unit > 0 ? `${line}\0${paper.filename}` : line;
+      filesOf.set(key, [...(filesOf.get(key) ?? []), paper.filename]);
+    }
+  }
+  const linesOf = new Map<string, string[]>();
+  for (const [key, files] of filesOf) {
+    const names = listed([...new Set(files)].map((name) => `**${name}**`));
+    const [line = ""] = key.split("\0");
+    // The same remark may hold for two places of one paper.
+    const lines = files.length > 1 && new Set(files).size === 1 ? files.map(() => line) : [line];
+    linesOf.set(names, [...(linesOf.get(names) ?? []), ...lines]);
+  }
+  return [...linesOf]
+    .map(([names, lines]) => {
+      const were = names.includes("** and **") ? "were" : "was";
+      return [
+        `⚠ ${names} ${were} delivered with ${counted(lines.length, "item")} needing attorney review:`,
+        ...lines,
+      ].join("\n");
+    })
+    .join("\n\n");
 }
+
+const listed = (names: readonly string[]): string =>
+  names.length > 1 ? `${names.slice(0, -1).join(", ")} and ${names.at(-1)}` : names.join("");
