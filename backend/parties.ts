@@ -10,14 +10,13 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
+import { takeMattersAlong } from "./lib/clientWithMatters";
 import { replaceSites } from "./lib/companySites/sites";
 import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
-import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { cleanEmail } from "./lib/emailAddresses";
-import { eraseParty } from "./lib/eraseParty";
 import { invalid, refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { mergeParties } from "./lib/mergeParties";
@@ -313,11 +312,11 @@ export const remove = mutation({
     const party = await requireUnmerged(ctx, "member", partyId);
     if (party.deletedAt) return;
     await keepCompany(ctx, party, "deleted");
-    const swept = (await mattersOfClient(ctx, partyId)).filter((matter) => matter.status !== "deleted");
-    if (swept.length > 0) await requireOrg(ctx, "orgAdmin", party.organizationId);
-    for (const matter of swept) await deleteMatter(ctx, matter, partyId);
+    const hasMatters = (await mattersOfClient(ctx, partyId)).some((matter) => matter.status !== "deleted");
+    if (hasMatters) await requireOrg(ctx, "orgAdmin", party.organizationId);
     const user = await requireUser(ctx);
     await ctx.db.patch(partyId, { deletedAt: Date.now(), deletedByUserId: user._id });
+    await takeMattersAlong(ctx, { partyId, fate: "deleted", byUserId: user._id });
     await auditParty(ctx, "party.delete", party);
   },
 });
@@ -330,9 +329,7 @@ export const restore = mutation({
     const user = await requireUser(ctx);
     if (party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
     await ctx.db.patch(partyId, { deletedAt: undefined, deletedByUserId: undefined });
-    for (const matter of await mattersOfClient(ctx, partyId)) {
-      if (matter.deletedWithPartyId === partyId) await restoreMatter(ctx, matter);
-    }
+    await takeMattersAlong(ctx, { partyId, fate: "restored", byUserId: user._id });
     await auditParty(ctx, "party.restore", party);
   },
 });
@@ -344,8 +341,9 @@ export const purge = mutation({
     const party = await requireUnmerged(ctx, "orgOwner", partyId);
     await keepCompany(ctx, party, "erased");
     await keepForOthers(ctx, party);
-    for (const matter of await mattersOfClient(ctx, partyId)) await deleteMatter(ctx, matter);
-    await eraseParty(ctx, party);
+    const user = await requireUser(ctx);
+    if (!party.deletedAt) await ctx.db.patch(partyId, { deletedAt: Date.now(), deletedByUserId: user._id });
+    await takeMattersAlong(ctx, { partyId, fate: "erased", byUserId: user._id });
   },
 });
 

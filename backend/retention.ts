@@ -5,8 +5,10 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { removeNewest } from "./lib/chats/removeMessages";
+import { takeMattersAlong as followClient } from "./lib/clientWithMatters";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
+import { oneOf } from "./schema/fields";
 
 const AT_ONCE = 20;
 /** A large upload may go on for days, and a computer that sleeps in between finishes it later. */
@@ -28,6 +30,11 @@ export const eraseChatMessages = internalMutation({
       await ctx.scheduler.runAfter(0, internal.retention.eraseChatMessages, args);
     }
   },
+});
+
+export const takeMattersAlong = internalMutation({
+  args: { partyId: v.id("parties"), fate: oneOf("deleted", "restored", "erased"), byUserId: v.id("users") },
+  handler: (ctx, follow) => followClient(ctx, follow),
 });
 
 export const eraseDocumentRows = internalMutation({

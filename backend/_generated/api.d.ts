@@ -106,6 +106,7 @@ import type * as lib_clientPapers_mentions from "../lib/clientPapers/mentions.js
 import type * as lib_clientPapers_readByModel from "../lib/clientPapers/readByModel.js";
 import type * as lib_clientPapers_readByRules from "../lib/clientPapers/readByRules.js";
 import type * as lib_clientPapers_writtenNames from "../lib/clientPapers/writtenNames.js";
+import type * as lib_clientWithMatters from "../lib/clientWithMatters.js";
 import type * as lib_companySites_readSite from "../lib/companySites/readSite.js";
 import type * as lib_companySites_siteBriefs from "../lib/companySites/siteBriefs.js";
 import type * as lib_companySites_sitePages from "../lib/companySites/sitePages.js";
@@ -396,6 +397,7 @@ declare const fullApi: ApiFromModules<{
   "lib/clientPapers/readByModel": typeof lib_clientPapers_readByModel;
   "lib/clientPapers/readByRules": typeof lib_clientPapers_readByRules;
   "lib/clientPapers/writtenNames": typeof lib_clientPapers_writtenNames;
+  "lib/clientWithMatters": typeof lib_clientWithMatters;
   "lib/companySites/readSite": typeof lib_companySites_readSite;
   "lib/companySites/siteBriefs": typeof lib_companySites_siteBriefs;
   "lib/companySites/sitePages": typeof lib_companySites_sitePages;

@@ -8,7 +8,7 @@ import { audit } from "./writeAudit";
 export async function deleteMatter(
   ctx: MutationCtx,
   matter: Doc<"projects">,
-  withPartyId?: Id<"parties">,
+  { withPartyId, actorUserId }: { withPartyId?: Id<"parties">; actorUserId?: Id<"users"> } = {},
 ): Promise<void> {
   if (matter.status === "deleted") return;
   const now = Date.now();
@@ -21,10 +21,14 @@ export async function deleteMatter(
     deletedWithPartyId: withPartyId,
   });
   await recordMatterState(ctx, matter, matter.status, "deleted");
-  await audit(ctx, { action: "matter.delete", matterId: matter._id, metadata: { name: matter.name } });
+  await audit(ctx, { action: "matter.delete", matterId: matter._id, actorUserId, metadata: { name: matter.name } });
 }
 
-export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
+export async function restoreMatter(
+  ctx: MutationCtx,
+  matter: Doc<"projects">,
+  actorUserId?: Id<"users">,
+): Promise<void> {
   if (matter.status !== "deleted") return;
   const status = matter.statusBeforeDelete ?? "active";
   await ctx.db.patch(matter._id, {
@@ -35,5 +39,5 @@ export async function restoreMatter(ctx: MutationCtx, matter: Doc<"projects">): 
     updatedAt: Date.now(),
   });
   await recordMatterState(ctx, matter, matter.status, status);
-  await audit(ctx, { action: "matter.restore", matterId: matter._id, metadata: { name: matter.name } });
+  await audit(ctx, { action: "matter.restore", matterId: matter._id, actorUserId, metadata: { name: matter.name } });
 }

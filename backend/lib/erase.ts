@@ -77,6 +77,8 @@ const OF_MATTER: Readonly<Record<Exclude<OfMatter, OfPart | LooseEnd | Staying>,
 
 /** So many rows go in one step: large matters must not outgrow a transaction. */
 const STEP = 100;
+/** Of those that may hold a megabyte each. A row is read twice: to find it, and as it goes. */
+const LARGE_ROWS = 6;
 
 /** Removes the matter at once, and everything that hangs on it in steps that follow. */
 export async function eraseMatter(ctx: MutationCtx, matter: Doc<"projects">): Promise<void> {
@@ -189,9 +191,7 @@ export async function eraseDocument(ctx: MutationCtx, document: Doc<"documents">
     ctx,
     keys.filter((key) => key !== undefined),
   );
-  if (await eraseSomeDocumentRows(ctx, documentId)) {
-    await ctx.scheduler.runAfter(0, internal.retention.eraseDocumentRows, { documentId });
-  }
+  await ctx.scheduler.runAfter(0, internal.retention.eraseDocumentRows, { documentId });
 }
 
 /** Removes up to a step's worth of a document's rows; false when none were left. */
@@ -201,8 +201,7 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
     const rows = await ctx.db
       .query(table as "documentPages")
       .withIndex(index, (q) => q.eq("documentId", documentId))
-      // A page of text may be large.
-      .take(table === "documentPages" ? Math.min(room, 10) : room);
+      .take(table === "documentPages" ? Math.min(room, LARGE_ROWS) : room);
     for (const row of rows) await ctx.db.delete(row._id);
     room -= rows.length;
     if (room <= 0) return true;
@@ -260,7 +259,7 @@ export async function eraseSomeSteps(ctx: MutationCtx, syncId: string): Promise<
   const copies = await ctx.db
     .query("draftSnapshots")
     .withIndex("by_sync_version", (q) => q.eq("syncId", syncId))
-    .take(STEP / 10);
+    .take(LARGE_ROWS);
   for (const row of [...steps, ...copies]) await ctx.db.delete(row._id);
   return steps.length + copies.length > 0;
 }

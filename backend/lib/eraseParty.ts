@@ -18,7 +18,7 @@ export async function eraseSomeOfLibrary(ctx: MutationCtx, partyId: Id<"parties"
 }
 
 /** Removes a party for good. Its matters only lose it. */
-export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promise<void> {
+export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">, actorUserId?: Id<"users">): Promise<void> {
   const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", party._id));
   for await (const link of links) await ctx.db.delete(link._id);
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", party._id));
@@ -31,6 +31,7 @@ export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">): Promi
     action: "party.hard_delete",
     organizationId: party.organizationId,
     partyId: party._id,
+    actorUserId,
     metadata: { name: party.name, partyName: party.name },
   });
 }
