@@ -128,7 +128,7 @@ const INDEX_GAP_DETAIL =
   "Not found by reporter citation — but stattera and CourtListener do not index reporter citations for most opinions decided 2019 or later, so this is NOT evidence the case is fabricated. Confirm it by name or from a copy of the opinion; do not remove it as fabricated.";
 /** The index itself says that it lacks the page, whatever the year. */
 const REPORTER_GAP_DETAIL =
-  "NOT checked: the case-law index at hand holds only part of the published decisions, and none at this page. This is NOT evidence the case is fabricated. Look it up in the reporter, in Westlaw or in Lexis; do not remove it as fabricated.";
+  "NOT checked: the case-law index at hand holds only some of the published decisions. That is no sign that the case is fabricated — look it up in the reporter, Westlaw or Lexis.";
 const UNKNOWN_FORM_DETAIL =
   "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
 
