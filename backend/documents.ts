@@ -4,6 +4,7 @@ import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { isPassing } from "../shared/review-items";
 import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
+import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -304,6 +305,7 @@ export const create = mutation({
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
     if (ticket.matterId !== matterId || ticket.purpose !== "matter") return forbid("contribute");
     const filename = cleanFileName(file.filename);
+    const byGuest = await isGuest(ctx, matter);
     const registeredId = await registerDocument(ctx, {
       ...file,
       organizationId: matter.organizationId,
@@ -313,7 +315,8 @@ export const create = mutation({
       fileType: fileTypeOf(ticket.filename ?? filename),
       source: "upload",
       uploadedBy: user._id,
-      ...(looksLikeOwnWork(relativePath) && { proposedProvenance: "firm_work_product", provenanceConfidence: 0.8 }),
+      ...(!byGuest &&
+        looksLikeOwnWork(relativePath) && { proposedProvenance: "firm_work_product", provenanceConfidence: 0.8 }),
     });
     if (matter.status === "draft") await ctx.db.patch(matterId, { updatedAt: Date.now() });
     await auditUpload(ctx, registeredId);
@@ -401,6 +404,7 @@ export const createGenerated = mutation({
     const user = await requireUser(ctx);
     const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
+    await requireDraftPath(ctx, matter, sourcePath);
     if (await isRegistered(ctx, paper.storageKey, { matterId: id })) {
       const current = await findGenerated(ctx, id, sourcePath);
       // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
@@ -411,6 +415,13 @@ export const createGenerated = mutation({
     return receivePaper(ctx, matter, user, { ...paper, sourcePath });
   },
 });
+
+/** The path is one on the firm's computers, too: an outsider's paper lies among the drafts there, and in no document's place. */
+async function requireDraftPath(ctx: MutationCtx, matter: Doc<"projects">, path: string): Promise<void> {
+  if (!path.startsWith(`${GENERATED_DIR}/`) && (await isGuest(ctx, matter))) {
+    invalid(`Drafts lie in the folder “${GENERATED_DIR}”.`);
+  }
+}
 
 /** What the checks say of the version that the firm has: texts that they waited for, or a repaired paper beside it. */
 export const noteFindings = mutation({
@@ -434,8 +445,9 @@ export const noteFindings = mutation({
 export const renameGenerated = mutation({
   args: { matterId: v.id("projects"), fromSourcePath: v.string(), toSourcePath: v.string(), filename: v.string() },
   handler: async (ctx, { matterId, fromSourcePath, toSourcePath, filename }) => {
-    await requireRecord(ctx, "contribute", matterId);
+    const matter = await requireRecord(ctx, "contribute", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
+    await requireDraftPath(ctx, matter, to);
     const refused = blockedKindFor(filename) ?? (to && blockedKindFor(to));
     if (refused) return invalid(refused.message);
     const found = await findGenerated(ctx, matterId, from);

@@ -188,7 +188,11 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     [savedAs, "stranger", 2],
     ["Terms.txt", "Tolvo", 1],
   ]);
-  const rename = { fromSourcePath: `Generated Documents/${savedAs}`, toSourcePath: "a.exe", filename: "a.pdf" };
+  const rename = {
+    fromSourcePath: `Generated Documents/${savedAs}`,
+    toSourcePath: "sources/Lease.pdf",
+    filename: "a.pdf",
+  };
   expect(await codeOf(as("stranger").mutation(api.documents.renameGenerated, { matterId, ...rename }))).toBe("INVALID");
   expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
