@@ -529,39 +529,84 @@ test("the same text twice is one paper, also before it has been read", async () 
   expect(await as("lead").query(api.documents.listGenerated, { matterId })).toHaveLength(1);
 });
 
-test("two people who change the same version both keep theirs, also when one of the papers is deleted", async () => {
-  const { as, matterId, settle, ticketFor } = await openFiles();
+async function openMemo() {
+  const { as, backend, matterId, settle, ticketFor } = await openFiles();
   const sourcePath = "Generated Documents/Memo.docx";
-  const save = async (person: Person, contentUpdatedAt: number, sentKeys: string[] = []) => {
-    const { storageKey, fileType } = await ticketFor(person, "Memo.docx", "generated");
-    const paper = { matterId, filename: "Memo.docx", fileType, sizeBytes: 500, storageKey, sourcePath };
+  type Base = { contentUpdatedAt: number; sentKeys?: string[] };
+  const save = async (person: Person, { contentUpdatedAt, sentKeys }: Base, byPerson?: true) => {
     const base = { contentUpdatedAt, sentKeys };
+    const { storageKey, fileType } = await ticketFor(person, "Memo.docx", "generated");
+    const paper = { matterId, filename: "Memo.docx", fileType, sizeBytes: 500, storageKey, sourcePath, byPerson };
     const saved = await as(person).mutation(api.documents.createGenerated, { ...paper, base });
     await settle();
     return { storageKey, contentUpdatedAt: 0, ...saved };
   };
-  const first = await save("lead", 0);
-  const second = await save("paralegal", first.contentUpdatedAt);
-  // The answer to the second was lost.
-  const third = await save("paralegal", first.contentUpdatedAt, [second.storageKey]);
-  expect([first, second, third].map(({ keptBeside }) => keptBeside)).toEqual([undefined, undefined, undefined]);
-  const { keptBeside } = await save("lead", first.contentUpdatedAt);
-  expect(keptBeside).toEqual({ by: "paralegal", filename: "Memo (paralegal’s version).docx" });
+  const list = async () => {
+    const papers = await as("lead").query(api.documents.listGenerated, { matterId });
+    return papers.map(({ filename, versionMeta, besides }) => [filename, versionMeta?.versionNumber, besides]).sort();
+  };
+  return { as, backend, matterId, settle, sourcePath, save, list };
+}
 
-  const papers = await as("lead").query(api.documents.listGenerated, { matterId });
-  expect(papers.map(({ filename, versionMeta }) => [filename, versionMeta?.versionNumber]).sort()).toEqual([
-    ["Memo (paralegal’s version).docx", 1],
-    ["Memo.docx", 4],
+test("of two people who change the same version the later one's text stands beside the firm's", async () => {
+  const { as, matterId, sourcePath, save, list } = await openMemo();
+  const first = await save("lead", { contentUpdatedAt: 0 }, true);
+  const second = await save("paralegal", first, true);
+  // The answer to the second was lost.
+  const third = await save("paralegal", { ...first, sentKeys: [second.storageKey] }, true);
+  const late = await save("lead", first, true);
+  // Its writer goes on in Word.
+  await save("lead", late, true);
+  const beside = ["Memo (lead’s version).docx", 2, sourcePath];
+  expect(await list()).toEqual([beside, ["Memo.docx", 3, undefined]]);
+
+  const names = {
+    fromSourcePath: sourcePath,
+    toSourcePath: "Generated Documents/Answer.docx",
+    filename: "Answer.docx",
+  };
+  await as("lead").mutation(api.documents.renameGenerated, { matterId, ...names });
+  const { renamedTo } = await save("paralegal", third, true);
+  expect([renamedTo, await list()]).toEqual([names.toSourcePath, [["Answer.docx", 4, undefined], beside]]);
+  // Whoever still has the old name and an older text.
+  await save("lead", late, true);
+  expect((await list()).map(([name]) => name)).toEqual(["Answer (lead’s version).docx", "Answer.docx", beside[0]]);
+});
+
+test("the assistant's version joins an open draft, and the text before it outlives either paper", async () => {
+  const { as, backend, matterId, settle, sourcePath, save, list } = await openMemo();
+  const first = await save("lead", { contentUpdatedAt: 0 }, true);
+  const second = await save("paralegal", first, true);
+  await backend.run(async (ctx) => {
+    const version = await ctx.db.query("documentVersions").order("desc").first();
+    if (!version) return;
+    const { documentId, _id: baseVersionId } = version;
+    const draft = {
+      documentId,
+      matterId,
+      path: sourcePath,
+      syncId: "s",
+      baseVersionId,
+      openUntil: Date.now() + DAY_MS,
+    };
+    await ctx.db.insert("liveDrafts", { ...draft, savedSyncVersion: 0, latestVersion: 0 });
+  });
+  await save("lead", first);
+  expect(await list()).toEqual([
+    ["Memo (paralegal’s version).docx", 1, sourcePath],
+    ["Memo.docx", 3, undefined],
   ]);
+
   const deleted: string[] = [];
   vi.stubGlobal("fetch", async (address: string | URL, request: RequestInit = {}) => {
     if (request.method === "DELETE") deleted.push(decodeURIComponent(String(address)));
     return new Response();
   });
-  const isDeleted = () => deleted.some((address) => address.includes(third.storageKey));
+  const isDeleted = () => deleted.some((address) => address.includes(second.storageKey));
+  const papers = await as("lead").query(api.documents.listGenerated, { matterId });
   for (const [filename, isGone] of [
     ["Memo.docx", false],
-    [keptBeside?.filename, true],
+    ["Memo (paralegal’s version).docx", true],
   ] as const) {
     const documentId = papers.find((paper) => paper.filename === filename)?._id;
     if (documentId) await as("lead").mutation(api.documents.remove, { documentId });

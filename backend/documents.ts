@@ -158,7 +158,11 @@ export const listGeneratedForReconcile = query({
         contentUpdatedAt: contentTimeOf(document),
         ...(document.reviewFlags?.items.some(({ pattern }) => isPassing(pattern)) && { isUnsettled: true }),
       })),
-      deleted: tombstones.map(({ sourcePath, deletedAt }) => ({ sourcePath, deletedAt })),
+      deleted: tombstones.map(({ sourcePath, deletedAt, movedTo }) => ({
+        sourcePath,
+        deletedAt,
+        ...(movedTo && { isRenamed: true }),
+      })),
     };
   },
 });
@@ -455,7 +459,7 @@ export const renameGenerated = mutation({
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     await ctx.db.patch(document._id, { sourcePath: to, filename: cleanFileName(filename), updatedAt: Date.now() });
-    await leaveTombstone(ctx, matterId, from);
+    await leaveTombstone(ctx, matterId, from, document._id);
     await removeTombstone(ctx, matterId, to);
     const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));
     for (const draft of await drafts.collect()) await ctx.db.patch(draft._id, { path: to });

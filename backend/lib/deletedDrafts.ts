@@ -1,15 +1,34 @@
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import type { DocumentRow } from "./documentRecords";
 
 /** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
-export async function leaveTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {
+export async function leaveTombstone(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  sourcePath: string,
+  movedTo?: Id<"documents">,
+): Promise<void> {
   await removeTombstone(ctx, matterId, sourcePath);
-  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now() });
+  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), movedTo });
+}
+
+/** The paper that had this name before. */
+export async function findRenamed(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  sourcePath: string,
+): Promise<DocumentRow | null> {
+  const tombstone = await tombstonesAt(ctx, matterId, sourcePath).first();
+  return tombstone?.movedTo ? ctx.db.get(tombstone.movedTo) : null;
 }
 
 export async function removeTombstone(ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string): Promise<void> {
-  const old = ctx.db
+  const old = await tombstonesAt(ctx, matterId, sourcePath).collect();
+  for (const tombstone of old) await ctx.db.delete(tombstone._id);
+}
+
+const tombstonesAt = (ctx: MutationCtx, matterId: Id<"projects">, sourcePath: string) =>
+  ctx.db
     .query("generatedTombstones")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("sourcePath", sourcePath));
-  for (const tombstone of await old.collect()) await ctx.db.delete(tombstone._id);
-}

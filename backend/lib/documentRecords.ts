@@ -20,13 +20,14 @@ export function toDocumentRecord(document: DocumentRow) {
 export function toLiteRow(document: DocumentRow) {
   const { _id, _creationTime, filename, fileType, relativePath, sourcePath, updatedAt, contentUpdatedAt } = document;
   const { sizeBytes, status, statusDetail, errorMessage, source, provenance, archivedAt, evidenceStatus } = document;
-  const { contentHash, folderMappingAppliedAt, isReadingDeclined, pageCount, passwordLocked } = document;
+  const { contentHash, folderMappingAppliedAt, isReadingDeclined, pageCount, passwordLocked, besides } = document;
   return {
     _id,
     filename,
     fileType,
     relativePath,
     sourcePath,
+    besides,
     createdAt: _creationTime,
     updatedAt,
     contentUpdatedAt,

@@ -220,6 +220,8 @@ export const documents = {
     ),
     /** Where a generated document lies in the matter's folder: the same path again is a new version of it. */
     sourcePath: maybeText,
+    /** The path of the paper that somebody else changed at the same time: this is the other one's text. */
+    besides: maybeText,
     docType: v.optional(docType),
     versionMeta: v.optional(
       v.object({ versionNumber: v.number(), revisedBy: v.string(), revisedAt: v.number(), note: maybeText }),
@@ -336,10 +338,13 @@ export const documents = {
     .index("by_document", ["documentId"])
     .index("by_target", ["targetId"]),
 
-  generatedTombstones: defineTable({ matterId, sourcePath: v.string(), deletedAt: v.number() }).index("by_matter", [
-    "matterId",
-    "sourcePath",
-  ]),
+  /** `movedTo`: the paper got another name, and was not deleted. */
+  generatedTombstones: defineTable({
+    matterId,
+    sourcePath: v.string(),
+    deletedAt: v.number(),
+    movedTo: v.optional(documentId),
+  }).index("by_matter", ["matterId", "sourcePath"]),
 
   /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */
   uploadTickets: defineTable({

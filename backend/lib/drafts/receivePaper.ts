@@ -9,7 +9,7 @@ import { findRecord, isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
-import { removeTombstone } from "../deletedDrafts";
+import { findRenamed, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
@@ -17,10 +17,10 @@ import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
 import { personName } from "../people";
 import { audit } from "../writeAudit";
-import { currentPaper, isChangedInPlace } from "./draftSteps";
+import { currentPaper, findDraft, isChangedInPlace } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
-import { type KeptBeside, keepBeside, pathBeside } from "./savedAtSameTime";
+import { isMadeFrom, keepBeside, pathBeside } from "./savedAtSameTime";
 import { scheduleReading } from "./wordReadings";
 
 /** What the computer says of the paper, beside the file itself. */
@@ -41,32 +41,63 @@ const paperObject = v.object(paperFields);
 type Paper = Infer<typeof paperObject> & Pick<DocumentRow, "storageKey" | "sizeBytes">;
 export type Received = {
   contentUpdatedAt: number;
-  keptBeside?: KeptBeside;
+  /** Where the paper is by now: the sender's copy still has its old name. */
+  renamedTo?: string;
   /** Under which name an outsider's version of the firm's paper was saved as a paper of its own. */
   savedAs?: string;
 };
 
-/** Takes the paper in as a new one, or as a new version of the one it belongs to. */
+/**
+ * Takes the paper in as a new one, or as a new version of the one it belongs to. A text that knows nothing of what the
+ * firm has got since its writer began stands beside that.
+ */
 export async function receivePaper(
   ctx: MutationCtx,
   matter: Doc<"projects">,
   user: Doc<"users">,
   paper: Paper,
 ): Promise<Received | null> {
-  const wanted = paper.revision
+  const there = paper.revision
     ? await requirePaper(ctx, matter._id, paper.revision.documentId)
     : await findGenerated(ctx, matter._id, paper.sourcePath);
-  const mayChange = async ({ _id }: DocumentRow) => (await findRecord(ctx, "contribute", "documents", _id)) !== null;
-  if (!wanted || (await mayChange(wanted))) return savePaper(ctx, matter, user, paper, wanted);
+  const wanted = there ?? (isOfTheFirms(paper) ? await findRenamed(ctx, matter._id, paper.sourcePath) : null);
+  if (!wanted) return savePaper(ctx, matter, user, paper, null);
 
-  // The text of the firm's papers is the firm's: what somebody from outside has made of it stands beside it.
-  const { revision: _, base: _base, ...own } = paper;
   const besides = wanted.sourcePath ?? paper.sourcePath;
-  const sourcePath = await pathBeside(ctx, matter._id, besides, personName(user), mayChange);
+  const mayChange = async ({ _id }: DocumentRow) => (await findRecord(ctx, "contribute", "documents", _id)) !== null;
+  const isOutsiders = !(await mayChange(wanted));
+  const byAgent = isByAgent(paper, await isGuest(ctx, matter));
+  if (!isOutsiders && !(await isOutdated(ctx, wanted, paper, byAgent))) {
+    if (there) return savePaper(ctx, matter, user, paper, wanted);
+    const saved = await savePaper(ctx, matter, user, { ...paper, sourcePath: besides }, wanted);
+    return saved && { ...saved, renamedTo: besides };
+  }
+
+  // The next save of the same person goes to the same place.
+  const isOwnVersion = async (other: DocumentRow) =>
+    other.besides === besides && (await latestVersion(ctx, other._id))?.actorUserId === user._id;
+  const { revision: _, base: _base, ...own } = paper;
+  const by = byAgent ? "Tolvo" : personName(user);
+  const sourcePath = await pathBeside(ctx, matter._id, besides, by, isOutsiders ? mayChange : isOwnVersion);
   const former = await findGenerated(ctx, matter._id, sourcePath);
   const saved = await savePaper(ctx, matter, user, { ...own, sourcePath }, former);
+  // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
+  const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
+  if (kept) await ctx.db.patch(kept._id, { besides });
   // A time of no version: the copy on the sender's computer gives way to the firm's text.
-  return saved && { contentUpdatedAt: 0, savedAs: baseName(sourcePath) };
+  return saved && (isOutsiders ? { contentUpdatedAt: 0, savedAs: baseName(sourcePath) } : { contentUpdatedAt: 1 });
+}
+
+/** Whether the text comes from a paper that the firm had under this name; 0 stands for none. */
+const isOfTheFirms = ({ base }: Paper): boolean =>
+  base !== undefined && (base.contentUpdatedAt > 0 || Boolean(base.sentKeys?.length));
+
+const isByAgent = ({ revision, byPerson }: Paper, byGuest: boolean): boolean => !revision && !byPerson && !byGuest;
+
+async function isOutdated(ctx: MutationCtx, wanted: DocumentRow, { base }: Paper, byAgent: boolean): Promise<boolean> {
+  if (!base || isMadeFrom(wanted, base)) return false;
+  // Whoever has the paper open gets the assistant's changes as proposals, whatever it began with.
+  return !(byAgent && ((await findDraft(ctx, wanted._id))?.openUntil ?? 0) > Date.now());
 }
 
 async function savePaper(
@@ -83,7 +114,7 @@ async function savePaper(
   const filename = known?.filename ?? baseName(sourcePath);
   const kind = paper.docType ?? docTypeOf(filename);
   const origin = await ownOrigin(ctx, matter._id, byGuest ? {} : paper);
-  const byAgent = !revision && !byPerson && !byGuest;
+  const byAgent = isByAgent(paper, byGuest);
   const revisedBy = byAgent ? "Tolvo" : personName(user);
   const lastReply = known?.generatedFromMessageId;
   const keptBeside = known && base && (await keepBeside(ctx, known, base));
@@ -143,7 +174,7 @@ async function savePaper(
   });
   if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
   const saved = await ctx.db.get(documentId);
-  return saved && { contentUpdatedAt: contentTimeOf(saved), ...(keptBeside && { keptBeside }) };
+  return saved && { contentUpdatedAt: contentTimeOf(saved) };
 }
 
 async function requirePaper(

@@ -18,15 +18,17 @@ export type Base = {
   /** Of the text itself: the same text twice is no difference. */
   contentHash?: string;
 };
-export type KeptBeside = { filename: string; by: string };
 
-const isMadeFrom = (current: DocumentRow, { contentUpdatedAt, sentKeys = [], contentHash }: Base): boolean =>
+export const isMadeFrom = (current: DocumentRow, { contentUpdatedAt, sentKeys = [], contentHash }: Base): boolean =>
   contentTimeOf(current) === contentUpdatedAt ||
   sentKeys.includes(current.storageKey) ||
   (contentHash !== undefined && current.contentHash === contentHash);
 
-/** Gives the present version a document of its own where the next one is not made from it. */
-export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: Base): Promise<KeptBeside | undefined> {
+/**
+ * Gives the present version a document of its own where the next one is not made from it, and takes its place all the
+ * same. Answers whose it is, and its name.
+ */
+export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: Base) {
   const version = await latestVersion(ctx, current._id);
   const { matterId, sourcePath } = current;
   if (!version || !matterId || !sourcePath || isMadeFrom(current, base)) return undefined;
@@ -44,6 +46,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
       matterId,
       filename,
       sourcePath: path,
+      besides: sourcePath,
       source: "generated",
       provenance,
       docType,

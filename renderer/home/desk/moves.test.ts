@@ -186,7 +186,8 @@ async function openComputer(random: ReturnType<typeof randomFrom>) {
       alone: (_place, work) => work(),
       isFirstReport: () => true,
       onSaved: () => {},
-      onKeptBeside: () => {},
+      onChangedTwice: () => {},
+      onRenamed: () => {},
       onSavedAs: () => {},
       pause,
     });

@@ -5,7 +5,10 @@ import type { GeneratedFileEntry } from "../../../bridge/records";
 import { cleanRelPath } from "../../../shared/disk-file-names";
 
 export type CloudListing = FunctionReturnType<typeof backend.documents.listGeneratedForReconcile>;
-export type CloudVersion = Pick<CloudListing["live"][number], "sourcePath" | "documentId" | "contentUpdatedAt">;
+export type CloudVersion = Pick<CloudListing["live"][number], "sourcePath" | "documentId" | "contentUpdatedAt"> & {
+  /** The path of the paper that was changed at the same time. */
+  besides?: string | undefined;
+};
 
 export type ReconcileAction = { file: GeneratedFileEntry } & (
   | { kind: "upload" | "deleteLocal" | "conflict" | "findings" }
@@ -22,7 +25,7 @@ export function planWorkProductReconcile(
   { live, deleted }: Pick<CloudListing, "live" | "deleted">,
 ): ReconcileAction[] {
   const liveByPath = new Map(live.map((row) => [row.sourcePath, row]));
-  const deletedPaths = new Set(deleted.map(({ sourcePath }) => sourcePath));
+  const gone = new Map(deleted.map((row) => [row.sourcePath, row]));
 
   return local.flatMap((file): ReconcileAction[] => {
     const path = cleanRelPath(file.relativePath);
@@ -34,7 +37,9 @@ export function planWorkProductReconcile(
       if (file.cloudUpdatedAt !== cloudUpdatedAt) return [{ kind: "pullCloud", file, documentId, cloudUpdatedAt }];
       return isUnsettled ? [{ kind: "findings", file }] : [];
     }
-    if (!deletedPaths.has(path)) return [{ kind: "upload", file }];
+    const former = gone.get(path);
+    // What was written under an old name belongs into the paper that has a new one.
+    if (!former || (former.isRenamed && !isSaved)) return [{ kind: "upload", file }];
     return [{ kind: isSaved ? "deleteLocal" : "conflict", file }];
   });
 }

@@ -15,17 +15,23 @@ test.each([
   ["deleted there", 7, { deleted: true }, "deleteLocal"],
   ["as the firm has it, with findings that may be over", 7, { live: 7, isUnsettled: true }, "findings"],
   ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
+  ["renamed there, and changed here", undefined, { deleted: true, isRenamed: true }, "upload"],
   ["deleted there once, and there again", 7, { live: 7, deleted: true }, undefined],
 ])(
   "a paper that is %s",
-  (_case, cloudUpdatedAt, cloud: { live?: number; deleted?: boolean; isUnsettled?: boolean }, kind) => {
+  (_case, cloudUpdatedAt, cloud: {
+    live?: number;
+    deleted?: boolean;
+    isRenamed?: boolean;
+    isUnsettled?: boolean;
+  }, kind) => {
     const path = "Generated Documents/a.docx";
     const local = { relativePath: path, fileName: "a.docx", fileSize: 5, modified: at(1), cloudUpdatedAt };
-    const { isUnsettled } = cloud;
+    const { isUnsettled, isRenamed } = cloud;
     const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5, ...(isUnsettled && { isUnsettled: true }) };
     const plan = planWorkProductReconcile([local], {
       live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
-      deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1 }] : [],
+      deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1, ...(isRenamed && { isRenamed }) }] : [],
     });
     expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
   },

@@ -1,6 +1,5 @@
 /** Carries a matter's generated files from this computer to the firm, each version once. */
 import type { ConvexReactClient } from "convex/react";
-import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Api } from "../../../bridge/channels";
@@ -37,7 +36,6 @@ export type SyncedFile = GeneratedFileEntry & {
 type Step = "read" | "upload-url" | "put" | "save";
 /** `left`: it could not be saved, or is not what was announced any more. */
 type Outcome = "saved" | "known" | "left";
-type KeptBeside = NonNullable<NonNullable<FunctionReturnType<typeof backend.documents.createGenerated>>["keptBeside"]>;
 
 export type Surroundings = {
   matterId: Id<"projects">;
@@ -61,8 +59,10 @@ export type Surroundings = {
   isFirstReport: (key: string) => boolean;
   /** Hears of each version that is with the firm now. */
   onSaved: (file: SyncedFile) => void;
-  /** Hears of a colleague's version that was made from the same one, and is a paper of its own now. */
-  onKeptBeside: (file: SyncedFile, kept: KeptBeside) => void;
+  /** Hears of papers that lie here and that two people changed at the same time, and where the other text is. */
+  onChangedTwice: (path: string, otherPath: string) => void;
+  /** Hears where a paper was saved whose copy here still has its old name. */
+  onRenamed: (file: SyncedFile, path: string) => void;
   /** Hears under which name an outside guest's version of the firm's paper was saved. */
   onSavedAs: (file: SyncedFile, name: string) => void;
   pause?: (ms: number) => Promise<void>;
@@ -76,7 +76,8 @@ export function createWorkProductSync({
   alone,
   isFirstReport,
   onSaved,
-  onKeptBeside,
+  onChangedTwice,
+  onRenamed,
   onSavedAs,
   pause = (ms) => new Promise((done) => setTimeout(done, ms)),
 }: Surroundings) {
@@ -87,6 +88,8 @@ export function createWorkProductSync({
   const moving = new Map<string, Promise<void>>();
   /** Papers that the firm is known to have since the matter was opened: its list may be older. */
   const renewed = new Set<string>();
+  /** Papers whose copy here still has its old name. */
+  const renamed = new Set<string>();
   /** Papers that can't be read while another program, such as Excel, has them open. */
   const locked = new Map<string, SyncedFile>();
   /** Which of the firm's versions each paper was compared with last; absent until the matter has been compared. */
@@ -211,9 +214,12 @@ export function createWorkProductSync({
         const record = generatedRecord(matterId, file, { storageKey, sizeBytes, base: madeFrom }, Date.now());
         const saved = await client.mutation(backend.documents.createGenerated, record);
         if (saved) await noteSaved(relativePath, { hash, cloudUpdatedAt: saved.contentUpdatedAt });
-        // Somebody has replaced it since, and his version is to come here.
-        if (saved?.contentUpdatedAt === 0) compared?.delete(relativePath);
-        if (saved?.keptBeside) onKeptBeside(file, saved.keptBeside);
+        // Somebody may have replaced it since, and his version is to come here.
+        compared?.delete(relativePath);
+        if (saved?.renamedTo) {
+          renamed.add(saved.renamedTo);
+          onRenamed(file, saved.renamedTo);
+        }
         if (saved?.savedAs) onSavedAs(file, saved.savedAs);
         return "saved";
       } catch (error) {
@@ -298,8 +304,8 @@ export function createWorkProductSync({
       await aloneAtBoth(async () => {
         const saved = await forgetSaved(fromSourcePath);
         const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
-        const { renamed } = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
-        if (renamed && saved) await noteSaved(relativePath, saved);
+        const answer = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
+        if (answer.renamed && saved) await noteSaved(relativePath, saved);
       });
     } catch (error) {
       reportError("work-product-rename", error, { matterId });
@@ -332,6 +338,12 @@ export function createWorkProductSync({
     });
   }
 
+  /** Everybody who has the paper here has to know of the other text, also whoever was away when it came. */
+  async function tellOfOther({ besides, sourcePath }: CloudVersion): Promise<void> {
+    if (!besides || !(renamed.has(besides) || (await files.exists(matterId, besides)))) return;
+    if (isFirstReport(`${matterId}:${sourcePath}:besides`)) onChangedTwice(besides, sourcePath);
+  }
+
   async function perform(action: ReconcileAction): Promise<void> {
     const { kind, file } = action;
     const { relativePath, fileName, hash } = file;
@@ -361,7 +373,7 @@ export function createWorkProductSync({
     handleEvent,
     /** For as long as the matter is open, with what the firm has now. */
     async follow(live: readonly CloudVersion[]): Promise<void> {
-      await Promise.all([...live.map(bringNewer), ...[...locked.values()].map(upload)]);
+      await Promise.all([...live.map(bringNewer), ...live.map(tellOfOther), ...[...locked.values()].map(upload)]);
     },
     /** Once for each opening of the matter: files may have been written while no window was there to hear of them. */
     async reconcile(cloud: CloudListing): Promise<void> {

@@ -2,6 +2,7 @@ import { useConvex, useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { baseName } from "../../../shared/file-names";
 import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
 import { useCorpusLite } from "../../platform/lite-docs";
@@ -29,11 +30,14 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       files: api.workspace,
       alone: (place, work) => navigator.locks.request(place, work),
       onSaved: (file) => courtFormatOffers.noteSaved(matterId, file),
-      onKeptBeside: ({ fileName }, { by, filename }) =>
+      onChangedTwice: (path, otherPath) =>
         // Whoever was away when it happened has to find it as well: it stays until it is closed.
-        notify(`${by} changed “${fileName}” at the same time. Both are kept: that version is now “${filename}”.`, {
-          tone: "bad",
-        }),
+        notify(
+          `Two people changed “${baseName(path)}” at the same time. Both texts are kept: the other one is “${baseName(otherPath)}”.`,
+          { tone: "bad" },
+        ),
+      onRenamed: ({ fileName }, path) =>
+        notify(`“${fileName}” is called “${baseName(path)}” now. What you wrote is saved there.`),
       onSavedAs: ({ fileName }, name) =>
         notify(`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
     });
@@ -66,8 +70,8 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
   const { rows, complete } = useCorpusLite(matterId);
   useEffect(() => {
     if (!complete || !rows) return;
-    const live = rows.flatMap(({ _id: documentId, sourcePath, createdAt, contentUpdatedAt = createdAt }) =>
-      sourcePath ? [{ documentId, sourcePath, contentUpdatedAt }] : [],
+    const live = rows.flatMap(({ _id: documentId, sourcePath, besides, createdAt, contentUpdatedAt = createdAt }) =>
+      sourcePath ? [{ documentId, sourcePath, besides, contentUpdatedAt }] : [],
     );
     const follow = () => void open.sync.follow(live);
     follow();
