@@ -17,4 +17,5 @@ crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOf
   table: "matterParties",
 });
 crons.interval("file people's names", { hours: 24 }, internal.filedNames.fill, {});
+crons.interval("judge versions of files anew", { hours: 24 }, internal.versionPairs.judge, {});
 export default crons;

@@ -359,17 +359,54 @@ test("a folder of any size is sorted into a set and put aside, and nothing besid
   ]);
 });
 
-test("a numbered copy is taken for a revision, whichever of the two came first", async () => {
-  const { as, matterId, settle, upload } = await openFiles();
-  for (const name of ["Lease (1).pdf", "Lease.pdf", "Answer.pdf", "Answer (2).pdf"]) {
-    await upload("lead", name);
+test("of two versions the older steps aside; one name in other folders, or other words, make no version", async () => {
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
+  const add = async (filename: string, words: string, relativePath?: string) => {
+    text = { pages: [words], pageCount: 1 };
+    await upload("lead", filename, relativePath ? { relativePath } : {});
     await settle();
-  }
-  const pairs = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
-  expect(pairs.map(({ document, target }) => [document.filename, target.filename]).sort()).toEqual([
-    ["Answer (2).pdf", "Answer.pdf"],
-    ["Lease (1).pdf", "Lease.pdf"],
+  };
+  const pairs = async () =>
+    (await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId }))
+      .map(({ document, target }) => [document.filename, target.filename])
+      .sort();
+  const lease = "The tenant pays 4,200 dollars each month for the bakery at Good Hope Road.";
+  for (const month of ["January", "February"]) await add("Invoice.txt", lease, `${month}/Invoice.txt`);
+  await add("Notes.txt", "Call Ruth about the broken oven.");
+  await add("Notes.txt", "Harlow met every deadline that spring.");
+  expect(await pairs()).toEqual([]);
+
+  await add("Lease (1).txt", lease.replace("4,200", "4,900"));
+  await add("Lease.txt", lease);
+  await add("Contract.txt", lease, "Signed/Contract.txt");
+  vi.setSystemTime(Date.now() + DAY_MS);
+  await add("Contract.txt", `Amended. ${lease}`, "Signed/Contract.txt");
+  expect(await pairs()).toEqual([
+    ["Contract.txt", "Contract.txt"],
+    ["Lease.txt", "Lease (1).txt"],
   ]);
+  // Pairs of an older rule: the newer stepped aside, and folders didn't matter.
+  await backend.run(async (ctx) => {
+    for (const pair of await ctx.db.query("duplicateRelationships").collect()) {
+      const { documentId: targetId, targetId: documentId } = pair;
+      await ctx.db.patch(pair._id, { documentId, targetId, confidenceBand: undefined });
+    }
+    const [january, february] = (await ctx.db.query("documents").collect()).filter(
+      (each) => each.filename === "Invoice.txt",
+    );
+    if (!january || !february) return;
+    const old = { matterId, documentId: february._id, targetId: january._id, confidence: 0.6 };
+    await ctx.db.insert("duplicateRelationships", { ...old, type: "version_of" });
+  });
+  await backend.mutation(internal.versionPairs.judge, {});
+  const judged = await as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
+  expect(judged).toHaveLength(2);
+  for (const { relationshipId } of judged) {
+    await as("lead").mutation(api.intake.dedup.resolveDuplicate, { relationshipId, decision: "skip" });
+  }
+  const aside = (await list()).filter(({ archivedAt }) => archivedAt);
+  expect(aside.map(({ filename }) => filename).sort()).toEqual(["Contract.txt", "Lease.txt"]);
+  expect((await list()).filter(({ filename }) => filename === "Contract.txt")[0]?.archivedAt).toBeUndefined();
 });
 
 test("a link for outsiders ends with its matter, by the firm's own day", async () => {

@@ -10,7 +10,8 @@ import { afterFile } from "./intake/clientRead";
 import { orderRendition } from "./intake/docxRender";
 import { noteForMap } from "./intake/mapMaker";
 import { latestVersion } from "./lib/documentVersions";
-import { noteSameContent, noteSameName } from "./lib/duplicateDocuments";
+import { noteSameContent } from "./lib/duplicateDocuments";
+import { noteEarlierVersion } from "./lib/earlierVersions";
 import { deleteFiles } from "./lib/erase";
 import { readObject } from "./lib/objectStorage";
 import { readPhotoFacts } from "./lib/reading/exif";
@@ -425,7 +426,7 @@ export const finish = internalMutation({
     const document = await noteReading(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
     if (!document) return;
     await addManifest(ctx, document, pages);
-    await noteSameName(ctx, document);
+    await noteEarlierVersion(ctx, document);
     await noteForMap(ctx, document);
   },
 });

@@ -28,8 +28,8 @@ export const listDuplicateCandidates = query({
         return [
           {
             relationshipId: _id,
-            document: { id: documentId, filename: document.filename },
-            target: { id: targetId, filename: target.filename },
+            document: fileIn(document),
+            target: fileIn(target),
             type,
             confidence,
             confidenceBand,
@@ -40,6 +40,14 @@ export const listDuplicateCandidates = query({
     );
     return rows.flat().sort((a, b) => b.confidence - a.confidence);
   },
+});
+
+/** Versions have one name: their folder and date tell them apart. */
+const fileIn = ({ _id: id, _creationTime: addedAt, filename, relativePath = "" }: Doc<"documents">) => ({
+  id,
+  filename,
+  folder: relativePath.slice(0, Math.max(relativePath.lastIndexOf("/"), 0)),
+  addedAt,
 });
 
 export const resolveDuplicate = mutation({

@@ -1,6 +1,7 @@
-/** Which files count as copies or revisions of each other: by the same content, or nearly the same name. */
+/** Which files count as copies of each other, and what becomes of such pairs when one of them is put aside. */
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { noteEarlierVersion } from "./earlierVersions";
 import { noteInSets } from "./setMembers";
 import { isDraft, recordDocument } from "./today/counts";
 
@@ -16,7 +17,7 @@ export async function setAside(ctx: MutationCtx, document: Document, aside: bool
   if (aside) return leavePairs(ctx, document);
   const back = { ...document, archivedAt: undefined };
   await noteSameContent(ctx, back);
-  await noteSameName(ctx, back);
+  await noteEarlierVersion(ctx, back);
 }
 
 /** Without its original a copy is the last one, or the copy of another. */
@@ -31,11 +32,9 @@ async function leavePairs(ctx: MutationCtx, { _id }: Document): Promise<void> {
     const copy = await ctx.db.get(documentId);
     if (!copy || copy.archivedAt) continue;
     await noteSameContent(ctx, copy);
-    await noteSameName(ctx, copy);
+    await noteEarlierVersion(ctx, copy);
   }
 }
-
-const COPY_NUMBER = / ?\(\d+\)(?=\.\w+$)/;
 
 /** Notes copies of one file for somebody to decide about: whichever of them was looked at first, the oldest stays. */
 export async function noteSameContent(ctx: MutationCtx, document: Document): Promise<void> {
@@ -67,34 +66,3 @@ async function hasRelation(ctx: MutationCtx, { _id }: Document): Promise<boolean
   const relations = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
   return (await relations.first()) !== null;
 }
-
-/** Notes two files that seem to be states of one: of the same name, or one with the number that computers give copies. */
-export async function noteSameName(ctx: MutationCtx, document: Document): Promise<void> {
-  const { matterId, filename } = document;
-  if (!matterId || document.source === "generated") return;
-  const othersNamed = async (name: string) => {
-    const found = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", name))
-      .take(10);
-    return found.filter(({ _id, source, archivedAt }) => _id !== document._id && source !== "generated" && !archivedAt);
-  };
-  const note = async (copy: Document, original: Document) => {
-    if (await hasRelation(ctx, copy)) return;
-    const pair = { matterId, documentId: copy._id, targetId: original._id };
-    await ctx.db.insert("duplicateRelationships", { ...pair, type: "version_of", confidence: 0.6 });
-  };
-  const plainName = filename.replace(COPY_NUMBER, "");
-  const isCopy = plainName !== filename;
-  const original =
-    (await othersNamed(filename)).find((other) => isOlder(other, document)) ??
-    (isCopy ? (await othersNamed(plainName))[0] : undefined);
-  if (original) return note(document, original);
-  if (isCopy) return;
-  // In the order of the alphabet the numbered one arrives first.
-  for (const name of [" (1)", "(1)", " (2)"].map((number) => filename.replace(/(?=\.\w+$)/, number))) {
-    for (const copy of await othersNamed(name)) await note(copy, document);
-  }
-}
-
-const isOlder = (a: Document, b: Document) => a._creationTime < b._creationTime;

@@ -325,7 +325,7 @@ export const documents = {
 
   duplicateRelationships: defineTable({
     matterId,
-    /** The newer copy; `targetId` is the one that stays. */
+    /** The newer copy, or the earlier version: it steps aside, and `targetId` stays. */
     documentId,
     targetId: documentId,
     type: duplicateType,
@@ -336,7 +336,8 @@ export const documents = {
   })
     .index("by_matter_decision", ["matterId", "decision"])
     .index("by_document", ["documentId"])
-    .index("by_target", ["targetId"]),
+    .index("by_target", ["targetId"])
+    .index("by_judgement", ["type", "decision", "confidenceBand"]),
 
   /** `movedTo`: the paper got another name, and was not deleted. */
   generatedTombstones: defineTable({

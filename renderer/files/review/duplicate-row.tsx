@@ -3,7 +3,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
-import { duplicateFacts } from "./duplicate-rules";
+import { duplicateFacts, versionFacts } from "./duplicate-rules";
 import { type Decision, useDuplicate } from "./use-duplicate";
 
 export type DuplicateCandidate = FunctionReturnType<typeof backend.intake.dedup.listDuplicateCandidates>[number];
@@ -23,6 +23,7 @@ export function DuplicateRow(props: { d: DuplicateCandidate; canDecide: boolean;
           <DocName id={d.target.id} name={d.target.filename} onOpenDocument={onOpenDocument} />
         </div>
         <p className="text-small text-muted">{duplicateFacts(d)}</p>
+        {d.type === "version_of" && <p className="text-small text-soft wrap-anywhere">{versionFacts(d)}</p>}
         {error && (
           <p role="alert" className="text-small text-danger">
             {error}

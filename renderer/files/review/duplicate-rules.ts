@@ -1,4 +1,5 @@
 /** How two files that look alike are described: a duplicate, the same text in another format, or another version. */
+import { clockStamp, formatDate } from "../../kit";
 import { percent } from "./review-rules";
 
 const DUPLICATE_LABEL: Readonly<Record<string, string>> = {
@@ -15,10 +16,21 @@ export function duplicateFacts(candidate: { type: string; confidence: number; sk
   return `${DUPLICATE_LABEL[type] ?? type} · ${percent(confidence)} match${advice}`;
 }
 
+type File = { folder: string; addedAt: number };
+
+/** Two versions have the same name: which of them would be put aside, by its folder and date, and which would stay. */
+export function versionFacts({ document, target }: { document: File; target: File }): string {
+  const [older, newer] = [document, target].map(({ addedAt }) => formatDate(addedAt, { year: true }));
+  const isOneDay = older === newer;
+  const told = ({ folder, addedAt }: File, day = "") =>
+    `${folder ? `in ${folder}` : "outside any folder"}, added ${day}${isOneDay ? ` at ${clockStamp(addedAt)}` : ""}`;
+  return `“Skip” puts the older one aside (${told(document, older)}) and keeps the newer one (${told(target, newer)}).`;
+}
+
 const DUPLICATE_WORDS: Readonly<Record<string, string>> = {
   duplicate_of: "is a duplicate of",
   export_of: "has the same text as",
-  version_of: "looks like a revision of",
+  version_of: "looks like an earlier version of",
 };
 
 export const duplicateWords = (type: string): string => DUPLICATE_WORDS[type] ?? "matches";

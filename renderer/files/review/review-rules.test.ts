@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { missingDocKey } from "../../../shared/missing-document";
-import { duplicateFacts } from "./duplicate-rules";
+import { duplicateFacts, versionFacts } from "./duplicate-rules";
 import { restNote } from "./duplicates-strip";
 import { findReviewMemo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
@@ -32,6 +32,11 @@ test.each([
 test("duplicates and missing documents", () => {
   expect(duplicateFacts({ type: "duplicate_of", confidence: 0.956, skipRecommended: true })).toBe(
     "Duplicate · 96% match · skip recommended",
+  );
+  const [march, april] = [new Date(2026, 2, 3, 9).getTime(), new Date(2026, 3, 4, 9).getTime()];
+  const versions = { document: { folder: "Contracts", addedAt: march }, target: { folder: "", addedAt: april } };
+  expect(versionFacts(versions)).toBe(
+    "“Skip” puts the older one aside (in Contracts, added Mar 3, 2026) and keeps the newer one (outside any folder, added Apr 4, 2026).",
   );
   expect(missingDocKey(` ${"Ab".repeat(60)} `)).toBe(`missingDoc:${"ab".repeat(40)}`);
 });

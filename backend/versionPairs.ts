@@ -1,0 +1,27 @@
+/** Judges pairs of versions anew that were noted by an older rule: by their names alone, and the newer to step aside. */
+import { internal } from "./_generated/api";
+import { internalMutation } from "./_generated/server";
+import { noteEarlierVersion } from "./lib/earlierVersions";
+
+/** Few, for the words of both files are compared. */
+const STEP = 10;
+
+export const judge = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    const unjudged = await ctx.db
+      .query("duplicateRelationships")
+      .withIndex("by_judgement", (q) =>
+        q.eq("type", "version_of").eq("decision", undefined).eq("confidenceBand", undefined),
+      )
+      .take(STEP);
+    for (const { _id } of unjudged) await ctx.db.delete(_id);
+    for (const { documentId, targetId } of unjudged) {
+      for (const id of [documentId, targetId]) {
+        const document = await ctx.db.get(id);
+        if (document?.status === "ready") await noteEarlierVersion(ctx, document);
+      }
+    }
+    if (unjudged.length === STEP) await ctx.scheduler.runAfter(0, internal.versionPairs.judge, {});
+  },
+});
