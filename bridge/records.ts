@@ -80,7 +80,8 @@ export type IntakeUpload = {
   /** Only a few files of a batch are sent at once: the window may hand over more. */
   batch?: string;
 };
-export type IntakeUploadResult = HttpResult & { etag: string | null };
+/** `isChanged`: somebody saved into the file since it was chosen. */
+export type IntakeUploadResult = HttpResult & { etag: string | null; isChanged?: boolean };
 
 type CountedFolder = {
   name: string;
@@ -250,5 +251,6 @@ type VoiceFailure = { error: string; code: string };
 export type VoiceSessionPass = { ticket: string; url: string } | VoiceFailure;
 export type VoiceSpeakResult = { audio: Uint8Array } | VoiceFailure;
 
-export type CloseQuestion = { id: number; title: string; lines: string[] };
+/** `reloads`: the window stays, and its page begins anew. */
+export type CloseQuestion = { id: number; title: string; lines: string[]; reloads?: true };
 export type CitecheckResult = { results: CitationVerdict[] } | { error: string };

@@ -9,7 +9,7 @@ export function closeLoss(counts: { turns: unknown; uploads: unknown; unsaved?: 
 
 export function closeLossWords(
   { turns, uploads, unsaved }: CloseLoss,
-  step: "close" | "sign out" = "close",
+  step: "close" | "reload" | "sign out" = "close",
 ): { title: string; lines: string[] } {
   const lines: string[] = [];
   if (turns > 0) {
@@ -25,7 +25,7 @@ export function closeLossWords(
   if (unsaved) {
     lines.push(`Something that you wrote or changed is not saved yet. If you ${step} now, it may be lost.`);
   }
-  return { title: "Close Tolvo?", lines };
+  return { title: step === "reload" ? "Reload Tolvo?" : "Close Tolvo?", lines };
 }
 
 /** The window reports its counts, and a wrong one must not keep it open. */

@@ -5,6 +5,7 @@ import { WEB_URL } from "../account/endpoints";
 import { checkForUpdatesNow } from "../updater";
 import { buildDate } from "./build-info";
 import { send } from "./channels";
+import { reloadPage } from "./close-guard";
 import { reportError } from "./report";
 import { liveWindow } from "./window";
 
@@ -65,7 +66,7 @@ export function menuTemplate(isMac: boolean): MenuItemConstructorOptions[] {
     {
       label: "View",
       submenu: [
-        { role: "reload" },
+        { label: "Reload", accelerator: "CmdOrCtrl+R", click: reloadFromMenu },
         { role: "toggleDevTools" },
         separator,
         { role: "resetZoom" },
@@ -86,6 +87,11 @@ export function menuTemplate(isMac: boolean): MenuItemConstructorOptions[] {
       ],
     },
   ];
+}
+
+function reloadFromMenu(): void {
+  const window = liveWindow();
+  if (window) reloadPage(window);
 }
 
 export async function showAboutDialog(): Promise<void> {

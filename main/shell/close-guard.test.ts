@@ -8,7 +8,7 @@ import { dispatch } from "../../local/shell/ipc";
 import { shellScript } from "../../local/shell/script";
 import { closeBrowser, BrowserWindow as StandInWindow } from "../../local/shell/window";
 import { closeLoss, closeLossWords } from "../../shared/closing-question";
-import { attachUploadCloseGuard, confirmLoss, letClose, registerUploadGuardHandlers } from "./close-guard";
+import { attachUploadCloseGuard, confirmLoss, letClose, registerUploadGuardHandlers, reloadPage } from "./close-guard";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-guard-"));
 const quit = vi.spyOn(app, "quit").mockImplementation(() => {});
@@ -107,6 +107,26 @@ test("a quit goes on after the answer, and is forgotten when the user stays", ()
   expect(quit).toHaveBeenCalledOnce();
   window.close();
   expect(window.isDestroyed()).toBe(true);
+});
+
+test("a reload asks about uploads and unsaved words, and not about answers, which go on", () => {
+  const reload = vi.spyOn(window.webContents, "reload").mockImplementation(() => {});
+  reloadPage(window);
+  expect(reload).toHaveBeenCalledOnce();
+  say(channels.uploads.setActiveCount, 271);
+  const send = vi.spyOn(window.webContents, "send");
+  reloadPage(window);
+  expect(reload).toHaveBeenCalledOnce();
+  const question = send.mock.lastCall?.[1] as { id: number };
+  expect(question).toMatchObject({
+    title: "Reload Tolvo?",
+    reloads: true,
+    lines: [expect.stringMatching(/^271 files/)],
+  });
+  say(channels.closeGuard.answer, question.id, true);
+  expect(reload).toHaveBeenCalledTimes(2);
+  expect(window.isDestroyed()).toBe(false);
+  say(channels.uploads.setActiveCount, 0);
 });
 
 test("an install asks too, but leaves the window to the installer's quit", async () => {

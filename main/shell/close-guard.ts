@@ -1,4 +1,4 @@
-/** Asks before a close or a quit that would lose a running answer, unfinished uploads or what is not saved. */
+/** Asks before a close, a quit or a reload that would lose a running answer, unfinished uploads or what is not saved. */
 import { app, type BrowserWindow, dialog } from "electron";
 import { channels } from "../../bridge/channels";
 import { type CloseLoss, closeLoss, closeLossWords, countOf } from "../../shared/closing-question";
@@ -11,6 +11,7 @@ const CLOSE_ANYWAY = 1;
 
 type Question = {
   id: number;
+  reloads?: true;
   window: BrowserWindow;
   words: ReturnType<typeof closeLossWords>;
   answer: (closes: boolean) => void;
@@ -81,6 +82,16 @@ export function confirmLoss(window: BrowserWindow): Promise<boolean> {
   });
 }
 
+/** Loads the page anew. Answers that are being written go on: the desktop process writes them. */
+export function reloadPage(window: BrowserWindow): void {
+  const loss = closeLoss({ turns: 0, uploads, unsaved });
+  const reload = () => {
+    if (!window.isDestroyed()) window.webContents.reload();
+  };
+  if (loss) ask(window, loss, (reloads) => reloads && reload(), "reload");
+  else reload();
+}
+
 /** For the quit into an installer, which already runs: nothing may stop it. The answer guards the windows again. */
 export function letClose(): () => void {
   isCloseConfirmed = true;
@@ -90,20 +101,25 @@ export function letClose(): () => void {
 }
 
 /** False when a question is open already, whose answer then decides. */
-function ask(window: BrowserWindow, loss: CloseLoss, answer: Question["answer"]): boolean {
+function ask(
+  window: BrowserWindow,
+  loss: CloseLoss,
+  answer: Question["answer"],
+  step: "close" | "reload" = "close",
+): boolean {
   if (open) {
     // A page that still shows it changes nothing; one that was loaded anew or hangs has lost it.
     show(open);
     return false;
   }
-  open = { id: nextId, window, words: closeLossWords(loss), answer };
+  open = { id: nextId, window, words: closeLossWords(loss, step), answer, ...(step === "reload" && { reloads: true }) };
   nextId += 1;
   show(open);
   return true;
 }
 
 function show(question: Question): void {
-  const { id, window, words } = question;
+  const { id, window, words, reloads } = question;
   clearTimeout(question.timer);
   if (window.webContents.isDestroyed() || window.webContents.isCrashed()) {
     askNatively(question);
@@ -113,7 +129,7 @@ function show(question: Question): void {
   window.show();
   window.focus();
   question.timer = setTimeout(askNatively, CLOSE_ASK_ACK_MS, question);
-  send(window, channels.closeGuard.onAsk, { id, ...words });
+  send(window, channels.closeGuard.onAsk, { id, ...words, ...(reloads && { reloads }) });
 }
 
 function takeQuestion(): Question | undefined {
@@ -123,14 +139,14 @@ function takeQuestion(): Question | undefined {
   return question;
 }
 
-function askNatively({ window, words: { title, lines }, answer }: Question): void {
+function askNatively({ window, words: { title, lines }, answer, reloads }: Question): void {
   takeQuestion();
   const chosen = dialog.showMessageBoxSync(window, {
     type: "warning",
     title,
     message: title,
     detail: lines.join("\n\n"),
-    buttons: ["Keep Tolvo open", "Close anyway"],
+    buttons: reloads ? ["Don't reload", "Reload anyway"] : ["Keep Tolvo open", "Close anyway"],
     defaultId: KEEP_OPEN,
     cancelId: KEEP_OPEN,
   });

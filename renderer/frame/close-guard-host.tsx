@@ -26,9 +26,9 @@ export function CloseGuardHost() {
       zIndex={210}
       title={question.title}
       body={question.lines}
-      confirmLabel="Close anyway"
-      busyLabel="Closing…"
-      cancelLabel="Keep Tolvo open"
+      confirmLabel={question.reloads ? "Reload anyway" : "Close anyway"}
+      busyLabel={question.reloads ? "Reloading…" : "Closing…"}
+      cancelLabel={question.reloads ? "Don't reload" : "Keep Tolvo open"}
       onConfirm={() => {
         answeredId.current = question.id;
         api.closeGuard.answer(question.id, true);

@@ -19,7 +19,7 @@ import { createPickedFiles } from "./picked-files";
 import { closePickerHost, withPickerHost } from "./picker-host";
 import { createCaseImport } from "./read-chosen-case-folder";
 import { readPasted } from "./read-pasted";
-import { createSteadyUploads } from "./refuse-changed-upload";
+import { ChangedFileError, createSteadyUploads } from "./refuse-changed-upload";
 
 const HASH_BATCH = 100;
 /** Nobody sees a file move more often than this: telling of every piece would only keep the window busy. */
@@ -137,6 +137,9 @@ export function registerNativeIntakeHandlers(): void {
       }
       const sent = await steadily(file, { start: 0, fileSize }, () => uploadFile(url, headers, file, options));
       return { ...sent, etag: null };
+    } catch (error) {
+      if (error instanceof ChangedFileError) return { ok: false, status: 0, etag: null, isChanged: true };
+      throw error;
     } finally {
       waiting.delete(url);
     }

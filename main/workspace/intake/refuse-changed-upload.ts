@@ -16,7 +16,11 @@ export function createSteadyUploads() {
   };
 }
 
-const changed = () => new Error("This file was changed while it was uploading — choose it again.");
+/** Another attempt would send other words than those that were chosen and compared. */
+export class ChangedFileError extends Error {
+  override name = "ChangedFileError";
+}
+const changed = () => new ChangedFileError("This file was changed while it was uploading — choose it again.");
 
 async function lookAt(path: string): Promise<{ size: number; look: string }> {
   const found = await stat(path, { bigint: true }).catch(() => undefined);

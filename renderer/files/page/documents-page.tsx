@@ -91,7 +91,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           {/* What was found would lie below the window's edge. Uploads go on. */}
           <div className={file.found ? "hidden" : "contents"}>
             {canAdd ? (
-              <UploadDropzone matterId={matterId} isFirst={isEmpty}>
+              <UploadDropzone matterId={matterId} isFirst={isEmpty} documents={file.hasAllRows ? file.rows : undefined}>
                 {strips}
               </UploadDropzone>
             ) : (

@@ -18,7 +18,13 @@ export function UploadBatchStrip({ matterId }: { matterId: Id<"projects"> }) {
     >
       <span className="mr-4">
         <strong className="font-semibold">{headline}</strong>
-        {estimate && <span className="text-soft"> · about {estimate} left</span>}
+        {estimate && (
+          <span className="text-soft">
+            {" "}
+            · {estimate.startsWith("under") ? "" : "about "}
+            {estimate} left
+          </span>
+        )}
       </span>
       <span className="inline-flex flex-wrap gap-x-4 text-small text-muted">
         {skipped > 0 && <span>{skipped} skipped (already on file)</span>}

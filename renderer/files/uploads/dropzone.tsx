@@ -4,10 +4,12 @@ import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { UPLOAD_LIMITS } from "../../../shared/upload-rules";
 import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
 import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
 import { UploadBatchStrip } from "./batch-strip";
 import { UploadConfirmDialog } from "./confirm-dialog";
+import { CutOffNotice } from "./cut-off-notice";
 import { SpokenUploads, UploadRows } from "./upload-rows";
 import { useFileSources } from "./use-file-sources";
 import { useUploadBatches } from "./use-uploads";
@@ -27,6 +29,8 @@ export function UploadDropzone(props: {
   initial?: HandOver;
   /** Nothing is there yet, so that the area leads. */
   isFirst?: boolean;
+  /** All documents of the matter, once they are there: what of an earlier upload is missing among them is told. */
+  documents?: readonly LiteDoc[];
   /** What else is told about arriving files, in the same card. */
   children?: ReactNode;
 }) {
@@ -43,6 +47,7 @@ export function UploadDropzone(props: {
       )}
       <SpokenUploads matterId={matterId} />
       <Arrivals>
+        <CutOffNotice matterId={matterId} documents={props.documents} onChoose={(kind) => void sources.choose(kind)} />
         <UploadBatchStrip matterId={matterId} />
         <UploadRows matterId={matterId} intake={intake} />
         {props.children}

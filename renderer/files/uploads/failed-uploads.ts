@@ -5,7 +5,7 @@ import { isNativeRef, type UploadFile } from "./transfer";
 export const MAX_ATTEMPTS = 4;
 export const RETRY_DELAYS_MS = [2000, 4000, 8000];
 
-export const FILE_GONE = "This file was changed, moved or deleted while it was uploading — drop it again.";
+export const FILE_GONE = "This file was changed, moved or deleted since it was chosen — choose it again.";
 
 /** Files of the desktop process are looked at there. */
 export async function isReadable(file: UploadFile): Promise<boolean> {

@@ -8,7 +8,10 @@
  * `shared/upload-rules.ts`.
  */
 import { createBatchStore } from "./batches";
+import { createUploadMemory } from "./cut-off";
 import { createUploadQueue } from "./queue";
+
+export const uploadMemory = createUploadMemory();
 
 export const {
   enqueueUploads,
@@ -22,7 +25,7 @@ export const {
   getUploadRun,
   registerCloseGuardSource,
   getCloseGuardCount,
-} = createUploadQueue();
+} = createUploadQueue({ remember: uploadMemory.remember });
 export const retryUpload = (id: string): void => retryUploads([id]);
 
 export const {

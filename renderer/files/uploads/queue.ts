@@ -9,7 +9,16 @@ import { createConnections } from "../../../shared/limiter";
 import { UPLOAD_CONNECTIONS } from "../../../shared/upload-rules";
 import { errName, reportCaught } from "../../kit";
 import { FILE_GONE, isReadable, MAX_ATTEMPTS, messageOf, RETRY_DELAYS_MS } from "./failed-uploads";
-import { PARTS, type Put, type Stored, storeFile, type UploadCallers, type UploadFile, xhrPut } from "./transfer";
+import {
+  ChangedFileError,
+  PARTS,
+  type Put,
+  type Stored,
+  storeFile,
+  type UploadCallers,
+  type UploadFile,
+  xhrPut,
+} from "./transfer";
 import { uploadRefusal } from "./upload-gate";
 
 type MatterId = Id<"projects">;
@@ -28,6 +37,7 @@ export type UploadRow = {
   matterId: MatterId;
   filename: string;
   sizeBytes: number;
+  contentHash?: string;
   /** From 0 to 1. */
   progress: number;
   status: "queued" | "uploading" | "done" | "error";
@@ -59,8 +69,18 @@ type Job = {
 const pause = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 export const isActive = ({ status }: UploadRow): boolean => status === "queued" || status === "uploading";
 
+/** Hears, when files come and when nothing more happens to them, which of a matter's have not arrived. */
+const noMemory = (_matterId: MatterId, _unfinished: readonly UploadRow[]): void => undefined;
+const MEMORY_LAG_MS = 1000;
+
 /** The engine that moves files into matters. The window has one, in `index.ts`; tests make their own. */
-export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal = uploadRefusal, parts = PARTS } = {}) {
+export function createUploadQueue({
+  put = xhrPut as Put,
+  wait = pause,
+  refusal = uploadRefusal,
+  parts = PARTS,
+  remember = noMemory,
+} = {}) {
   const rows = new Map<string, UploadRow>();
   const jobs = new Map<string, Job>();
   const runs = new Map<MatterId, UploadRun>();
@@ -111,6 +131,21 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
   };
   const getActiveUploadCount = (matterId?: MatterId): number => getUploads(matterId).filter(isActive).length;
 
+  const memoryTimers = new Map<MatterId, ReturnType<typeof setTimeout>>();
+  const rememberNow = (matterId: MatterId) => {
+    clearTimeout(memoryTimers.get(matterId));
+    memoryTimers.delete(matterId);
+    remember(
+      matterId,
+      getUploads(matterId).filter(({ notice, status }) => !notice && status !== "done"),
+    );
+  };
+  /** Thousands of files end one after the other, and only the last of them is waited for. */
+  const rememberSoon = (matterId: MatterId) => {
+    clearTimeout(memoryTimers.get(matterId));
+    memoryTimers.set(matterId, setTimeout(rememberNow, MEMORY_LAG_MS, matterId));
+  };
+
   function enqueueUploads(matterId: MatterId, items: readonly IntakeItem[], callers: UploadCallers): void {
     if (items.length === 0) return;
     const refused = refusal();
@@ -120,7 +155,9 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
     }
     const ids = items.map((item) => {
       const { file } = item;
-      const row = { id: newId(file.name), matterId, filename: item.relativePath ?? file.name, sizeBytes: file.size };
+      const filename = item.relativePath ?? file.name;
+      const { contentHash } = item;
+      const row = { id: newId(file.name), matterId, filename, sizeBytes: file.size, contentHash };
       rows.set(row.id, {
         ...row,
         progress: 0,
@@ -130,7 +167,9 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
       return row.id;
     });
     notify();
-    if (!refused) uploadAll(ids);
+    if (refused) return;
+    rememberNow(matterId);
+    uploadAll(ids);
   }
 
   function uploadAll(ids: readonly string[]): void {
@@ -171,6 +210,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
         jobs.delete(id);
         addToRun(matterId, { done: 1, doneBytes: sizeBytes });
         patch(id, { status: "done", progress: 1, note: undefined });
+        rememberSoon(matterId);
         if (rows.has(id))
           pruneTimers.set(
             id,
@@ -179,7 +219,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
         return;
       } catch (error) {
         if (!rows.has(id)) return;
-        const isGone = !(await isReadable(job.item.file));
+        const isGone = error instanceof ChangedFileError || !(await isReadable(job.item.file));
         if (!isGone && !(error instanceof ConvexError) && attempt < MAX_ATTEMPTS) {
           patch(id, { progress: 0, note: `Retrying (${attempt + 1}/${MAX_ATTEMPTS})…` });
           await wait(RETRY_DELAYS_MS[attempt - 1] ?? 0);
@@ -266,6 +306,7 @@ export function createUploadQueue({ put = xhrPut as Put, wait = pause, refusal =
         addToRun(row.matterId, { total: -1, totalBytes: -row.sizeBytes });
       }
       removeRow(id);
+      if (row && !row.notice) rememberSoon(row.matterId);
     },
     subscribeUploads(listener: () => void): () => void {
       listeners.add(listener);

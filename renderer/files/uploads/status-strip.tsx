@@ -3,7 +3,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { usePlatform } from "../../platform/platform";
-import { discardBatchesFor, dismissUpload, getUploads } from ".";
+import { discardBatchesFor, dismissUpload, getUploadRun, getUploads } from ".";
 import { type StatusStrip, statusStrip } from "./strip-words";
 import { useUploadBatches, useUploads } from "./use-uploads";
 
@@ -17,7 +17,7 @@ function dismissAll(matterId: StatusStrip["matterId"]): void {
 
 /** Uploads under way in any matter, wherever the user is; leads to their matter's files. */
 export function UploadStatusStrip({ min = false }: { min?: boolean }) {
-  const strip = statusStrip(useUploads(), useUploadBatches());
+  const strip = statusStrip(useUploads(), useUploadBatches(), getUploadRun);
   const matter = useQuery(backend.projects.get, strip ? { matterId: strip.matterId } : "skip");
   const { navigate } = usePlatform();
   // An intake shows its uploads itself, and its matter is nobody's yet.

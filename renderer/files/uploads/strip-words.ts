@@ -3,7 +3,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { humanBytes } from "../../kit";
 import type { IntakeBatch } from "./batches";
-import { isActive, type UploadRow, type UploadRun } from "./queue";
+import { EMPTY_RUN, isActive, type UploadRow, type UploadRun } from "./queue";
 
 const sum = <T>(items: readonly T[], value: (item: T) => number): number =>
   items.reduce((total, item) => total + value(item), 0);
@@ -41,20 +41,24 @@ export type StatusStrip = {
 const GOES_ON = "Uploads continue in the background. Click to view.";
 
 /** The one line about everything that is under way, in whichever matter. */
-export function statusStrip(rows: readonly UploadRow[], batches: readonly IntakeBatch[]): StatusStrip | undefined {
+export function statusStrip(
+  rows: readonly UploadRow[],
+  batches: readonly IntakeBatch[],
+  runOf: (matterId: Id<"projects">) => UploadRun = () => EMPTY_RUN,
+): StatusStrip | undefined {
   const { active, failed, awaiting, preparing, ready, hashed, toHash } = sortOut(rows, batches);
   const told = [active, awaiting, preparing, failed].find((each) => each.length > 0) ?? [];
   const [matterId, ...others] = new Set(told.map((each) => each.matterId));
   if (!matterId) return undefined;
   const strip = { matterId, others: others.length, tone: "normal" as const };
   if (active.length > 0) {
-    const bytes = sum(active, (row) => row.sizeBytes);
+    // What has arrived counts, as on the page.
+    const runs = [matterId, ...others].map(runOf);
+    const bytes = sum(runs, (run) => run.totalBytes) || sum(active, (row) => row.sizeBytes);
+    const arrived = sum(runs, (run) => run.doneBytes);
     const percentage =
       bytes > 0
-        ? percent(
-            sum(active, (row) => row.sizeBytes * row.progress),
-            bytes,
-          )
+        ? percent(arrived + sum(active, (row) => row.sizeBytes * row.progress), bytes)
         : percent(
             sum(active, (row) => row.progress),
             active.length,

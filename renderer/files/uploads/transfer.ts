@@ -24,6 +24,11 @@ export type UploadCallers = {
   withdrawNativePut?: Api["intake"]["withdraw"];
 };
 
+/** Whoever chose the file has to choose it again: what was compared is no longer there. */
+export class ChangedFileError extends Error {
+  override name = "ChangedFileError";
+}
+
 type Headers = Readonly<Record<string, string>>;
 export type Put = (
   url: string,
@@ -119,7 +124,7 @@ async function uploadPart(
       const range = { absPath: file.absPath, url: uploadUrl, headers: {}, start: part.from, end: part.to - 1, batch };
       return (await nativePutOrThrow(callers, range, onSent)) ?? "";
     } catch (error) {
-      if (attempt === PART_ATTEMPTS) throw error;
+      if (attempt === PART_ATTEMPTS || error instanceof ChangedFileError) throw error;
       await wait(PART_RETRY_DELAYS_MS[attempt - 1] ?? 0);
     }
   }
@@ -131,6 +136,7 @@ async function nativePutOrThrow(
 ): Promise<string | null> {
   if (!nativePut) throw new Error("This file was picked natively but the host cannot upload from disk.");
   const reply = await nativePut(upload, onSent);
+  if (reply.isChanged) throw new ChangedFileError();
   if (!reply.ok) throw new Error(`Upload failed (${reply.status || "no response"}).`);
   return reply.etag;
 }
