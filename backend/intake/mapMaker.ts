@@ -51,15 +51,33 @@ const isOfCase = ({ source, provenance, archivedAt }: Doc<"documents">) =>
   source !== "generated" && source !== "web_capture" && provenance !== "firm_work_product" && !archivedAt;
 
 type Material = { files: (MappedFile & { documentId: Id<"documents"> })[]; pages: ReadPage[]; firmName: string };
-type Part = { count: number; exhibits: string[]; readSince: number; next: string | null };
+type Part = { count: number; exhibits: string[]; telling: Telling[]; readSince: number; next: string | null };
+type Telling = { documentId: Id<"documents">; rank: number };
+
+/** Pleadings and orders name everybody and tell what happened; invoices hardly do. In the order in which they are read. */
+const MOST_TELLING = [
+  "pleading",
+  "order",
+  "motion",
+  "filing",
+  "discovery",
+  "deposition",
+  "memo",
+  "report",
+  "agreement",
+];
+const rankOf = ({ manifestLite }: Doc<"documents">): number => {
+  const place = MOST_TELLING.indexOf(manifestLite?.documentClass ?? "");
+  return place === -1 ? MOST_TELLING.length : place;
+};
 
 export const make = internalAction({
   args: matter,
   handler: async (ctx, { matterId }): Promise<void> => {
-    const material = await ctx.runQuery(internal.intake.mapMaker.gather, { matterId });
+    const { count, exhibits, documentIds, readBefore } = await countFiles(ctx, matterId);
+    const material = await ctx.runQuery(internal.intake.mapMaker.gather, { matterId, documentIds });
     if (!material) return;
     const { files, pages, firmName } = material;
-    const { count, exhibits, readBefore } = await countFiles(ctx, matterId);
     const prompt = files
       .map(
         ({ filename, documentClass = "", summary }) =>
@@ -88,18 +106,20 @@ export const make = internalAction({
   },
 });
 
-/** How many files there are, and which of them are exhibits by their names. */
+/** How many files there are, which of them are exhibits by their names, and which tell most about the case. */
 async function countFiles(ctx: ActionCtx, matterId: Id<"projects">) {
   const exhibits: string[] = [];
+  let telling: Telling[] = [];
   let [count, readBefore] = [0, 0];
   for (let cursor: string | null = null, isFirst = true; isFirst || cursor; isFirst = false) {
     const part: Part = await ctx.runQuery(internal.intake.mapMaker.countSome, { matterId, cursor });
     if (isFirst) readBefore = part.readSince;
     count += part.count;
     exhibits.push(...part.exhibits);
+    telling = [...telling, ...part.telling].sort((a, b) => a.rank - b.rank).slice(0, MAX_FILES);
     cursor = part.next;
   }
-  return { count, exhibits, readBefore };
+  return { count, exhibits, documentIds: telling.map(({ documentId }) => documentId), readBefore };
 }
 
 export const countSome = internalQuery({
@@ -113,6 +133,9 @@ export const countSome = internalQuery({
     return {
       count: received.length,
       exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
+      telling: received
+        .filter(({ manifestLite }) => manifestLite)
+        .map((document) => ({ documentId: document._id, rank: rankOf(document) })),
       readSince: (await findMap(ctx, matterId))?.readSince ?? 0,
       next: isDone ? null : continueCursor,
     };
@@ -146,18 +169,12 @@ export const exhibitsWanted = internalQuery({
 });
 
 export const gather = internalQuery({
-  args: matter,
-  handler: async (ctx, { matterId }): Promise<Material | null> => {
+  args: { ...matter, documentIds: v.array(v.id("documents")) },
+  handler: async (ctx, { matterId, documentIds }): Promise<Material | null> => {
     const found = await ctx.db.get(matterId);
     if (!found) return null;
-    const ready = ctx.db
-      .query("documents")
-      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "ready"));
-    const files: Doc<"documents">[] = [];
-    for await (const document of ready) {
-      if (isOfCase(document) && document.manifestLite) files.push(document);
-      if (files.length === MAX_FILES) break;
-    }
+    const documents = await Promise.all(documentIds.map((id) => ctx.db.get(id)));
+    const files = documents.filter((document) => document !== null);
     const pages: ReadPage[] = [];
     for (const { _id: documentId } of files.slice(0, MAX_PAGES)) {
       const first = await ctx.db
