@@ -65,13 +65,15 @@ export function OpenDialog(props: {
           title="Delete folder"
           body={
             <p>
-              Delete <strong className="font-semibold">{open.path}</strong> and all its subfolders —{" "}
-              {counted(count, "document")} leave the corpus? Every removal is recorded in the matter’s audit log.
+              Delete <strong className="font-semibold">{open.path}</strong> and all its subfolders? Tolvo no longer
+              works with {count === 1 ? "its document" : `its ${counted(count, "document")}`},{" "}
+              {count === 1 ? "which is archived and can be" : "which are archived and can be"} restored any time from
+              “Archived” at the end of the list.
             </p>
           }
           confirmLabel="Delete folder"
           busyLabel="Deleting…"
-          onConfirm={() => actions.removeFolder(open.path)}
+          onConfirm={() => actions.archiveFolder(open.path)}
           onClose={onClose}
         />
       );

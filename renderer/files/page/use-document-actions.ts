@@ -3,7 +3,8 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { guardAction, type Ticks } from "../../kit";
+import { counted } from "../../../shared/counted";
+import { guardAction, notify, type Ticks } from "../../kit";
 import { useDocumentDownload } from "../../viewer/use-document-download";
 
 type MatterId = Id<"projects">;
@@ -145,10 +146,24 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     /** Fail in their dialogs. */
     move: (ids: DocumentId[], folder: string) =>
       runBar(() => inSlices(ids, (documentIds) => moveToFolder({ matterId, documentIds, folder }))),
-    async removeFolder(folderPath: string) {
-      let cursor: string | null = null;
-      do cursor = (await removeFolder({ matterId, folderPath, cursor })).cursor;
-      while (cursor);
+    async archiveFolder(folderPath: string) {
+      const archived: DocumentId[] = [];
+      const tell = () => {
+        if (archived.length === 0) return;
+        const text = `${counted(archived.length, "document")} of “${folderPath}” archived.`;
+        notify(text, { undo: () => archive(archived, false) });
+      };
+      try {
+        let cursor: string | null = null;
+        do {
+          const step = await removeFolder({ matterId, folderPath, cursor });
+          archived.push(...step.archived);
+          cursor = step.cursor;
+        } while (cursor);
+      } finally {
+        // Also of a folder that was archived in part.
+        tell();
+      }
     },
   };
 }
