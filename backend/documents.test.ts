@@ -453,6 +453,32 @@ test("a long scan waits until somebody confirms it", async () => {
   expect(await as("lead").query(api.ocrGate.matterHold, { matterId })).toBeNull();
 });
 
+test("what was read and gave no words says why, and a small picture can be described", async () => {
+  const { as, settle, upload, list } = await openFiles();
+  const statusOf = async (filename: string) => {
+    const found = (await list()).find((document) => document.filename === filename);
+    return [found?.status, found?.statusDetail];
+  };
+  text = { pages: ["", " "], pageCount: 2 };
+  for (const filename of ["Blank.pdf", "Logo.png"]) await upload("lead", filename);
+  await settle();
+  expect(await statusOf("Blank.pdf")).toEqual(["ready", expect.stringMatching(/^Stored — .*no words/)]);
+  expect(await statusOf("Logo.png")).toEqual(["ready", expect.stringMatching(/^Stored — small image/)]);
+
+  lessons = ["A red bird."];
+  const documentId = (await list()).find(({ filename }) => filename === "Logo.png")?._id as Id<"documents">;
+  await as("lead").mutation(api.documents.describeImageOnDemand, { documentId });
+  await settle();
+  expect(await statusOf("Logo.png")).toEqual(["ready", undefined]);
+  const pages = await as("lead").query(api.documents.getExtractedPages, { documentId });
+  expect(pages[0]?.text).toMatch(/^Description of the picture.*A red bird/);
+
+  text = { pages: ["From ana@x.example Mon Jan  5 09:00:00 2026\nSubject: Roof\n\nIt leaks."], pageCount: 1 };
+  await upload("lead", "Archive.mbox");
+  await settle();
+  expect(await statusOf("Archive.mbox")).toEqual(["ready", expect.stringMatching(/^Raw text only/)]);
+});
+
 test("a new version takes the place of the old text, and a broken-off reading says so", async () => {
   const { as, backend, settle, generate, list } = await openFiles();
   text = { pages: ["One", "Two", "Three"], pageCount: 3 };
@@ -699,6 +725,28 @@ test("three papers make a map of the matter", async () => {
       { name: "Mara Velt", role: "plaintiff" },
       { name: "Ostrava Milling Co.", role: "defendant" },
     ],
+  });
+});
+
+test("the map of a large matter begins with its pleadings, whenever they came", async () => {
+  const { as, backend, matterId, settle, upload, list } = await openFiles();
+  text = { pages: ["INVOICE\nInvoice No. 7\nTotal due: $40.00"], pageCount: 1 };
+  await upload("lead", "Invoice.pdf");
+  await settle();
+  const [invoice] = await list();
+  await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...row } = (await ctx.db.get(invoice?._id as Id<"documents">)) ?? {};
+    for (let count = 0; count < 320; count++) await ctx.db.insert("documents", row as Omit<Doc<"documents">, "_id">);
+  });
+  const caption = "DISTRICT COURT OF KANSAS\nMARA VELT, Plaintiff,\nv.\nOSTRAVA MILLING CO., Defendant.\nCOMPLAINT";
+  text = { pages: [caption], pageCount: 1 };
+  await upload("lead", "Last of all.pdf");
+  await settle();
+  await backend.action(internal.intake.mapMaker.make, { matterId });
+  expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
+    docsCovered: 300,
+    docCountAtRun: 322,
+    cast: [{ name: "Mara Velt" }, { name: "Ostrava Milling Co." }],
   });
 });
 

@@ -5,6 +5,7 @@ import { cleanRelPath } from "../shared/disk-file-names";
 import { isPassing } from "../shared/review-items";
 import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
 import { GENERATED_DIR } from "../shared/workspace-paths";
+import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
@@ -42,7 +43,7 @@ import { fileTypeOf } from "./lib/fileTypes";
 import { findKeptParty } from "./lib/keptParty";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
-import { startIngest } from "./lib/reading/startReading";
+import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
@@ -545,13 +546,15 @@ export const retryExtraction = mutation({
   },
 });
 
-/** Small pictures are only stored at first; this has one read after all. */
+/** Small pictures are only stored at first; this has a model look at one after all. */
 export const describeImageOnDemand = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    await requireRecord(ctx, "write", documentId);
-    await ctx.db.patch(documentId, { status: "pending", statusDetail: undefined, ...touched() });
-    await startIngest(ctx, documentId, true);
+    const { storageKey } = await requireRecord(ctx, "write", documentId);
+    const ingestJob = await ctx.scheduler.runAfter(0, internal.describePicture.run, { documentId, storageKey });
+    const statusDetail = "Looking at the picture";
+    await ctx.db.patch(documentId, { status: "processing", statusDetail, ingestJob, ...touched() });
+    await watchWork(ctx, documentId);
   },
 });
 
@@ -575,19 +578,22 @@ export const setArchived = mutation({
   },
 });
 
-/** One step through a folder, which may hold thousands of files; called again with the cursor until there is none. */
+/** Archives a folder's files, and says which, so that they can be brought back. One step through a folder, which may hold thousands of files; called again with the cursor until there is none. */
 export const removeFolder = mutation({
   args: { matterId: v.id("projects"), folderPath: v.string(), cursor: v.optional(v.union(v.string(), v.null())) },
-  handler: async (ctx, { matterId, folderPath, cursor = null }): Promise<{ cursor: string | null }> => {
+  handler: async (
+    ctx,
+    { matterId, folderPath, cursor = null },
+  ): Promise<{ cursor: string | null; archived: Id<"documents">[] }> => {
     await requireRecord(ctx, "write", matterId);
     const folder = cleanRelPath(folderPath);
     if (!folder) return invalid("The folder has no name.");
     const found = documentsBelow(ctx, matterId, folder);
     const { page, isDone, continueCursor } = await found.paginate({ numItems: FOLDER_STEP, cursor });
     // What was moved to Drafts keeps the path it came by, and isn't in the folder that the user sees.
-    const inCaseFile = page.filter(({ provenance }) => provenance !== "firm_work_product");
-    for (const document of inCaseFile) await archive(ctx, document, true);
-    return { cursor: isDone ? null : continueCursor };
+    const leaving = page.filter(({ provenance, archivedAt }) => provenance !== "firm_work_product" && !archivedAt);
+    for (const document of leaving) await archive(ctx, document, true);
+    return { cursor: isDone ? null : continueCursor, archived: leaving.map(({ _id }) => _id) };
   },
 });
 

@@ -2,7 +2,7 @@
  * How an uploaded file is read: its text, scans and photographs. A scan of more than 20 pages waits for somebody's yes.
  */
 import { type ObjectType, v } from "convex/values";
-import { isBeingRead } from "../shared/being-read";
+import { isBeingRead, STORED_ONLY } from "../shared/being-read";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -15,6 +15,7 @@ import { noteEarlierVersion } from "./lib/earlierVersions";
 import { deleteFiles } from "./lib/erase";
 import { readObject } from "./lib/objectStorage";
 import { readPhotoFacts } from "./lib/reading/exif";
+import { isMailbox, MAILBOX, whyWithoutText } from "./lib/reading/noText";
 import { proposalsFor } from "./lib/reading/proposedPrivilegeAndOrigin";
 import {
   convertFile,
@@ -45,8 +46,8 @@ const BYTES_AT_ONCE = 3_000_000;
 const SCANS_AT_ONCE = 8;
 
 const FAILURES: Record<ExtractionFailure, Partial<Doc<"documents">>> = {
-  password_locked: { status: "ready", passwordLocked: true, statusDetail: "Stored — password-protected" },
-  unsupported_type: { status: "ready", statusDetail: "Stored — this kind of file has no text to read" },
+  password_locked: { status: "ready", passwordLocked: true, statusDetail: `${STORED_ONLY}password-protected` },
+  unsupported_type: { status: "ready", statusDetail: `${STORED_ONLY}this kind of file has no text to read` },
   no_reader: {
     status: "error",
     errorMessage: "This form of file can't be read here. Save it as a PDF, and upload that.",
@@ -418,12 +419,12 @@ export const finish = internalMutation({
     if (!before) return;
     const pages = await firstWords(ctx, args.documentId);
     if (pages.length === 0) {
-      const status = before.fileType === "pdf" ? ("needs_ocr" as const) : ("ready" as const);
-      const statusDetail = before.fileType === "image" ? "Visual-only" : undefined;
-      return void (await noteReading(ctx, args, { ...CLEARED, status, statusDetail, pageCount }));
+      const statusDetail = whyWithoutText(before);
+      return void (await noteReading(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount }));
     }
     const found = proposalsFor(before, pages);
-    const document = await noteReading(ctx, args, { ...CLEARED, status: "ready", pageCount, ...found });
+    const statusDetail = isMailbox(before.filename, pages) ? MAILBOX : undefined;
+    const document = await noteReading(ctx, args, { ...CLEARED, status: "ready", statusDetail, pageCount, ...found });
     if (!document) return;
     await addManifest(ctx, document, pages);
     await noteEarlierVersion(ctx, document);

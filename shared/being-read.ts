@@ -13,6 +13,9 @@ const NEVER_READ: ReadonlySet<string> = new Set(["ocr_hold", "needs_ocr", "error
 /** What the server notes of files that it only keeps, such as archives, begins like this. */
 export const STORED_ONLY = "Stored — ";
 
+/** What the server notes of a file whose words were read without its form, such as a whole mailbox, begins like this. */
+export const RAW_TEXT = "Raw text only — ";
+
 /** Documents that no search looks into, for nobody has read them yet. */
 export const isUnread = ({ status }: { status: string }): boolean => NEVER_READ.has(status);
 

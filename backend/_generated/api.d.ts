@@ -32,6 +32,7 @@ import type * as corpusCiteChecks from "../corpusCiteChecks.js";
 import type * as courtPreferences from "../courtPreferences.js";
 import type * as courtReadiness from "../courtReadiness.js";
 import type * as crons from "../crons.js";
+import type * as describePicture from "../describePicture.js";
 import type * as deskNode from "../deskNode.js";
 import type * as docQuality from "../docQuality.js";
 import type * as documentSets from "../documentSets.js";
@@ -193,6 +194,7 @@ import type * as lib_quotationsInDocuments from "../lib/quotationsInDocuments.js
 import type * as lib_reading_documentClass from "../lib/reading/documentClass.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
+import type * as lib_reading_noText from "../lib/reading/noText.js";
 import type * as lib_reading_paperLayout from "../lib/reading/paperLayout.js";
 import type * as lib_reading_paperTitles from "../lib/reading/paperTitles.js";
 import type * as lib_reading_proposedPrivilegeAndOrigin from "../lib/reading/proposedPrivilegeAndOrigin.js";
@@ -325,6 +327,7 @@ declare const fullApi: ApiFromModules<{
   courtPreferences: typeof courtPreferences;
   courtReadiness: typeof courtReadiness;
   crons: typeof crons;
+  describePicture: typeof describePicture;
   deskNode: typeof deskNode;
   docQuality: typeof docQuality;
   documentSets: typeof documentSets;
@@ -486,6 +489,7 @@ declare const fullApi: ApiFromModules<{
   "lib/reading/documentClass": typeof lib_reading_documentClass;
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/manifest": typeof lib_reading_manifest;
+  "lib/reading/noText": typeof lib_reading_noText;
   "lib/reading/paperLayout": typeof lib_reading_paperLayout;
   "lib/reading/paperTitles": typeof lib_reading_paperTitles;
   "lib/reading/proposedPrivilegeAndOrigin": typeof lib_reading_proposedPrivilegeAndOrigin;

@@ -57,10 +57,19 @@ export async function askModel(call: {
   payer: Payer;
   system: string;
   prompt: string;
+  /** What the prompt speaks of, in base64. */
+  picture?: { mediaType: string; data: string };
   maxTokens: number;
 }): Promise<string | undefined> {
-  const { role, payer, system, prompt, maxTokens } = call;
-  const messages = [{ role: "user", content: prompt }];
+  const { role, payer, system, prompt, picture, maxTokens } = call;
+  const source = picture && { type: "base64", media_type: picture.mediaType, data: picture.data };
+  const content = source
+    ? [
+        { type: "image", source },
+        { type: "text", text: prompt },
+      ]
+    : prompt;
+  const messages = [{ role: "user", content }];
   const request = { model: MODEL, system, messages, max_tokens: maxTokens, stream: true };
   const text = await post("/messages", request, {
     "x-tolvo-role": role,

@@ -77,14 +77,14 @@ export function IngestProgressStrip({
 }
 
 function Calm(props: IngestSummary & { skipped: number; onShow?: () => void }) {
-  const { total, held, line, lastAdded, skipped, onShow } = props;
+  const { total, isAllReady, line, lastAdded, skipped, onShow } = props;
   return (
     <div data-calm="" className="flex gap-3 border-t border-line px-4 py-1 text-ui text-soft">
       <span className="grid h-5 w-6 flex-none place-items-center">
         <StatusDot />
       </span>
       <p className="flex flex-wrap gap-x-3">
-        <span>{held > 0 ? line : `All ${counted(total, "document")} ready`}</span>
+        <span>{isAllReady ? `All ${counted(total, "document")} ready` : line}</span>
         {lastAdded && (
           <span className="text-small leading-5 text-muted">Last added {new Date(lastAdded).toLocaleDateString()}</span>
         )}

@@ -74,8 +74,8 @@ export function HeldBack(props: {
     >
       <span aria-live="polite">{holdLine(hold)}</span>
       <span className="block text-small text-muted">
-        Large drop — the first pages are already being read. Skipped documents stay in the {home} and can be read later
-        with Re-run OCR.
+        None of them has been read yet, so no search finds anything in them. Skipped documents stay in the {home} and
+        can be read later with Re-run OCR.
       </span>
       {error && (
         <span role="alert" className="block text-small text-danger">

@@ -33,12 +33,14 @@ export function summarizeIngest(
   const failed = live.filter(isFailed);
   const held = live.filter(({ status }) => status === "ocr_hold").length;
   const inFlight = busy.length + uploading;
+  const ready = live.filter(({ status }) => status === "ready").length;
   return {
     total: live.length,
+    isAllReady: ready === live.length,
     inFlight,
     failed,
     held,
-    line: statusLine({ live, busy, failed, held, uploading }),
+    line: statusLine({ live, ready, busy, failed, held, uploading }),
     stage: busy.map((row) => detailFor(progress, row)).find(Boolean),
     failedLine: failed.length > 0 ? nameFailed(failed) : undefined,
     lastAdded: live.reduce((latest, { createdAt }) => Math.max(latest, createdAt), 0) || undefined,
@@ -47,21 +49,25 @@ export function summarizeIngest(
 
 function statusLine(found: {
   live: readonly IngestDocument[];
+  ready: number;
   busy: readonly IngestDocument[];
   failed: readonly IngestDocument[];
   held: number;
   uploading: number;
 }): string {
-  const { live, busy, failed, held, uploading } = found;
-  const ready = live.length - busy.length - failed.length - held;
+  const { live, ready, busy, failed, held, uploading } = found;
+  const recordings = live.filter(({ status }) => status === "processing_transcribe" || status === "queued").length;
+  const declined = live.length - ready - busy.length - failed.length - held - recordings;
   const ocr = busy.filter(({ status }) => status === "processing_ocr").length;
   const parts = [
     `${ready} of ${live.length + uploading} documents ready`,
     ...(uploading > 0 ? [`uploading ${uploading}`] : []),
     ...(ocr > 0 ? [`OCR running on ${ocr}`] : []),
     ...(busy.length > ocr ? [`reading ${busy.length - ocr}`] : []),
+    ...(recordings > 0 ? [`transcribing ${recordings}`] : []),
     ...(failed.length > 0 ? [`${failed.length} failed`] : []),
     ...(held > 0 ? [`${held} waiting for your OK`] : []),
+    ...(declined > 0 ? [`${declined} not read`] : []),
   ];
   return `${busy.length + uploading > 0 ? "Processing — " : ""}${parts.join(" · ")}`;
 }

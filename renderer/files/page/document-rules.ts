@@ -2,7 +2,7 @@
  * Which type and marks a document carries in the case file, such as LOCKED or NO SPEECH, and when it still needs a
  * title.
  */
-import { isBeingRead } from "../../../shared/being-read";
+import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/being-read";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 
@@ -71,7 +71,11 @@ export function mediaNote({ status, statusDetail = "", fileType, passwordLocked 
       "Password-protected. Tolvo stored this file but cannot read it until it is unlocked with its password.";
     return { tag: "LOCKED", title };
   }
-  if (fileType !== "audio" && fileType !== "video") return undefined;
+  if (fileType !== "audio" && fileType !== "video") {
+    if (statusDetail.startsWith(RAW_TEXT)) return { tag: "RAW TEXT", title: statusDetail };
+    const isSilent = statusDetail.startsWith(STORED_ONLY) || statusDetail.startsWith("Visual-only");
+    return isSilent ? { tag: "NO TEXT", title: statusDetail } : undefined;
+  }
   const note = RECORDING_NOTES.find(({ begins }) => statusDetail.toLowerCase().startsWith(begins));
   return note && { tag: note.tag, title: note.title || statusDetail };
 }
