@@ -38,7 +38,7 @@ function without(folders: Folders, isThere: (mark: string) => boolean): Folders 
 
 export type CutOff = { folder: string; count: number };
 
-export function createUploadMemory(storage?: () => Storage, window = crypto.randomUUID()) {
+export function createUploadMemory(storage?: () => Storage, window: string = crypto.randomUUID()) {
   const read = (matterId: MatterId): Kept => {
     const kept = readStoredJson(keyOf(matterId), storage) as Kept | undefined;
     if (!kept?.going || !kept.lost) return { window, going: {}, lost: {} };
