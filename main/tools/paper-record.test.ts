@@ -47,13 +47,14 @@ const written = () => papers.list().map(({ path }) => path.replace("Generated Do
 const save = (name: string, text = name) => writeFileSync(join(root, "Generated Documents", name), text);
 
 test("a program replaces a paper only as the assistant has last seen it, whatever it calls it", async () => {
-  const replacing = `import os; open("new", "w").write("x"); os.replace("new", "${LETTER}")`;
+  const replacing = `import os; open("${LETTER}.part", "w").write("x"); os.replace("${LETTER}.part", "${LETTER}")`;
   for (const script of [WRITE_LETTER, replacing, `import os; os.remove("${LETTER}")`]) {
     const { code, stderr } = await python(script);
     expect(code).toBe(1);
     expect(stderr).toContain(`"${LETTER}" was not written, because it may hold changes that somebody made in Word`);
   }
   expect(letter()).toBe("with the partner's paragraph");
+  expect(existsSync(join(root, `${LETTER}.part`))).toBe(false);
   expect(await python(`print(len(open("${LETTER}").read().split()))`)).toMatchObject({ code: 0, stderr: "" });
   expect(written()).toEqual([]);
 

@@ -3,7 +3,7 @@
  * write beside it: it replaces only what it has last seen itself, and only what it wrote is judged, sent back or
  * completed. Nothing here goes by the names in a call: a script can put a name together.
  */
-import { mkdirSync, renameSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
@@ -124,7 +124,9 @@ export function createPaperRecord({
           for (const [paper, version] of versions()) {
             if (version === "" || version === before.get(paper) || held.includes(paper)) continue;
             if (writers.isOfAnother(join(root, paper), self)) continue;
-            if (unseen.includes(paper)) replaced.push(paper);
+            // Written beside a held paper to take its place, and left there when that failed.
+            if (held.some((other) => paper.startsWith(`${other}.`))) rmSync(join(root, paper));
+            else if (unseen.includes(paper)) replaced.push(paper);
             // Whoever has it open saves from there: it may be his version that lies here now.
             else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
           }
