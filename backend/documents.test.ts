@@ -694,6 +694,8 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
     content: [words("Denied."), { type: "blockquote", content: [words("First")] }, words("End")],
   };
   const liveId = await backend.run(async (ctx) => {
+    const saved = { type: "doc", content: [words("Denied.")] };
+    await ctx.db.insert("draftSnapshots", { syncId: "s", version: 2, content: JSON.stringify(saved) });
     await ctx.db.insert("draftSnapshots", { syncId: "s", version: 4, content: JSON.stringify(content) });
     return ctx.db.insert("liveDrafts", {
       documentId: draft._id,

@@ -164,7 +164,7 @@ test("a paper stays while a colleague writes in it", async () => {
 });
 
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
-  const { backend, as, documentId, state, generate, read, type, textOf, versions } = await openDraft(
+  const { backend, as, documentId, matterId, state, generate, read, type, textOf, versions } = await openDraft(
     "The first point.",
     "The end.",
   );
@@ -184,6 +184,10 @@ test("versions from elsewhere come into the draft, as proposals where people are
     ["insert", "suggestionInsert:Added."],
     ["", "The end. Mine."],
   ]);
+
+  // What the assistant reads: what was typed, with what the newer file brought.
+  const unsaved = () => as("lead").query(api.liveDrafts.unsavedTextAt, { matterId, path: PATH });
+  expect(await unsaved()).toEqual({ text: "MOTION\nThe third point.\nAdded.\nThe end. Mine." });
 
   const first = (await versions()).at(-1);
   await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });

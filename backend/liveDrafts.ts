@@ -3,8 +3,9 @@ import { Slice } from "@tiptap/pm/model";
 import { ReplaceStep, Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
+import { decided } from "../shared/editor/open-proposals";
 import { paperSchema } from "../shared/editor/schema";
-import { type EditorNode, isPendingInsert, isProposedText } from "../shared/editor/to-sections";
+import type { EditorNode } from "../shared/editor/to-sections";
 import type { ParagraphLook } from "../shared/editor/word-look";
 import { countNumbers } from "../shared/editor/word-numbering";
 import type { Id } from "./_generated/dataModel";
@@ -212,15 +213,19 @@ export const unsavedTextAt = query({
       .collect();
     const draft = drafts.find((each) => each.path === cleanRelPath(path));
     if (!draft || draft.latestVersion <= draft.savedSyncVersion) return null;
-    const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
-    return { text: textOf(doc.toJSON(), countNumbers()).trim() };
+    const [now, saved] = await Promise.all(
+      [draft.latestVersion, draft.savedSyncVersion].map((version) => documentAt(ctx, draft.syncId, version)),
+    );
+    const read = (doc: typeof now, open: "accepted" | "rejected") =>
+      textOf((doc && decided(doc, open))?.toJSON(), countNumbers()).trim();
+    // A newer file comes in as proposals while the draft is open: nobody has typed anything, and the file has them all.
+    return read(now, "rejected") === read(saved, "rejected") ? null : { text: read(now, "accepted") };
   },
 });
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */
 function textOf(node: EditorNode, count: ReturnType<typeof countNumbers>): string {
   const { type, text, attrs, content = [] } = node;
-  if (isPendingInsert(node) || isProposedText(node)) return "";
   if (text !== undefined) return text;
   if (type === "hardBreak") return "\n";
   const number = (attrs?.look as ParagraphLook | null | undefined)?.number;
