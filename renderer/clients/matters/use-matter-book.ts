@@ -4,13 +4,14 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { swapView, tellFailure } from "../../kit";
 import { useEdition } from "../../platform/firm";
+import { useKeptQuery } from "../../platform/kept-query";
 import { noteMatterNames } from "../../platform/matter-names";
 import { toRow } from "./matter-rows";
 
 /** The firm's active matters as they are now, as the directory shows them. */
 export function useMatterBook(organizationId: Id<"organizations">) {
   const { edition } = useEdition(organizationId);
-  const matters = useQuery(backend.projects.list, { organizationId, withShared: true });
+  const matters = useKeptQuery(backend.projects.list, { organizationId, withShared: true });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
   const sendFavorite = useMutation(backend.projects.toggleFavorite);
   const [favorites, setFavorites] = useState<Record<string, boolean>>({});
