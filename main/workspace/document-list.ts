@@ -2,6 +2,7 @@
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
+import { cleanRelPath } from "../../shared/disk-file-names";
 import { withBackend } from "../account/backend";
 import { reportCaught } from "../shell/report";
 import { type CatalogDocument, type DocumentRow, type MatterFeeds, toCatalogDocument } from "./document-catalog";
@@ -48,6 +49,12 @@ export const documentBackend: DocumentBackend = {
   unsavedText: async (matterId, path) =>
     (await withBackend((client) => client.query(api.liveDrafts.unsavedTextAt, { matterId, path })))?.text ?? null,
 };
+
+/** The firm's version of a generated paper, by its path in the workspace. */
+export async function findPaper(matterId: string, path: string) {
+  const papers = await withBackend((client) => client.query(api.documents.listGeneratedForReconcile, { matterId }));
+  return papers?.live.find(({ sourcePath }) => sourcePath === cleanRelPath(path));
+}
 
 async function loadRelated(client: ConvexHttpClient, matterId: string): Promise<MatterFeeds["related"]> {
   const feeds: MatterFeeds["related"] = [];

@@ -1,6 +1,6 @@
 /** Gets a document of the matter, or its text, to this disk before somebody reads it. */
 import { textMirrorPath } from "../../shared/text-mirror";
-import { isCorpusRelPath } from "../../shared/workspace-paths";
+import { isCorpusRelPath, isGeneratedDocPath } from "../../shared/workspace-paths";
 import { exists, lookAt, resolveInRoot } from "./safe-paths";
 
 export type HydrateOptions = {
@@ -30,7 +30,7 @@ export async function ensureLocal(
 ): Promise<LocalResult> {
   const path = resolveInRoot(root, relPath);
   if (await exists(path)) return { ok: true };
-  if (!isCorpusRelPath(relPath)) {
+  if (!isCorpusRelPath(relPath) && !isGeneratedDocPath(relPath)) {
     return {
       ok: false,
       reason: "not a corpus source path (expected one of sources/, Client Files/, Related Matters/)",

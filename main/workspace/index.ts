@@ -12,10 +12,11 @@ import { reportSourceHealth } from "../legal/paper-checks/source-alerts";
 import { citationDeps, citationReports } from "../legal/sources";
 import { sendToAll } from "../shell/channels";
 import { reportCaught, reportError } from "../shell/report";
-import { documentBackend } from "./document-list";
+import { documentBackend, findPaper } from "./document-list";
 import { createMatterDocuments } from "./fetch-documents";
 import { deliveryChecks } from "./generated/delivery-checks";
 import { createDeliveryGate } from "./generated/delivery-gate";
+import { createPaperFetcher } from "./generated/fetch-paper";
 import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
@@ -122,6 +123,8 @@ function make() {
     uploadBytes,
     uploadFile,
   });
+  const { downloadUrl } = documentBackend;
+  const fetchPaper = createPaperFetcher({ findPaper, downloadUrl, firmCopies, reportCaught });
   const courtFormats = () => courtFormatStore().all();
   const checks = createDeliverableChecks({
     matterRoot,
@@ -197,6 +200,7 @@ function make() {
     desk,
     runningTurns,
     firmCopies,
+    fetchPaper,
     paperWriters,
     generated,
     watcher,

@@ -62,8 +62,10 @@ test("documents are fetched when they are not here, other files are not", async 
     ok: false,
     reason: "hydration reported success but the file is absent",
   });
-  expect((await ensureLocal(root, "Generated Documents/d.txt", hydrate)).ok).toBe(false);
-  expect(fetched).toEqual(["sources/b.txt", "sources/c.txt"]);
+  expect((await ensureLocal(root, ".tolvo/build/d.txt", hydrate)).ok).toBe(false);
+  // A colleague's paper may be with the firm only.
+  await ensureLocal(root, "Generated Documents/e.txt", hydrate);
+  expect(fetched).toEqual(["sources/b.txt", "sources/c.txt", "Generated Documents/e.txt"]);
 });
 
 test("listings hold real files once and follow no link", () => {

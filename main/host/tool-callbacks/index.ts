@@ -2,7 +2,7 @@
 import { join } from "node:path";
 import { app } from "electron";
 import { api } from "../../../backend/_generated/api";
-import { WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
+import { isGeneratedDocPath, WEB_QUARANTINE_DIRNAME } from "../../../shared/workspace-paths";
 import { getFreshAccessToken } from "../../account";
 import { withBackend } from "../../account/backend";
 import { modelBase } from "../../account/endpoints";
@@ -105,12 +105,14 @@ export function createToolCallbacks({
   /** What only a matter has: documents to fetch, verdicts to keep, a court, related matters, a calendar. */
   function matterCallbacks(session: SessionFacts & { matterId: string }): Partial<MatterToolDeps> {
     const { matterId, chatId } = session;
-    const { documents, turns, textsOf, findOriginals } = workspaces();
+    const { documents, turns, textsOf, findOriginals, fetchPaper } = workspaces();
     const hydrateText = documents.makeTextHydrator(matterId);
+    const hydrateSource = documents.makeHydrator(matterId, (documentId) =>
+      turns.noteDocumentTouched(matterId, documentId, chatId),
+    );
     return {
-      hydrate: documents.makeHydrator(matterId, (documentId) =>
-        turns.noteDocumentTouched(matterId, documentId, chatId),
-      ),
+      hydrate: (path, options) =>
+        isGeneratedDocPath(path) ? fetchPaper(matterId, path) : hydrateSource(path, options),
       hydrateText,
       texts: textsOf(matterId),
       // Without a connection the work goes on with what is here: no program of the assistant's can have changed it.

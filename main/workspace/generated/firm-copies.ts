@@ -36,7 +36,7 @@ export function createFirmCopies({
     matterWriteGuard(matterId: string, path: string): () => void;
   };
   hostWrites: HostWrites;
-  /** What the assistant has read it writes back: nothing may change in between. */
+  /** What the assistant has read it writes back: no file that is here may change in between. */
   isTurnRunning: (matterId: string) => boolean;
   download: (
     url: string,
@@ -58,7 +58,8 @@ export function createFirmCopies({
     if (held.size > MAX_HELD && oldest) held.delete(oldest);
   }
 
-  const isInUse = (matterId: string, file: string) => isTurnRunning(matterId) || isOpenElsewhere(file);
+  const isInUse = (matterId: string, file: string) =>
+    (isTurnRunning(matterId) && lookNow(file) !== undefined) || isOpenElsewhere(file);
 
   return {
     savedAt,
