@@ -41,8 +41,8 @@ export function redirect({ response }: Exchange, location: string): void {
 }
 
 function navigation(person?: Person): Markup {
-  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a><a href="/outbox">Outbox</a></nav>
-  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in">Sign in</a>`}`;
+  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a><a href="/outbox">Outbox</a>${person && html`<a href="/welcome">Your firms</a>`}</nav>
+  ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in?returnTo=/welcome">Sign in</a>`}`;
 }
 
 export const homePage = html`
