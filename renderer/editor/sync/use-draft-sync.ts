@@ -7,6 +7,7 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, refusalCode, reportCaught } from "../../kit";
 import { createDraftSync, type DraftTransport, type PendingSteps, pendingSteps } from "./draft-sync";
+import { transportFor } from "./draft-transport";
 import { type OpenDraft, openDraft } from "./open-drafts";
 import { loadDocument, openUnsentSteps, resend, type StrandedWords, sendForgottenSteps } from "./unsent-steps";
 
@@ -103,12 +104,6 @@ export function useDraftSync(request: Request): SyncedDraft {
 }
 
 const isRefused = (error: unknown) => refusalCode(error) === "INVALID";
-
-const transportFor = (client: Client, syncId: string): DraftTransport => ({
-  getSnapshot: (upTo) => client.query(api.liveDrafts.getSnapshot, { syncId, upTo }),
-  getSteps: (after) => client.query(api.liveDrafts.getSteps, { syncId, after }),
-  submitSteps: (batch) => client.mutation(api.liveDrafts.submitSteps, { syncId, ...batch }),
-});
 
 type SyncOptions = {
   client: Client;

@@ -1,8 +1,10 @@
 import { useEffect, useState } from "react";
 import { Outlet } from "react-router";
+import { useWordsLeftBehind } from "../../editor/sync/words-left-behind";
 import { FormGuard, QuietBoundary, useKeptPlace, useLatest } from "../../kit";
 import { FormLeaveGuard } from "../../platform/leave-guard";
 import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
+import { useUser } from "../../platform/session/user";
 import { shortcutOf } from "../../platform/shortcuts";
 import { ScreenBoundary } from "../error-screen";
 import { usePageArrival } from "./page-arrival";
@@ -17,6 +19,7 @@ export function AppShell() {
   useZoomKeys();
   usePageArrival();
   useKeptPlace();
+  useWordsLeftBehind(useUser().user?._id);
   const toggleMin = () => {
     writePrefs({ navMin: !min });
     setMin(!min);
