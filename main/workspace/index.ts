@@ -21,7 +21,7 @@ import { createFileRecords, listDeskFiles } from "./generated/file-records";
 import { createFirmCopies } from "./generated/firm-copies";
 import { createHostWrites } from "./generated/host-writes";
 import { createLateTexts } from "./generated/late-texts";
-import { createLinkRemover } from "./generated/outside-links";
+import { createLinkRemover, removeOutsideLinks } from "./generated/outside-links";
 import { createPaperWriters } from "./generated/paper-writers";
 import { createTurnCounts } from "./generated/turn-counts";
 import { createGeneratedWatcher } from "./generated/watcher";
@@ -109,6 +109,8 @@ function make() {
     store: openStore("desk-chats", "desk-attribution-store"),
     snapshot: (organizationId) => roots.snapshotGenerated(roots.personalWorkspaceRoot(organizationId)),
     ownerKey: (organizationId) => deskOwnerKey(currentSessionOwner()?.userId ?? "", organizationId),
+    finish: (organizationId, path) =>
+      removeOutsideLinks(join(roots.personalWorkspaceRoot(organizationId), path), { reportCaught, ids: {} }),
     reportError,
   });
 

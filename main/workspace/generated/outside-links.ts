@@ -14,37 +14,46 @@ import { isOpenElsewhere } from "./open-elsewhere";
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
 
-export function createLinkRemover({
-  beginCompletion,
-  hostWrites,
-  reportCaught,
-}: Pick<TurnProvenance, "beginCompletion"> & { hostWrites: HostWrites; reportCaught: ReportCaught }) {
-  /** True when the file is another one now. It has to happen before the file is sent: both sides compare its hash. */
-  return async (matterId: string, path: string, absPath: string): Promise<boolean> => {
-    if (!/\.docx$/i.test(path) || isOpenElsewhere(absPath)) return false;
-    const end = await beginCompletion(matterId, path);
-    if (!end) return false;
-    try {
-      const before = await stat(absPath);
-      if (before.size > MAX_BYTES) return false;
-      const safe = withoutOutsideLinks((await readFile(absPath)).slice().buffer);
-      if ("refused" in safe || safe.dropped === 0) return false;
-      const now = await stat(absPath);
-      // Still being written: it is looked at again when that is done.
-      if (now.size !== before.size || now.mtimeMs !== before.mtimeMs) return false;
-      const bytes = new Uint8Array(safe.bytes);
-      hostWrites.expect(matterId, path, hashBytes(bytes));
-      await replaceFile(absPath, bytes);
-      reportCaught("workproduct-outside-links", "taken-out", { matterId, count: String(safe.dropped) });
-      return true;
-    } catch (error) {
-      // No Word file, or one that is locked: the firm's own check looks at what is sent.
-      reportCaught("workproduct-outside-links", errName(error), { matterId });
-      return false;
-    } finally {
-      await end();
-    }
-  };
+type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
+
+/** True when the file is another one now. */
+export async function removeOutsideLinks(
+  absPath: string,
+  { reportCaught, ids, beforeWriting }: Caught,
+): Promise<boolean> {
+  if (!/\.docx$/i.test(absPath) || isOpenElsewhere(absPath)) return false;
+  try {
+    const before = await stat(absPath);
+    if (before.size > MAX_BYTES) return false;
+    const safe = withoutOutsideLinks((await readFile(absPath)).slice().buffer);
+    if ("refused" in safe || safe.dropped === 0) return false;
+    const now = await stat(absPath);
+    // Still being written: it is looked at again when that is done.
+    if (now.size !== before.size || now.mtimeMs !== before.mtimeMs) return false;
+    const bytes = new Uint8Array(safe.bytes);
+    beforeWriting?.(hashBytes(bytes));
+    await replaceFile(absPath, bytes);
+    reportCaught("workproduct-outside-links", "taken-out", { ...ids, count: String(safe.dropped) });
+    return true;
+  } catch (error) {
+    // No Word file, or one that is locked: the firm's own check looks at what is sent.
+    reportCaught("workproduct-outside-links", errName(error), ids);
+    return false;
+  }
 }
+
+/** For a matter's folder, which is watched. It has to happen before the file is sent: both sides compare its hash. */
+export const createLinkRemover =
+  ({
+    beginCompletion,
+    hostWrites,
+    reportCaught,
+  }: Pick<TurnProvenance, "beginCompletion"> & { hostWrites: HostWrites; reportCaught: ReportCaught }) =>
+  async (matterId: string, path: string, absPath: string): Promise<boolean> => {
+    const end = /\.docx$/i.test(path) ? await beginCompletion(matterId, path) : undefined;
+    if (!end) return false;
+    const beforeWriting = (hash: string) => hostWrites.expect(matterId, path, hash);
+    return removeOutsideLinks(absPath, { reportCaught, ids: { matterId }, beforeWriting }).finally(end);
+  };
 
 export type RemoveOutsideLinks = ReturnType<typeof createLinkRemover>;

@@ -177,8 +177,10 @@ test("the newest 200 files of a matter keep their origin", async () => {
 
 test("the Desk's files belong to the chat and the person, who takes over the older shared record once", async () => {
   const store = openStore<Record<string, string>>("desk");
+  const finished: string[] = [];
   const desk = createDeskAttribution({
     store,
+    finish: async (_organizationId, path) => finished.push(path),
     snapshot: (organizationId) => roots.snapshotGenerated(roots.personalWorkspaceRoot(organizationId)),
     ownerKey: (organizationId) => {
       if (!person) throw new NoDeskOwnerError();
@@ -190,6 +192,7 @@ test("the Desk's files belong to the chat and the person, who takes over the old
   const before = desk.beforeTurn("org");
   writeFileSync(join(roots.ensurePersonalWorkspace("org").generated, "Note.docx"), "note");
   await desk.recordTurn("org", "c1", before);
+  expect(finished).toEqual([generated("Note.docx")]);
   expect(await desk.chatFor("org", generated("Note.docx"))).toBe("c1");
   expect(await desk.chatFor("org", generated("Old.docx"))).toBe("old");
   await desk.forget("org", [generated("Note.docx")]);

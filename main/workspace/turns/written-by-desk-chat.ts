@@ -7,12 +7,15 @@ export function createDeskAttribution({
   store,
   snapshot,
   ownerKey,
+  finish,
   reportError,
 }: {
   store: KeyedJsonStore<Record<string, string>>;
   snapshot: (organizationId: string) => GeneratedSnapshot;
   /** Throws when nobody is signed in. */
   ownerKey: (organizationId: string) => string;
+  /** What is still to be done to a file that a turn has written. */
+  finish: (organizationId: string, path: string) => Promise<unknown>;
   reportError: ReportError;
 }) {
   async function load(organizationId: string): Promise<Record<string, string>> {
@@ -42,9 +45,9 @@ export function createDeskAttribution({
       if (!before) return;
       try {
         const chats = await load(organizationId);
-        const changed = [...changedFiles(snapshot(organizationId), before).keys()].filter(
-          (path) => chats[path] !== chatId,
-        );
+        const written = [...changedFiles(snapshot(organizationId), before).keys()];
+        await Promise.all(written.map((path) => finish(organizationId, path)));
+        const changed = written.filter((path) => chats[path] !== chatId);
         for (const path of changed) chats[path] = chatId;
         if (changed.length > 0) await store.save(ownerKey(organizationId), chats);
       } catch (error) {
