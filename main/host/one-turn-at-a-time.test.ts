@@ -95,6 +95,15 @@ test("a chat keeps its session and reads its prompt anew, until somebody else si
   expect(built[0]?.abort.signal.aborted).toBe(true);
 });
 
+test("what the host has changed since the last reply is told once, before the next message", async () => {
+  const table = setUp();
+  table.tellAssistant("c1", "An authority was filled in.");
+  const heard: QueryUpdate[] = [];
+  for (const message of ["one", "two"]) await table.startTurn(turn(message), (update) => heard.push(update));
+  const said = heard.flatMap((update) => (update.type === "token" ? [update.content] : []));
+  expect(said).toEqual(["<system-reminder>\nAn authority was filled in.\n</system-reminder>\n\none", "two"]);
+});
+
 test("a session that missed what a colleague asked in the chat gives way to one that has read it", async () => {
   const table = setUp();
   await table.startTurn(turn("one"), () => undefined);

@@ -293,6 +293,7 @@ export function createTurnTable({
         }
       }
       draftedByTurn.clear();
+      newsFor.clear();
       console.log(`[agent-host] cleared ${count} agent session(s) (${reason})`);
       return count;
     },
