@@ -11,11 +11,12 @@ crons.daily("charge for what is stored", { hourUTC: 9, minuteUTC: 10 }, internal
 crons.daily("count what firms see on Today", { hourUTC: 9, minuteUTC: 40 }, internal.firmCounts.nightly, {});
 /** Before the first offices open. */
 crons.daily("remind of unconfirmed deadlines", { hourUTC: 11, minuteUTC: 0 }, internal.mail.deadlineDigests, {});
-/** An interval begins with the deployment: places that an older version stored get their firm right after the update. */
+/** An interval begins with the deployment: what an older version stored gets its new fields right after the update. */
 crons.interval("give places on teams their firm", { hours: 24 }, internal.firmOfPlaces.fill, { table: "matterTeam" });
 crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOfPlaces.fill, {
   table: "matterParties",
 });
 crons.interval("file people's names", { hours: 24 }, internal.filedNames.fill, {});
 crons.interval("judge versions of files anew", { hours: 24 }, internal.versionPairs.judge, {});
+crons.interval("sum up what matters have cost", { hours: 24 }, internal.usage.sumUpMonths, {});
 export default crons;

@@ -4,12 +4,13 @@ import { periodBounds } from "../shared/billing-period";
 import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
-import { action, internalQuery, mutation, type QueryCtx } from "./_generated/server";
-import { forbid, requireOrg } from "./access";
-import { deepAnalysisCents, findBilledOrg, splitCents, sumOf, type UsageSum, usageBetween } from "./lib/costSums";
+import { type ActionCtx, action, internalQuery, mutation, type QueryCtx } from "./_generated/server";
+import { requireOrg } from "./access";
+import { deepAnalysisCents, splitCents, sumOf, type UsageSum } from "./lib/costSums";
 import { invalid, notFound } from "./lib/errors";
 import { findMembership } from "./lib/people";
 import { recordsOfClients } from "./lib/placesOnMatters";
+import { type Span, usageBetween } from "./lib/readUsage";
 import { mattersAmong } from "./lib/today/matters";
 
 type FirmLevel = { sellingCents: number } | null;
@@ -29,17 +30,17 @@ const span = { organizationId: v.id("organizations"), sinceMs: v.number(), until
 
 export const firmMatterCosts = action({
   args: span,
-  handler: async (ctx, args): Promise<ByMatter> =>
-    (await ctx.runQuery(internal.spendLimits.costsByMatter, args)) ?? forbid("orgAdmin"),
+  handler: (ctx, args): Promise<ByMatter> => costsByMatter(ctx, args),
 });
 
 export const firmClientCosts = action({
   args: span,
   handler: async (ctx, args): Promise<ByClient> => {
-    const { matters, ...rest } = (await ctx.runQuery(internal.spendLimits.costsByMatter, args)) ?? forbid("orgAdmin");
+    const { matters, ...rest } = await costsByMatter(ctx, args);
     const groups = groupBy(matters, (matter) => matter.clientPartyId ?? null);
     const ids = [...groups.keys()].filter((id) => id !== null);
-    const names = await ctx.runQuery(internal.spendLimits.clientNames, { organizationId: args.organizationId, ids });
+    const { organizationId } = args;
+    const names = await ctx.runQuery(internal.spendLimits.clientNames, { organizationId, ids });
     const clients = [...groups].map(([clientPartyId, rows]) => ({
       clientPartyId,
       name: clientPartyId ? (names[ids.indexOf(clientPartyId)] ?? "Deleted client") : "No client",
@@ -50,33 +51,43 @@ export const firmClientCosts = action({
   },
 });
 
-export const costsByMatter = internalQuery({
-  args: span,
-  handler: async (ctx, { organizationId, sinceMs, untilMs }): Promise<ByMatter | null> => {
-    if (!(await findBilledOrg(ctx, organizationId))) return null;
-    const sums = await usageBetween(ctx, organizationId, sinceMs, untilMs);
-    const groups = [...groupBy(sums, (sum) => sum.matterId ?? null)];
-    const cents = splitCents(groups.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
-    const known = await mattersAmong(ctx, organizationId, new Set(groups.flatMap(([matterId]) => matterId ?? [])));
-    const matters = groups.flatMap(([matterId, rows], place) => {
-      if (matterId === null) return [];
-      const matter = known.get(matterId);
-      const sellingCents = cents[place] ?? 0;
-      return {
-        matterId,
-        name: matter ? matter.name : "Deleted matter",
-        ...(matter?.clientPartyId && { clientPartyId: matter.clientPartyId }),
-        archived: matter?.status === "archived" || matter?.status === "closed",
-        sellingCents,
-        byFeature: featuresOf(rows, sellingCents),
-      };
-    });
-    const firmLevel = groups.findIndex(([matterId]) => matterId === null);
-    return {
-      matters: matters.sort((a, b) => b.sellingCents - a.sellingCents),
-      firmLevel: firmLevel < 0 ? null : { sellingCents: cents[firmLevel] ?? 0 },
-      totalSellingCents: sumOf(cents, (part) => part),
-    };
+async function costsByMatter(ctx: ActionCtx, args: Span): Promise<ByMatter> {
+  const sums = await usageBetween(ctx, args);
+  const groups = [...groupBy(sums, (sum) => sum.matterId ?? null)];
+  const cents = splitCents(groups.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
+  const ids = groups.flatMap(([matterId]) => matterId ?? []);
+  const { organizationId } = args;
+  const known = new Map(
+    (await ctx.runQuery(internal.spendLimits.billedMatters, { organizationId, ids })).map((row) => [row.matterId, row]),
+  );
+  const matters = groups.flatMap(([matterId, rows], place) => {
+    if (matterId === null) return [];
+    const sellingCents = cents[place] ?? 0;
+    const matter = known.get(matterId) ?? { matterId, name: "Deleted matter", archived: false };
+    return { ...matter, sellingCents, byFeature: featuresOf(rows, sellingCents) };
+  });
+  const firmLevel = groups.findIndex(([matterId]) => matterId === null);
+  return {
+    matters: matters.sort((a, b) => b.sellingCents - a.sellingCents),
+    firmLevel: firmLevel < 0 ? null : { sellingCents: cents[firmLevel] ?? 0 },
+    totalSellingCents: sumOf(cents, (part) => part),
+  };
+}
+
+/** Those of the matters that are still there. */
+export const billedMatters = internalQuery({
+  args: { organizationId: v.id("organizations"), ids: v.array(v.string()) },
+  handler: async (ctx, { organizationId, ids }): Promise<Omit<MatterCosts, "sellingCents" | "byFeature">[]> => {
+    const wanted = new Set(ids);
+    const known = await mattersAmong(ctx, organizationId, wanted);
+    return [...known.values()]
+      .filter(({ _id }) => wanted.has(_id))
+      .map(({ _id, name, clientPartyId, status }) => ({
+        matterId: _id,
+        name,
+        ...(clientPartyId && { clientPartyId }),
+        archived: status === "archived" || status === "closed",
+      }));
   },
 });
 

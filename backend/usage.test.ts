@@ -119,6 +119,22 @@ test("a span counts what happened in it, to the millisecond", async () => {
   expect(await cents(last + 2, span.untilMs)).toBe(0);
 });
 
+test("what a matter has cost over all months is the same before and after older months are summed up", async () => {
+  const { backend, as, call, organizationId, matterId } = await openBooks();
+  const months = ["2026-12", "2027-01", "2027-03"].map((month) => ({ organizationId, matterId, month, ticks: 1e9 }));
+  await backend.run(async (ctx) => {
+    for (const month of months) await ctx.db.insert("usageTotals", month);
+  });
+  const costs = () => as("owner").query(api.usageBilling.matterCostBreakdown, { organizationId });
+  await call({});
+  expect(await costs()).toMatchObject([{ monthCents: 100 + 150, lifetimeCents: 300 + 150 }]);
+  await backend.mutation(internal.usage.sumUpMonths, {});
+  await call({});
+  vi.setSystemTime(Date.UTC(2027, 3, 2));
+  await call({});
+  expect(await costs()).toMatchObject([{ monthCents: 150, lifetimeCents: 300 + 3 * 150 }]);
+});
+
 test("a member's limit holds back Deep analysis only, and only until the next period", async () => {
   const { as, people, organizationId, call } = await openBooks();
   const limit = { organizationId, userId: people.lead, capCents: 300 };

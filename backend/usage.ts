@@ -4,7 +4,9 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { findSeat, isStaff, matterAccess, workingOrg } from "./access";
-import { recordWork } from "./lib/recordWork";
+import { findBilledOrg } from "./lib/costSums";
+import { findRanges, readPart } from "./lib/readUsage";
+import { recordWork, sumUpSomeMonths } from "./lib/recordWork";
 import { maybeText, oneOf } from "./schema/fields";
 import { limitReached } from "./spendLimits";
 
@@ -113,6 +115,28 @@ async function runningAnswer(ctx: QueryCtx, chat: Doc<"chats">): Promise<Id<"cha
 export const record = internalMutation({
   args: { ...account, units: v.record(v.string(), v.number()) },
   handler: async (ctx, work) => recordWork(ctx, work),
+});
+
+/** How a report reads this span; null for who may not see it. */
+export const rangesOf = internalQuery({
+  args: { organizationId: v.id("organizations"), sinceMs: v.number(), untilMs: v.number() },
+  handler: async (ctx, span) => ((await findBilledOrg(ctx, span.organizationId)) ? findRanges(ctx, span) : null),
+});
+
+export const partOf = internalQuery({
+  args: {
+    organizationId: v.id("organizations"),
+    range: v.object({ isDays: v.boolean(), from: v.number(), to: v.number() }),
+    cursor: v.union(v.string(), v.null()),
+  },
+  handler: (ctx, { organizationId, range, cursor }) => readPart(ctx, organizationId, range, cursor),
+});
+
+export const sumUpMonths = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    if (await sumUpSomeMonths(ctx)) await ctx.scheduler.runAfter(0, internal.usage.sumUpMonths, {});
+  },
 });
 
 /** Each day every firm pays its part of the month for what it has stored. */

@@ -2,12 +2,13 @@
 import { v } from "convex/values";
 import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
-import type { Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalQuery, query } from "./_generated/server";
-import { forbid } from "./access";
-import { addCosts, findBilledOrg, splitCents, sumOf, toCents, usageBetween } from "./lib/costSums";
+import { addCosts, findBilledOrg, splitCents, sumOf, toCents } from "./lib/costSums";
 import { monthOf } from "./lib/firmDays";
 import { nameBesideEmail } from "./lib/people";
+import { usageBetween } from "./lib/readUsage";
+import { ALL_MONTHS } from "./lib/recordWork";
 import { mattersAmong } from "./lib/today/matters";
 
 type Costs = { costCents: number; units: number };
@@ -28,34 +29,22 @@ const span = {
 
 export const firmUsageReport = action({
   args: span,
-  handler: async (ctx, args): Promise<UsageReport> =>
-    (await ctx.runQuery(internal.usageBilling.report, args)) ?? forbid("orgAdmin"),
-});
-
-export const report = internalQuery({
-  args: span,
-  handler: async (ctx, { organizationId, sinceMs, untilMs, userId }): Promise<UsageReport | null> => {
-    if (!(await findBilledOrg(ctx, organizationId))) return null;
-    const sums = (await usageBetween(ctx, organizationId, sinceMs, untilMs)).filter(
-      (sum) => !userId || sum.userId === userId,
-    );
+  handler: async (ctx, { userId, ...args }): Promise<UsageReport> => {
+    const sums = (await usageBetween(ctx, args)).filter((sum) => !userId || sum.userId === userId);
     const people = [...groupBy(sums, (sum) => sum.userId ?? null)];
     const cents = splitCents(people.map(([, rows]) => sumOf(rows, (row) => row.ticks)));
-    const byUser = await Promise.all(
-      people.map(async ([id, rows], place) => {
-        const user = id && (await ctx.db.get(id));
-        return {
-          userId: id,
-          ...(user && { name: nameBesideEmail(user), email: user.email }),
-          turns: sumOf(rows, (row) => row.turns),
-          costCents: cents[place] ?? 0,
-        };
-      }),
-    );
+    const ids = people.map(([id]) => id);
+    const names = await ctx.runQuery(internal.usageBilling.namesOf, { ids });
+    const byUser = people.map(([id, rows], place) => ({
+      userId: id,
+      ...names[place],
+      turns: sumOf(rows, (row) => row.turns),
+      costCents: cents[place] ?? 0,
+    }));
     const costs = addCosts(sums.map((sum) => sum.costs));
     const costCents = splitCents(costs.map((cost) => cost.ticks));
     return {
-      sinceMs,
+      sinceMs: args.sinceMs,
       turns: sumOf(sums, (sum) => sum.turns),
       totalCostCents: toCents(sumOf(sums, (sum) => sum.ticks)),
       byUser: byUser.sort((a, b) => b.costCents - a.costCents),
@@ -66,21 +55,40 @@ export const report = internalQuery({
   },
 });
 
+export const namesOf = internalQuery({
+  args: { ids: v.array(v.union(v.id("users"), v.null())) },
+  handler: (ctx, { ids }): Promise<{ name?: string; email?: string }[]> =>
+    Promise.all(
+      ids.map(async (id) => {
+        const user = id && (await ctx.db.get(id));
+        return user ? { name: nameBesideEmail(user), email: user.email } : {};
+      }),
+    ),
+});
+
 export const matterCostBreakdown = query({
   args: { organizationId: v.string() },
   handler: async (ctx, { organizationId }) => {
     const firm = await findBilledOrg(ctx, organizationId);
     if (!firm) return [];
-    const totals = await ctx.db
-      .query("usageTotals")
-      .withIndex("by_org_matter_month", (q) => q.eq("organizationId", firm._id))
-      .collect();
     const month = monthOf(Date.now(), firm.timeZone);
+    const summed = [ALL_MONTHS, month].map((name) =>
+      ctx.db
+        .query("usageTotals")
+        .withIndex("by_org_sum", (q) => q.eq("organizationId", firm._id).eq("isInAll", true).eq("month", name))
+        .collect(),
+    );
+    // Right after an update some months stand beside the sum.
+    const others = ctx.db
+      .query("usageTotals")
+      .withIndex("by_org_sum", (q) => q.eq("organizationId", firm._id).eq("isInAll", undefined));
+    const totals = [...(await Promise.all(summed)).flat(), ...(await others.collect())];
     const matters = [...groupBy(totals, (total) => total.matterId ?? null)];
     const ofMonth = splitCents(
       matters.map(([, months]) => sumOf(months, (total) => (total.month === month ? total.ticks : 0))),
     );
-    const ofAll = splitCents(matters.map(([, months]) => sumOf(months, (total) => total.ticks)));
+    const isPart = (total: Doc<"usageTotals">) => total.month === ALL_MONTHS || !total.isInAll;
+    const ofAll = splitCents(matters.map(([, months]) => sumOf(months.filter(isPart), (total) => total.ticks)));
     const known = await mattersAmong(ctx, firm._id, new Set(matters.flatMap(([matterId]) => matterId ?? [])));
     const rows = matters.map(([matterId], place) => ({
       matterId,

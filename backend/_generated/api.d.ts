@@ -191,6 +191,7 @@ import type * as lib_plexMono from "../lib/plexMono.js";
 import type * as lib_prices from "../lib/prices.js";
 import type * as lib_privilegeWords from "../lib/privilegeWords.js";
 import type * as lib_quotationsInDocuments from "../lib/quotationsInDocuments.js";
+import type * as lib_readUsage from "../lib/readUsage.js";
 import type * as lib_reading_documentClass from "../lib/reading/documentClass.js";
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
@@ -486,6 +487,7 @@ declare const fullApi: ApiFromModules<{
   "lib/prices": typeof lib_prices;
   "lib/privilegeWords": typeof lib_privilegeWords;
   "lib/quotationsInDocuments": typeof lib_quotationsInDocuments;
+  "lib/readUsage": typeof lib_readUsage;
   "lib/reading/documentClass": typeof lib_reading_documentClass;
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/manifest": typeof lib_reading_manifest;

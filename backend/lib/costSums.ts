@@ -17,49 +17,6 @@ export async function findBilledOrg(ctx: QueryCtx, organizationId: string): Prom
   return findOrg(ctx, user && isStaff(user) ? "member" : "orgAdmin", organizationId);
 }
 
-/** The firm's work from one moment to another, both included: whole days as their sums, the rest piece by piece. */
-export async function usageBetween(
-  ctx: QueryCtx,
-  organizationId: Id<"organizations">,
-  sinceMs: number,
-  untilMs: number,
-): Promise<UsageSum[]> {
-  const newest = await ctx.db
-    .query("usageEvents")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
-    .order("desc")
-    .first();
-  if (!newest || newest.at < sinceMs || untilMs < sinceMs) return [];
-  // A span that runs up to now ends within a day, of which nothing is left out.
-  const until = newest.at <= untilMs ? startOfDay(newest.at) + DAY_MS : untilMs + 1;
-  const firstDay = Math.ceil(sinceMs / DAY_MS) * DAY_MS;
-  const endOfDays = startOfDay(until);
-  if (endOfDays <= firstDay) return piecesBetween(ctx, organizationId, sinceMs, until);
-  const days = await ctx.db
-    .query("usageDays")
-    .withIndex("by_day", (q) => q.eq("organizationId", organizationId).gte("day", firstDay).lt("day", endOfDays))
-    .collect();
-  const edges = await Promise.all([
-    piecesBetween(ctx, organizationId, sinceMs, firstDay),
-    piecesBetween(ctx, organizationId, endOfDays, until),
-  ]);
-  return [...days, ...edges.flat()];
-}
-
-async function piecesBetween(
-  ctx: QueryCtx,
-  organizationId: Id<"organizations">,
-  from: number,
-  to: number,
-): Promise<UsageSum[]> {
-  if (to <= from) return [];
-  const events = await ctx.db
-    .query("usageEvents")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).gte("at", from).lt("at", to))
-    .collect();
-  return events.filter((event) => !event.staff).map((event) => ({ ...event, turns: event.turn ? 1 : 0 }));
-}
-
 /** What the person's Deep analysis has cost since then, in cents. */
 export async function deepAnalysisCents(
   ctx: QueryCtx,

@@ -47,14 +47,53 @@ export async function recordWork(ctx: MutationCtx, { units, ...work }: Work, at 
   }
 
   const month = monthOf(at, (await ctx.db.get(organizationId))?.timeZone);
-  const total = await ctx.db
+  const total = await findTotal(ctx, organizationId, matterId, month);
+  // A month that is not in the sum yet takes this along when it gets there.
+  if (!total || total.isInAll) await addToAll(ctx, organizationId, matterId, ticks);
+  if (total) await ctx.db.patch(total._id, { ticks: total.ticks + ticks });
+  else await ctx.db.insert("usageTotals", { organizationId, matterId, month, ticks, isInAll: true });
+}
+
+/** The name under which a matter's months are summed up. */
+export const ALL_MONTHS = "all";
+
+const findTotal = (
+  ctx: QueryCtx,
+  organizationId: Event["organizationId"],
+  matterId: string | undefined,
+  month: string,
+) =>
+  ctx.db
     .query("usageTotals")
     .withIndex("by_org_matter_month", (q) =>
       q.eq("organizationId", organizationId).eq("matterId", matterId).eq("month", month),
     )
     .first();
-  if (total) await ctx.db.patch(total._id, { ticks: total.ticks + ticks });
-  else await ctx.db.insert("usageTotals", { organizationId, matterId, month, ticks });
+
+async function addToAll(
+  ctx: MutationCtx,
+  organizationId: Event["organizationId"],
+  matterId: string | undefined,
+  ticks: number,
+): Promise<void> {
+  const sum = await findTotal(ctx, organizationId, matterId, ALL_MONTHS);
+  if (sum) await ctx.db.patch(sum._id, { ticks: sum.ticks + ticks });
+  else await ctx.db.insert("usageTotals", { organizationId, matterId, month: ALL_MONTHS, ticks, isInAll: true });
+}
+
+const MONTHS_AT_ONCE = 100;
+
+/** Sums up months that an older version stored without doing so; false when none were left. */
+export async function sumUpSomeMonths(ctx: MutationCtx): Promise<boolean> {
+  const months = await ctx.db
+    .query("usageTotals")
+    .withIndex("by_sum", (q) => q.eq("isInAll", undefined))
+    .take(MONTHS_AT_ONCE);
+  for (const { _id, organizationId, matterId, ticks } of months) {
+    await addToAll(ctx, organizationId, matterId, ticks);
+    await ctx.db.patch(_id, { isInAll: true });
+  }
+  return months.length > 0;
 }
 
 const isCounted = async (ctx: QueryCtx, replyId: string) =>

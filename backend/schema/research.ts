@@ -287,10 +287,15 @@ export const research = {
   })
     .index("by_day", ["organizationId", "day", "userId", "matterId", "role", "effort"])
     .index("by_person", ["organizationId", "userId", "effort", "day"]),
+  /** Of each matter what each month has cost, and under the month "all" the sum of those that say so. */
   usageTotals: defineTable({
     organizationId,
     matterId: maybeText,
     month: v.string(),
     ticks: v.number(),
-  }).index("by_org_matter_month", ["organizationId", "matterId", "month"]),
+    isInAll: v.optional(v.literal(true)),
+  })
+    .index("by_org_matter_month", ["organizationId", "matterId", "month"])
+    .index("by_org_sum", ["organizationId", "isInAll", "month"])
+    .index("by_sum", ["isInAll"]),
 };
