@@ -1,11 +1,12 @@
 /** The papers that lie under "Generated Documents", and what a call of a tool says about them. */
-import { readFileSync, type Stats, statSync } from "node:fs";
+import { readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { normalizeRelSegments } from "../../shared/protected-paths";
 import type { ReportCaught } from "../../shared/reports";
 import { textMirrorPath } from "../../shared/text-mirror";
 import { GENERATED_DIR, TOLVO_TEXT_DIR } from "../../shared/workspace-paths";
 import { listFilesRel } from "../workspace/files-on-disk";
+import { contentVersion } from "../workspace/generated/paper-writers";
 import { resolveInRoot } from "../workspace/safe-paths";
 
 export type Input = Record<string, unknown>;
@@ -22,18 +23,12 @@ export function papersIn(root: string, reportCaught: ReportCaught): Set<string> 
   return new Set([...list(join(root, GENERATED_DIR)), ...texts].map((name) => `${GENERATED_DIR}/${name}`));
 }
 
-/** What the assistant reads of a paper: the file, or else its text. */
-function findPaper(root: string, paper: string): Stats | undefined {
-  const find = (path: string) => statSync(join(root, path), { throwIfNoEntry: false });
-  return find(paper) ?? find(textMirrorPath(paper));
-}
+/** Of what the assistant reads: the file, or else its text. */
+export const versionOf = (root: string, paper: string): string =>
+  contentVersion(join(root, paper)) || contentVersion(join(root, textMirrorPath(paper)));
 
-export function versionOf(root: string, paper: string): string {
-  const file = findPaper(root, paper);
-  return file ? `${file.size}:${file.mtimeMs}` : "";
-}
-
-export const savedAt = (root: string, paper: string): number => findPaper(root, paper)?.mtimeMs ?? 0;
+export const savedAt = (root: string, paper: string): number =>
+  statSync(join(root, paper), { throwIfNoEntry: false })?.mtimeMs ?? 0;
 
 /** A program is told its documents in its arguments, or in a plan or script that these name. */
 export function toldToProgram({ args, cwd }: Input, root: string): string {

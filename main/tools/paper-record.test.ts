@@ -84,6 +84,20 @@ test("what a run wrote is what has changed meanwhile, less the work of others", 
   expect(papers.atStart()).toContain("Generated Documents/Memo.md");
 });
 
+test("a paper that the host has mended for the assistant is the one that it has written", async () => {
+  await call("writeFile", { path: "Generated Documents/Memo.md", content: "one" });
+  const mend = async () => {
+    save("Memo.md", "one, without its hidden link");
+    return true;
+  };
+  const file = join(root, "Generated Documents/Memo.md");
+  await writers.mend(file, mend);
+  expect(writers.isSavedByHand(root, file)).toBe(false);
+  await call("writeFile", { path: "Generated Documents/Memo.md", content: "two" });
+  save("Memo.md", "two, by hand");
+  await expect(call("writeFile", { path: "Generated Documents/Memo.md", content: "three" })).rejects.toThrow("Memo.md");
+});
+
 test("the documents that were read for a paper are known, those of this run first", async () => {
   const read = async (name: string) => call("readFile", { path: `sources/${name}.txt` });
   open({ [LETTER]: "", "sources/Lease.txt": "", "sources/Answer.txt": "", "sources/Ledger.csv": "" });

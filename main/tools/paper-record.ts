@@ -50,7 +50,10 @@ export function createPaperRecord({
 
   const papers = () => papersIn(root, reportCaught);
   const onDisk = (paper: string) => versionOnDisk(join(root, paper));
-  const isUnseen = (paper: string) => seen.get(keyOf(paper)) !== versionOf(root, paper);
+  const isUnseen = (paper: string) => {
+    const known = seen.get(keyOf(paper));
+    return known !== versionOf(root, paper) && !(known && writers.isMendedFrom(join(root, paper), known));
+  };
   const versions = () => new Map([...papers()].map((paper) => [paper, onDisk(paper)]));
 
   function noteWritten(paper: string, isWhollySeen: boolean): void {

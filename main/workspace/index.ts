@@ -149,6 +149,7 @@ function make() {
     matterRoot,
     reportError,
   });
+  const removeLinks = createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught });
   const generated = createFileRecords({
     matterRoot,
     gate,
@@ -159,7 +160,8 @@ function make() {
     isTurnRunning: runningTurns.isRunning,
     savedAt: firmCopies.savedAt,
     formerPath: firmCopies.formerPath,
-    removeOutsideLinks: createLinkRemover({ beginCompletion: turns.beginCompletion, hostWrites, reportCaught }),
+    removeOutsideLinks: (matterId, path, absPath) =>
+      paperWriters.mend(absPath, () => removeLinks(matterId, path, absPath)),
   });
   const watcher = createGeneratedWatcher({
     matterRoot,

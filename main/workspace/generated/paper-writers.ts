@@ -12,6 +12,8 @@ export type PaperWriters = ReturnType<typeof createPaperWriters>;
 export function createPaperWriters() {
   const last = new Map<string, { writer: Writer; version: string }>();
   const programs = new Map<string, Promise<unknown>>();
+  /** Papers that this process has changed for their writers: what they have seen is the same paper still. */
+  const mended = new Map<string, { from: string; to: string }>();
 
   return {
     /** To be called as soon as the file is written. */
@@ -27,6 +29,22 @@ export function createPaperWriters() {
     /** Whether somebody saved it from another program: nobody here has written this version, and no program of ours runs. */
     isSavedByHand: (root: string, file: string): boolean =>
       !programs.has(root) && last.get(file)?.version !== versionOnDisk(file),
+
+    /** For a change that leaves the paper its writer's, such as one that takes out hidden links; `change` says if it was made. */
+    async mend(file: string, change: () => Promise<boolean>): Promise<boolean> {
+      const [before, from] = [versionOnDisk(file), contentVersion(file)];
+      const isMended = await change();
+      const known = last.get(file);
+      if (isMended && known?.version === before) last.set(file, { ...known, version: versionOnDisk(file) });
+      if (isMended) mended.set(file, { from, to: contentVersion(file) });
+      return isMended;
+    },
+
+    /** Whether all that sets the two versions apart is such a change. */
+    isMendedFrom(file: string, version: string): boolean {
+      const change = mended.get(file);
+      return change !== undefined && change.from === version && change.to === contentVersion(file);
+    },
 
     /** Programs of one folder run one after another: of two at once nobody could tell which had written a paper. */
     oneProgramAtATime<Result>(root: string, run: () => Promise<Result>): Promise<Result> {
@@ -49,4 +67,10 @@ export function createPaperWriters() {
 export function versionOnDisk(file: string): string {
   const found = statSync(file, { throwIfNoEntry: false });
   return found ? `${found.size}:${found.mtimeMs}:${found.ctimeMs}` : "";
+}
+
+/** Also the same for a copy that was brought back with its dates. */
+export function contentVersion(file: string): string {
+  const found = statSync(file, { throwIfNoEntry: false });
+  return found ? `${found.size}:${found.mtimeMs}` : "";
 }
