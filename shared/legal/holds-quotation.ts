@@ -43,8 +43,8 @@ type QuotePiece = {
   text: string;
   /** How many characters may lie between the piece before and this one. */
   gapBefore: number;
-  /** What lies between was changed in brackets, and not only left out. */
-  isBehindChange: boolean;
+  /** The brackets before it, where words were changed and not only left out. */
+  change?: string;
   /** The piece may not begin, or end, inside a word. */
   wordStart: boolean;
   wordEnd: boolean;
@@ -81,7 +81,7 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
       pieces.push({
         text: words,
         gapBefore: pieces.length > 0 ? gap : 0,
-        isBehindChange: tokens[index - 1]?.kind === "alteration",
+        ...(tokens[index - 1]?.kind === "alteration" && { change: tokens[index - 1]?.text ?? "" }),
         wordStart: isAtWordEdge || piece.startsWith(" "),
         wordEnd: wordEnd || piece.endsWith(" "),
       });
@@ -138,16 +138,16 @@ let lastRead: { text: string; readings: string[] } = { text: "", readings: [""] 
 const readDashes = (text: string): string[] => ["", " "].map((dash) => text.replaceAll(DASH, dash));
 
 /** Where a piece of a quotation stands, and the piece before it. */
-type Place = { start: number; end: number; before?: Place; isBehindChange: boolean };
+type Place = { start: number; end: number; before?: Place; change?: string };
 
 /** Where all pieces of a quotation follow each other, by its last one; of a single piece the first place, or all. */
 function placesOf(text: string, quotation: string, isAll = false): Place[] {
   const [first, ...others] = quotePieces(quotation) ?? [];
   if (!first) return [];
-  const placeOf = (start: number, { text: piece, isBehindChange }: QuotePiece): Place => ({
+  const placeOf = (start: number, { text: piece, change }: QuotePiece): Place => ({
     start,
     end: start + piece.length,
-    isBehindChange,
+    ...(change && { change }),
   });
   if (others.length === 0 && !isAll) {
     const { value: start } = occurrences(text, first).next();
@@ -170,11 +170,20 @@ function placesOf(text: string, quotation: string, isAll = false): Place[] {
 
 /** "Not later than" and "whether or not" deny nothing. */
 const NEGATION =
-  /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|cannot|unless|except|other than)\b/;
+  /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|cannot|unless|except|other than|save (?:as|for|in|on|that|upon|where|when)|provided,? (?:however|that))\b/;
 const SHOWN_AROUND = 30;
 
+const DUTY = /\b(?:shall|must|will)\b/;
+const CHOICE = /\b(?:may|can|should)\b/;
+
+/** "[must]" for "may", and a "[not]" that the text hasn't. */
+function turnsMeaning(change: string, written: string): boolean {
+  const isTurned = (one: RegExp, other: RegExp) => one.test(change) && !other.test(change) && other.test(written);
+  return isTurned(DUTY, CHOICE) || isTurned(CHOICE, DUTY) || (/\bnot\b/.test(change) && !NEGATION.test(written));
+}
+
 /** Whole sentences may be left out: what counts is what the sentences that are quoted lose. */
-function lossOf(text: string, { start, before, isBehindChange }: Place, isAffirmed: boolean): string | undefined {
+function lossOf(text: string, { start, before, change }: Place, isAffirmed: boolean): string | undefined {
   const shown = (from: number) => {
     const to = text.indexOf(" ", start + SHOWN_AROUND);
     return text.slice(from, to < 0 ? undefined : to);
@@ -186,7 +195,9 @@ function lossOf(text: string, { start, before, isBehindChange }: Place, isAffirm
   const parts = text.slice(before.end, start).split(/[.;](?=\s|$)/);
   const isLost = [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
   // "It prohibits the “Government [from] substantially burden[ing]”" keeps the meaning of "shall not".
-  if (!isLost || (isBehindChange && !isAffirmed)) return lossOf(text, before, isAffirmed);
+  const isHarmless = change ? !isAffirmed || NEGATION.test(change) : false;
+  const isTurned = change !== undefined && turnsMeaning(change, text.slice(before.end, start));
+  if ((!isLost || isHarmless) && !isTurned) return lossOf(text, before, isAffirmed);
   return shown(Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1));
 }
 

@@ -25,7 +25,9 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
   if (servedWords.length === 0 || sides.length === 0) return undefined;
   if (NATION.test(drafted) && !GOVERNMENT.test(served)) return false;
   if (namesOtherRegion(drafted, served)) return false;
-  let isWhole = areBothSides(parties, partiesOf(served));
+  // "In re Miranda" is not how "Miranda v. Arizona" was decided.
+  const isOtherForm = PROCEEDING.test(drafted) && partiesOf(served).length > 1;
+  let isWhole = !isOtherForm && areBothSides(parties, partiesOf(served));
   for (const { side, initials, words } of sides) {
     if (servedWords.some(({ word }) => areInitials(word, initials))) continue;
     const isServed = (each: CaptionWord) =>
@@ -45,6 +47,8 @@ export function servedNameConsistent(drafted: string, served: string): boolean |
   }
   return isWhole || undefined;
 }
+
+const PROCEEDING = /^\s*(?:in re|ex parte|(?:in the )?matter of|(?:estate|marriage|guardianship|adoption) of)\b/i;
 
 /** A given name and a surname, and nothing that a company has. */
 const PERSON = /^\p{Lu}\p{Ll}+(?: \p{Lu}\.)? \p{Lu}[\p{L}'’-]+(?<! (?:Co|Corp|Inc|Ltd))(?:,? (?:Jr|Sr|I{2,3})\.?)?$/u;

@@ -236,6 +236,9 @@ export function findMisnamed(found: CaseVerdict & { raw?: string }, names: CaseI
   return [...misnamed.values()];
 }
 
+/** "Inc." has its full stop. */
+const ended = (words = "") => words.replace(/\.?$/, ".");
+
 /** Nothing when the draft's name is that of the case found. */
 function judgeName(
   { name, kind }: NameInDraft,
@@ -263,7 +266,7 @@ function judgeName(
     return {
       ...found,
       caseNameMismatch: true,
-      detail: `This citation resolves to a different case: ${served}. The draft calls it ${name}. Correct the case name or the citation — the volume and page do not belong to the case named.`,
+      detail: `This citation resolves to a different case: ${ended(served)} The draft calls it ${ended(name)} Correct the case name or the citation — the volume and page do not belong to the case named.`,
     };
   }
   return {

@@ -17,6 +17,7 @@ test.each([
   "State v. Brown, 347 U.S. 483 (1954)",
   "State v. City of Madison, 340 U.S. 349 (1951)",
   "County Board v. Miranda, 384 U.S. 436 (1966)",
+  "In re Miranda, 384 U.S. 436 (1966)",
   // A place that is not its own.
   "Wallace v. Kato, 494 U.S. 384 (2007)",
   "Irizarry v. United States, 555 U.S. 708 (2008)",
@@ -31,6 +32,9 @@ test.each([
   // Words that say the contrary.
   "Fed. R. Evid. 802 provides that “Hearsay is … admissible unless any of the following provides otherwise.”",
   "Fed. R. Evid. 802 provides that “Hearsay [is] admissible unless any of the following provides otherwise.”",
+  "28 U.S.C. § 1404(a): “a district court [must] transfer any civil action to any other district”",
+  "28 U.S.C. § 1367(c): “The district courts may [not] decline to exercise supplemental jurisdiction”",
+  "9 U.S.C. § 2: “valid, irrevocable, and enforceable . . . for the revocation of any contract”",
   "Hearsay is “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Evid. 704(b): “an expert witness must . . . state an opinion about whether the defendant did or did not have”",
 ])("an invention raises a doubt: %s", async (text) => {
