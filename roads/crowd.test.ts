@@ -76,7 +76,7 @@ async function askAtTheEnd([page, , second]: Page[], client: ConvexHttpClient, m
 
 async function openWindows(): Promise<{ pages: Page[]; backend: string }> {
   const data = mkdtempSync(join(tmpdir(), "tolvo-crowd-"));
-  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 }));
+  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 }));
   const model = await startEchoModel();
   onTestFinished(model.stop);
   const settings = { TOLVO_MODEL_KEY: "none", TOLVO_MODEL_URL: model.url, TOLVO_SCRIPTED: "" };

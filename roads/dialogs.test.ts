@@ -22,7 +22,7 @@ beforeAll(async () => {
   return async () => {
     await browser.close();
     await stop(child, "restart");
-    rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+    rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
   };
 });
 

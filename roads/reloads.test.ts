@@ -54,7 +54,7 @@ type Application = Awaited<ReturnType<typeof openApplication>>;
 
 async function openApplication(model: Model) {
   const data = mkdtempSync(join(tmpdir(), "tolvo-reloads-"));
-  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 }));
+  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 }));
   const settings = { TOLVO_MODEL_KEY: "none", TOLVO_MODEL_URL: model.url, TOLVO_SCRIPTED: "" };
   let running = await startApplication(data, settings);
   onTestFinished(() => stop(running.child, "restart"));

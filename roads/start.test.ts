@@ -28,7 +28,7 @@ test("an ordinary start gets ready without a debugging port, and keeps its data 
   });
   onTestFinished(async () => {
     await stop(child, "restart");
-    rmSync(data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+    rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
   });
   let output = "";
   child.stdout.on("data", (text) => (output += text));

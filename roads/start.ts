@@ -68,7 +68,7 @@ export default async function start(project: TestProject): Promise<() => Promise
     for (const lane of lanes.values()) {
       const { child, addresses } = await lane;
       await stop(child, "restart");
-      rmSync(addresses.data, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+      rmSync(addresses.data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
     }
   };
 }

@@ -33,7 +33,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await closeBrowser();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
 });
 
 const inPage = (code: string) => window.webContents.executeJavaScript(code);

@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterAll(async () => {
   await closeBrowser();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
 });
 
 /** Says something as the window's own page does. */

@@ -165,7 +165,10 @@ export const TableCaption = Extension.create({
 });
 
 /** Where the views of an editor find the page that they stand on. */
-export const CourtPage = Extension.create<object, { page: CourtPageStyle | null }>({
+export const CourtPage = Extension.create<{ page: CourtPageStyle | null }, { page: CourtPageStyle | null }>({
   name: "courtPage",
-  addStorage: () => ({ page: null }),
+  addOptions: () => ({ page: null }),
+  addStorage() {
+    return { page: this.options.page };
+  },
 });

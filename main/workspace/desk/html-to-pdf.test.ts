@@ -20,7 +20,7 @@ beforeAll(async () => {
 
 afterAll(async () => {
   await closeBrowser();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
 });
 
 test("a document is laid out from itself alone, whatever it asks for", async () => {

@@ -123,7 +123,7 @@ const Message = ({ children }: { children: string }) => (
 type SyncedProps = DocumentEditorProps & { extensions: Extensions; content: JSONContent };
 
 function SyncedEditor(props: SyncedProps) {
-  const { extensions, content, page, editable = true, onEditorReady } = props;
+  const { extensions, content, editable = true, onEditorReady } = props;
   const editor = useEditor({
     extensions,
     content,
@@ -131,10 +131,7 @@ function SyncedEditor(props: SyncedProps) {
     // Its views need a page that stands.
     immediatelyRender: false,
     editorProps: { attributes: { role: "textbox", "aria-multiline": "true", "aria-label": "Text of the paper" } },
-    onCreate: ({ editor: created }) => {
-      created.storage.courtPage.page = page ?? null;
-      onEditorReady?.(created);
-    },
+    onCreate: ({ editor: created }) => onEditorReady?.(created),
   });
   useEffect(() => {
     if (editor && editor.isEditable !== editable) editor.setEditable(editable, false);

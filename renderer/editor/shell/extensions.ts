@@ -3,6 +3,7 @@ import { Extension, type Extensions } from "@tiptap/core";
 import { CellSelection } from "@tiptap/pm/tables";
 import { type ReactNodeViewProps, ReactNodeViewRenderer } from "@tiptap/react";
 import type { ComponentType } from "react";
+import { CourtPage } from "../../../shared/editor/block-attributes";
 import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { documentExtensions } from "../../../shared/editor/schema";
 import { CourtCaptionView } from "../blocks/caption";
@@ -40,6 +41,8 @@ export type ExtensionOptions = Parameters<typeof documentExtensions>[0];
 
 export function buildClientExtensions(options?: ExtensionOptions, page: CourtPageStyle | null = null): Extensions {
   const withViews = documentExtensions(options).map((extension) => {
+    // A caption breaks its names by the page's letters as soon as it is drawn.
+    if (extension.name === CourtPage.name) return CourtPage.configure({ page });
     const view = VIEWS[extension.name];
     if (!view || extension.type !== "node") return extension;
     const update = UPDATED_IN_PLACE.includes(extension.name)
