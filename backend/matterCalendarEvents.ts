@@ -10,6 +10,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, newestDates, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitationOnCalendar";
+import { audit } from "./lib/writeAudit";
 import { eventType, maybeText } from "./schema/fields";
 
 const MAX_TITLE_LENGTH = 200;
@@ -110,6 +111,7 @@ export const remove = mutation({
     const { _id, _creationTime, ...event } = stored;
     const removedId = await ctx.db.insert("removedCalendarEvents", event);
     await ctx.scheduler.runAfter(RESTORABLE_MS, internal.matterCalendarEvents.forget, { removedId });
+    await audit(ctx, { action: "matter.date_remove", matterId: event.matterId, metadata: { title: event.title } });
     return removedId;
   },
 });
@@ -121,6 +123,7 @@ export const restore = mutation({
     const { _id, _creationTime, ...event } = await requireRecord(ctx, "write", removedId);
     await ctx.db.delete(_id);
     await addEvent(ctx, event);
+    await audit(ctx, { action: "matter.date_restore", matterId: event.matterId, metadata: { title: event.title } });
   },
 });
 

@@ -9,6 +9,7 @@ import { notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
 import { isMember, nameOfUser } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
 type Invite = Doc<"projectInvites">;
@@ -100,6 +101,7 @@ export const create = mutation({
       inviterUserId: user._id,
       status: "pending",
     });
+    await audit(ctx, { action: "matter_guest.invite", matterId, metadata: { email, role } });
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "matter invitation", id: inviteId } });
   },
 });
@@ -129,6 +131,8 @@ export const acceptOwn = mutation({
       .query("projectMembers")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", user._id))
       .first();
-    if (!guest) await ctx.db.insert("projectMembers", { matterId, userId: user._id, role });
+    if (guest) return;
+    await ctx.db.insert("projectMembers", { matterId, userId: user._id, role });
+    await audit(ctx, { action: "matter_guest.join", matterId, metadata: { email: invite.email, role } });
   },
 });

@@ -2,7 +2,8 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
-import { personName } from "./lib/people";
+import { nameOfUser, personName } from "./lib/people";
+import { audit } from "./lib/writeAudit";
 
 export const listByMatter = query({
   args: { matterId: v.string() },
@@ -29,6 +30,10 @@ export const remove = mutation({
     const guest = ctx.db
       .query("projectMembers")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", targetUserId));
-    for await (const row of guest) await ctx.db.delete(row._id);
+    for await (const row of guest) {
+      await ctx.db.delete(row._id);
+      const metadata = { name: await nameOfUser(ctx, targetUserId) };
+      await audit(ctx, { action: "matter_guest.remove", matterId, metadata });
+    }
   },
 });

@@ -255,7 +255,10 @@ export const reassignClient = mutation({
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
-    if (client._id !== matter.clientPartyId) await changeClient(ctx, matter, client, resolution);
+    if (client._id === matter.clientPartyId) return;
+    await changeClient(ctx, matter, client, resolution);
+    const metadata = { partyName: client.name };
+    await audit(ctx, { action: "matter.client_change", matterId, partyId: client._id, metadata });
   },
 });
 

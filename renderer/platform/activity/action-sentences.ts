@@ -72,6 +72,13 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   },
   "matter_team.unassign": (m) => `took ${text(m, "name") || "somebody"} off the team`,
 
+  "matter_guest.invite": (m) => `invited ${text(m, "email") ?? "somebody"} from outside the firm`,
+  "matter_guest.join": "joined from outside the firm",
+  "matter_guest.remove": (m) => `ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
+
+  "matter.client_change": (m) => `made ${text(m, "partyName") ?? "somebody else"} the client`,
+  "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
+  "matter.date_restore": (m) => `put ${text(m, "title") ?? "a date"} back on the calendar`,
   "matter.setup_confirm": (m) =>
     `confirmed matter setup${flag(m, "clientChanged") ? " and changed who the client is" : ""}`,
   "matter.setup_undo": (m) => {

@@ -13,6 +13,7 @@ import {
 test.each([
   ["member.role_changed", {}, "member role changed"],
   ["constructor", {}, "constructor"],
+  ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
   ["doc.ocr_confirm", { documents: 0 }, "approved reading the held documents"],
   ["doc.generated.revised", { filename: "memo.docx", versionNumber: 3 }, "revised memo.docx · v2 → v3"],
@@ -46,6 +47,7 @@ test.each([
   ["matter.setup_undo", "Setup"],
   ["matter_party.add", "People"],
   ["member.role_changed", "Team"],
+  ["matter_guest.join", "Team"],
   ["support.access_used", "Matter"],
 ])("%s is stamped %s", (action, kind) => expect(activityKind(action)).toBe(kind));
 

@@ -27,7 +27,7 @@ export function activityKind(action: string) {
   if (action.startsWith("chat.")) return "Chat";
   if (action.startsWith("matter.setup") || action === "confirm") return "Setup";
   if (/^(?:matter_)?party\./.test(action)) return "People";
-  if (/^(?:matter_team|member)\./.test(action)) return "Team";
+  if (/^(?:matter_team|matter_guest|member)\./.test(action)) return "Team";
   if (action.startsWith("matter.memory")) return "Note";
   if (action.startsWith("auth.")) return "Account";
   return "Matter";
