@@ -30,6 +30,22 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await page.keyboard.press("Escape");
   await page.getByRole("menu").waitFor({ state: "detached" });
 
+  // Another form of the last paragraph on a page leaves the break below it in sight.
+  const last = page.locator(".ProseMirror > p:has(+ .tde-page-gap)").first();
+  await page.locator(".tde-editor p", { hasText: "A rejection must also include" }).click();
+  while ((await last.count()) === 0) {
+    await page.keyboard.press("End");
+    await page.keyboard.press("Enter");
+    await page.keyboard.insertText("Another paragraph.");
+    await page.waitForTimeout(100);
+  }
+  const breaks = page.locator(".tde-page-band-between");
+  const count = await breaks.count();
+  await last.click();
+  await page.getByRole("toolbar").getByRole("button", { name: "Center" }).click();
+  await page.waitForTimeout(300);
+  expect(await breaks.count()).toBe(count);
+
   const other = await openWindow(chat);
   await stayWithDraft(other);
   await other.getByRole("button", { name: PAPERS[0] }).last().click();
