@@ -4,6 +4,7 @@ import { EmptyState } from "../../kit";
 import { IngestProgressStrip } from "../ingest/ingest-progress-strip";
 import type { IngestProgressMap } from "../ingest/reading-progress";
 import { isActive, type UploadRow } from "../uploads";
+import { useCutOff } from "../uploads/cut-off-notice";
 import { useUploads } from "../uploads/use-uploads";
 import { InFlightDrawer } from "./in-flight-drawer";
 import type { CaseFileView } from "./use-case-file";
@@ -23,14 +24,15 @@ export function ReadingStrip(props: {
   const { file, progress } = props;
   const rows = useUploads(props.matterId);
   const pending = useMemo(() => rows.filter((row) => row.status !== "done" || row.info), [rows]);
+  const missing = useCutOff(props.matterId, file.hasAllRows ? file.rows : undefined);
   const [isOpen, setIsOpen] = useState(false);
   if (!pending.some(isActive) && file.whole?.length === 0) return null;
   const skipped = pending.filter(isSkipped);
   return (
     <>
       <IngestProgressStrip
-        // "All are ready" can be said only of all.
-        permanent={file.hasAllRows}
+        // "All are ready" can be said only of all, and not while some never arrived.
+        permanent={file.hasAllRows && missing.length === 0}
         documents={file.whole}
         progress={progress}
         // What failed or was refused is told in its own lines, and is not on its way.

@@ -1,14 +1,20 @@
 import { TriangleAlert } from "lucide-react";
-import { useMemo, useState } from "react";
+import { useMemo, useSyncExternalStore } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { PlainButton, Strip } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { uploadMemory } from ".";
 import type { CutOff } from "./cut-off";
-import { useUploadRun } from "./use-uploads";
 
 const MOST_NAMED = 4;
+
+/** Read anew with each change of the documents, and whenever files are sent again or no longer wanted. */
+export function useCutOff(matterId: Id<"projects">, documents: readonly LiteDoc[] | undefined): CutOff[] {
+  const change = useSyncExternalStore(uploadMemory.subscribe, uploadMemory.changeCount);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the memory tells only that it has changed
+  return useMemo(() => (documents ? uploadMemory.cutOff(matterId, documents) : []), [matterId, documents, change]);
+}
 
 /** Says which files never arrived because the window ended while they were on their way. */
 export function CutOffNotice(props: {
@@ -17,20 +23,10 @@ export function CutOffNotice(props: {
   documents?: readonly LiteDoc[];
   onChoose: (kind: "files" | "folder") => void;
 }) {
-  const { matterId, documents } = props;
-  const { total } = useUploadRun(matterId);
-  const [dismissed, setDismissed] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is sent again, or dismissed, is no longer missing
-  const missing = useMemo(
-    () => (documents ? uploadMemory.cutOff(matterId, documents) : []),
-    [matterId, documents, total, dismissed],
-  );
+  const { matterId } = props;
+  const missing = useCutOff(matterId, props.documents);
   if (missing.length === 0) return null;
   const hasFolder = missing.some(({ folder }) => folder);
-  const dismiss = () => {
-    uploadMemory.forget(matterId);
-    setDismissed(dismissed + 1);
-  };
   return (
     <Strip
       glyph={<TriangleAlert aria-hidden="true" className="icon text-warning" />}
@@ -39,7 +35,7 @@ export function CutOffNotice(props: {
           <PlainButton size="sm" look="soft" onClick={() => props.onChoose(hasFolder ? "folder" : "files")}>
             {hasFolder ? "Choose the folder again" : "Choose them again"}
           </PlainButton>
-          <PlainButton size="sm" onClick={dismiss}>
+          <PlainButton size="sm" onClick={() => uploadMemory.forget(matterId)}>
             Dismiss
           </PlainButton>
         </>

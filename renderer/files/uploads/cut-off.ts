@@ -50,7 +50,20 @@ export function createUploadMemory(storage?: () => Storage, window: string = cry
     else writeStoredJson(keyOf(matterId), kept, storage);
   };
 
+  const listeners = new Set<() => void>();
+  let changes = 0;
+  const tell = () => {
+    changes += 1;
+    for (const listener of listeners) listener();
+  };
+
   return {
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    changeCount: (): number => changes,
+
     /** Takes note of all that a matter still waits for; files that are sent again are no longer lost. */
     remember(matterId: MatterId, rows: readonly UploadRow[]): void {
       const going: Folders = {};
@@ -61,6 +74,7 @@ export function createUploadMemory(storage?: () => Storage, window: string = cry
       }
       const marks = new Set(Object.values(going).flat());
       write(matterId, { window, going, lost: without(read(matterId).lost, (mark) => marks.has(mark)) });
+      tell();
     },
 
     /** The files of earlier windows that are not among the matter's documents, which have to be all of them. */
@@ -74,6 +88,9 @@ export function createUploadMemory(storage?: () => Storage, window: string = cry
       return Object.entries(lost).map(([folder, marks]) => ({ folder, count: marks.length }));
     },
 
-    forget: (matterId: MatterId): void => write(matterId, { ...read(matterId), lost: {} }),
+    forget(matterId: MatterId): void {
+      write(matterId, { ...read(matterId), lost: {} });
+      tell();
+    },
   };
 }
