@@ -74,8 +74,8 @@ export function HeldBack(props: {
     >
       <span aria-live="polite">{holdLine(hold)}</span>
       <span className="block text-small text-muted">
-        None of them has been read yet, so no search finds anything in them. Skipped documents stay in the {home} and
-        can be read later with Re-run OCR.
+        Until then no search finds anything there. What you skip stays in the {home} and can be read later with Re-run
+        OCR.
       </span>
       {error && (
         <span role="alert" className="block text-small text-danger">
@@ -90,5 +90,5 @@ export function holdLine({ count, pages, allowancePct }: Hold): string {
   const held = counted(count, "document");
   const length = `(about ${counted(pages, "page")})`;
   const cost = allowancePct == null ? "" : ` Reading them uses about ${allowancePct}% of your monthly allowance.`;
-  return `${held} ${length} are waiting to be read.${cost}`;
+  return `${held} ${length} ${count === 1 ? "is" : "are"} waiting to be read.${cost}`;
 }

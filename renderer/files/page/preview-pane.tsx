@@ -140,6 +140,9 @@ export function PreviewPane(props: {
                   labels={["Describe image", "Describing…"]}
                 />
               </SecondaryButton>
+              {doc.statusDetail?.includes("could not") && (
+                <span className="mt-1 block text-small text-danger">It could not be described just now.</span>
+              )}
             </Fact>
           )}
         </Facts>

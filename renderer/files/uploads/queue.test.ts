@@ -128,6 +128,16 @@ test("a broken transfer is tried four times and can be taken up again; a refusal
   expect(waits).toHaveLength(3);
 });
 
+test("a picked file that somebody saved into has to be chosen again, at once", async () => {
+  const { queue, callers, waits } = setUp();
+  const nativePut = vi.fn(async () => ({ ok: false, status: 0, etag: null, isChanged: true }));
+  const picked = { native: true as const, absPath: "/a/Lease.docx", name: "Lease.docx", size: 4, type: "" as const };
+  queue.enqueueUploads(matterId, [{ file: picked }], { ...callers, nativePut });
+  await vi.waitFor(() => expect(queue.getUploads()[0]?.error).toContain("choose it again"));
+  expect([nativePut.mock.calls.length, waits]).toEqual([1, []]);
+  expect(queue.canRetryUpload(queue.getUploads()[0]?.id ?? "")).toBe(false);
+});
+
 test("a file that was changed on disk meanwhile says so, and is not offered for another try", async () => {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   const { queue, callers } = setUp(() => Promise.reject(new Error("S3 upload network error")));
