@@ -57,8 +57,8 @@ function isMessage(pieces: readonly string[]): boolean {
 function classOfHeadings(pieces: readonly string[], text: string): string | undefined {
   const end = pieces.findIndex(isSentence);
   const headings = (end === -1 ? pieces : pieces.slice(0, end)).filter(isHeading).slice(0, 20);
-  for (const [place, heading] of headings.entries()) {
-    const found = classOfTitle([heading, ...headings.slice(place + 1, place + 3)].join(" "), heading, text);
+  for (const heading of headings) {
+    const found = classOfTitle(heading, text);
     if (found) return found.kind;
   }
   const opening = pieces[end] ?? "";
@@ -70,12 +70,12 @@ function classOfHeadings(pieces: readonly string[], text: string): string | unde
 /** A name counts only where the paper itself has no heading, and its words bear the name out. */
 function classByName(filename: string, pieces: readonly string[], text: string): string | undefined {
   const end = pieces.findIndex(isSentence);
-  if ((end === -1 ? pieces.slice(0, 5) : pieces.slice(0, end)).some((piece) => classOfTitle(piece, piece, text))) {
+  if ((end === -1 ? pieces.slice(0, 5) : pieces.slice(0, end)).some((piece) => classOfTitle(piece, text))) {
     return undefined;
   }
   const name = filename
     .replace(/\.\w{1,5}$/, "")
     .replace(/[_.]+/g, " ")
     .replace(/^[\d\s-]+/, "");
-  return classOfTitle(name, name, text)?.kind;
+  return classOfTitle(name, text)?.kind;
 }

@@ -36,6 +36,8 @@ const ROLES =
 const ROLE = new RegExp(`(?:^|[\\s,(/-])(?:${ROLES})(?:s|\\(s\\))?\\)?[\\s,.;:/]*$`, "i");
 /** Titles end so as well: "Interrogatories to Defendant". */
 const ABOUT_ROLE = new RegExp(`['’]s?\\s|\\b(?:to|by|of|for|against|from|on) (?:the |all )?(?:${ROLES})`, "i");
+/** Forms have the role first: "PLAINTIFF/PETITIONER: Lucia Ruiz". */
+const ROLE_FIRST = new RegExp(`^(?:(?:${ROLES})s?(?:\\(s\\))?/?)+:`, "i");
 const INLINE_ROLE = new RegExp(`, (?:${ROLES})s?,? v(?:s)?\\. `, "i");
 const OF_COUNSEL = /\b(?:attorneys?|counsel|solicitors?|lawyers?) for\b/i;
 const COURT =
@@ -45,13 +47,14 @@ const MATTER =
 const VERSUS = /(?:^|\s)(?:v|vs|versus|against|-against-|- against -)\.?(?:\s|$)/i;
 /** Beside a caption stand other facts of the case. */
 const OF_CASE =
-  /\b(?:(?:complaint|action|petition|case) filed|trial date|(?:case|docket|index|cause|file) no|civil action no|judge|judicial officer|dept|department|hearing date|date|time|place|courtroom|reservation id)\b[.:]|^\W*(?:filed (?:concurrently|herewith|with|under seal)|(?:submitted|lodged) |hon\.|the honorable|assigned (?:to|for)|jury trial|demand for jury|unlimited|limited|oral argument)\b/i;
+  /\b(?:(?:complaint|action|petition|case) filed|trial date|(?:case|docket|index|cause|file) no|civil action no|judge|judicial officer|dept|department|hearing date|date|time|place|courtroom|reservation id)\b[.:]|^motion (?:date|seq|cal)|^\W*(?:filed (?:concurrently|herewith|with|under seal)|(?:submitted|lodged) |hon\.|the honorable|assigned (?:to|for)|jury trial|demand for jury|unlimited|limited|oral argument)\b/i;
 
 /** The headings that follow the parties' names, and those that stand among them; nothing when it is no court's paper. */
 export function findCaption(pieces: readonly string[]): { after: string[]; beside: string[] } | undefined {
   const prose = pieces.findIndex((piece) => isSentence(piece) && !INLINE_ROLE.test(piece) && !OF_COUNSEL.test(piece));
   const head = prose === -1 ? pieces : pieces.slice(0, prose);
-  const isRole = (piece: string) => (ROLE.test(piece) || INLINE_ROLE.test(piece)) && !OF_COUNSEL.test(piece);
+  const isRole = (piece: string) =>
+    (ROLE.test(piece) || ROLE_FIRST.test(piece) || INLINE_ROLE.test(piece)) && !OF_COUNSEL.test(piece);
   const isParty = (piece: string) => isRole(piece) && !ABOUT_ROLE.test(piece);
   const lastRole = head.findLastIndex(isParty);
   const matter = head.findIndex((piece) => MATTER.test(piece));

@@ -37,7 +37,7 @@ const COURT_TITLES: [kind: string | undefined, title: RegExp][] = [
   ],
   [
     "order",
-    /\b(?:memorandum (?:opinion|decision|and order|& order|order)|opinion|order|judgment|decree|ruling|decision|findings of fact|entry (?:granting|denying|on))\b/,
+    /\b(?:memorandum (?:opinion|decision|and order|& order|order)|opinion|order|judgment|decree|ruling|decision|findings of fact|entry (?:granting|denying|on|regarding|re))\b/,
   ],
   [
     "filing",
@@ -75,10 +75,10 @@ export function classOfCourtTitle(title: string): Found | undefined {
 const plain = (title: string) => title.toLowerCase().replace(/\s+/g, " ").trim();
 
 const AGREED =
-  /\b(?:this (?:[\w-]+ ){0,6}(?:agreement|lease|contract|amendment|addendum|sublease)|by and (?:between|among)|(?:hereby|parties|hereto|tenant|landlord|buyer|seller|owner|contractor|employee) (?:[\w]+ )?agrees?|agree as follows|witnesseth|in consideration of)\b/i;
+  /\b(?:this (?:[\w-]+ ){0,6}(?:agreement|lease|contract|amendment|addendum|sublease)|by and (?:between|among)|(?:hereby|parties|hereto|tenant|landlord|buyer|seller|owner|contractor|employee) (?:[\w]+ )?agrees?|agree as follows|witnesseth|in consideration of|(?:party|parties|tenant|landlord|buyer|seller|owner|contractor|employee|recipient|client) (?:shall|will)|means (?:all|any))\b/i;
 const CHARGED = /[$€£]\s?\d|\b(?:amount|balance|total|subtotal)\b|,-?\d+(?:\.\d\d)?(?:,|$)/im;
 const ORDERED =
-  /\b(?:it is (?:hereby |so |therefore |further )?(?:ordered|adjudged)|so ordered|the court (?:hereby )?(?:grants|denies|finds|orders|concludes)|before the court)\b/i;
+  /\b(?:it is (?:hereby |so |therefore |further )?(?:ordered|adjudged)|so ordered|the court (?:hereby )?(?:grants|denies|finds|orders|concludes)|before the court|(?:motion|petition|application|request) is (?:hereby )?(?:granted|denied|dismissed))\b/i;
 const LITIGATED = /\b(?:plaintiff|defendant|petitioner|respondent|appell(?:ant|ee))s?\b/i;
 const QUESTIONED = /^\s*(?:\d+\s+)?Q[.:\s]/m;
 
@@ -96,7 +96,8 @@ const TITLES: [kind: string | undefined, noun: RegExp, borneOut?: RegExp][] = [
   ["motion", /\bmotion$/, LITIGATED],
   ["pleading", /\b(?:complaint|answer|counterclaim)$/, LITIGATED],
   ["discovery", /\binterrogatories$/, LITIGATED],
-  ["deposition", /\bdeposition$/, QUESTIONED],
+  ["deposition", /\bdeposition(?: transcript| testimony)?$/, QUESTIONED],
+  ["transcript", /\b(?:hearing|trial|court|call) transcript$/],
 ];
 /** Papers of their own, whatever their titles go on to speak of. */
 const OTHERS =
@@ -105,20 +106,22 @@ const OTHERS =
 const TURN =
   /\s(?:of|for|to|between|by|with|re|regarding|about|on|in|from|dated|under|granting|denying|compelling|no\.?|number|#|nos\.?)(?:\s|$)|\s?[(:–—#/]|\s-\s|\s\d|,/;
 
+/** Titles of those who explain such papers to others. */
+const ABOUT_PAPERS = /\b(?:your|how|what|why|when|understanding|explained|sample|example|frequently|guide|tips)\b/;
+
 /**
- * The kind of paper that a heading names; nothing when it names none. `whole` goes on with the lines below, for titles
- * that are broken.
+ * The kind of paper that a heading names; nothing when it names none.
  */
-export function classOfTitle(whole: string, heading: string, text: string): Found | undefined {
+export function classOfTitle(heading: string, text: string): Found | undefined {
   const title = plain(heading);
   const turn = title.search(TURN);
   const leading = (turn > 0 ? title.slice(0, turn) : title)
     .replace(/ and (?:general |mutual )?(?:release|order|waiver).*$/, "")
     .replace(/[^\w)]+$/, "");
   if (/^memorandum of (?:understanding|agreement)\b/.test(title)) return { kind: "agreement" };
+  if (ABOUT_PAPERS.test(title)) return {};
   if (/\b(?:amendment|addendum)$/.test(leading)) {
-    const isToAgreement = /\b(?:agreement|lease|contract|nda)\b/.test(plain(whole)) && AGREED.test(text);
-    return { kind: isToAgreement ? "agreement" : undefined };
+    return { kind: AGREED.test(text) ? "agreement" : undefined };
   }
   if (/^(?:account )?statement of account\b/.test(title) && CHARGED.test(text)) return { kind: "financial" };
   if (/^transcript of\b/.test(title)) return { kind: /\bdeposition\b/.test(title) ? "deposition" : "transcript" };

@@ -967,6 +967,490 @@ v.
 BAY STATE GAS CO., Defendant.
 PLAINTIFF'S EMERGENCY MOTION FOR INJUNCTIVE RELIEF
 Plaintiff moves that the court enjoin the defendant from shutting off gas to her building.
+=== order | ecf45.pdf
+Case 1:26-cv-01184-JPO Document 45 Filed 03/04/26 Page 1 of 12
+UNITED STATES DISTRICT COURT
+SOUTHERN DISTRICT OF NEW YORK
+-----------------------------------------------------------------X
+MARA VELT,
+Plaintiff,
+-v-
+OSTRAVA MILLING CO.,
+Defendant.
+-----------------------------------------------------------------X
+26-CV-1184 (JPO)
+OPINION AND ORDER
+J. PAUL OETKEN, District Judge:
+Plaintiff Mara Velt brings this action for breach of contract.
+=== motion | ecf12.pdf
+Case 3:25-cv-07710-JST Document 12 Filed 01/04/26 Page 1 of 25
+1
+2
+3
+4
+Jane R. Alder (SBN 201443)
+jalder@alderpike.com
+ALDER & PIKE LLP
+Attorneys for Defendant
+ORION BIO, LLC
+UNITED STATES DISTRICT COURT
+NORTHERN DISTRICT OF CALIFORNIA
+HELIX LABS, INC.,
+Plaintiff,
+v.
+ORION BIO, LLC,
+Defendant.
+Case No. 3:25-cv-07710-JST
+DEFENDANT ORION BIO, LLC'S NOTICE OF
+MOTION AND MOTION TO DISMISS;
+MEMORANDUM OF POINTS AND AUTHORITIES
+Date: February 12, 2026
+Time: 2:00 p.m.
+Judge: Hon. Jon S. Tigar
+=== pleading | fl100.pdf
+FL-100
+ATTORNEY OR PARTY WITHOUT ATTORNEY
+SUPERIOR COURT OF CALIFORNIA, COUNTY OF MARIN
+PETITIONER: Alice Kern
+RESPONDENT: John Kern
+PETITION FOR
+Dissolution (Divorce) of: Marriage
+1. LEGAL RELATIONSHIP (check all that apply):
+=== filing | cm010.pdf
+CM-010
+SUPERIOR COURT OF CALIFORNIA, COUNTY OF ALAMEDA
+CASE NAME: Ruiz v. Harbor Transit
+CIVIL CASE COVER SHEET
+Items 1-6 below must be completed (see instructions on page 2).
+=== correspondence | gmail.pdf
+Gmail - Re: contract for the roof
+Ruth Hartwell <ruth@hartwell.example>
+From: Anacostia Roofing <info@roof.example>
+Date: Mon, Jul 6, 2026 at 9:12 AM
+To: Ruth Hartwell <ruth@hartwell.example>
+Subject: Re: contract for the roof
+We can start on Monday if you sign the contract.
+=== - | texts.txt
+[07/06/2026, 9:12 AM] Ruth: the roof leaks again
+[07/06/2026, 9:14 AM] Osborne: send me a written complaint
+[07/06/2026, 9:15 AM] Ruth: the lease says you must fix it
+=== - | 10k.pdf
+UNITED STATES
+SECURITIES AND EXCHANGE COMMISSION
+Washington, D.C. 20549
+FORM 10-K
+ANNUAL REPORT PURSUANT TO SECTION 13 OR 15(d) OF THE SECURITIES EXCHANGE ACT OF 1934
+For the fiscal year ended December 31, 2025
+=== - | patent.pdf
+United States Patent
+Patent No.: US 11,223,344 B2
+APPARATUS FOR MIXING DOUGH
+Inventor: Greta Lindqvist
+=== - | medrec.pdf
+DENVER HEALTH MEDICAL CENTER
+PROGRESS NOTE
+Patient reports pain in the left wrist and says that she filed a complaint against the driver.
+=== agreement | dpa.pdf
+Data Processing Addendum
+This Data Processing Addendum forms part of the Master Services Agreement by and between Orion and Helix.
+=== agreement | sow.pdf
+CONSULTING SERVICES AGREEMENT
+THIS CONSULTING SERVICES AGREEMENT (this “Agreement”) is made as of March 1, 2026
+BETWEEN:
+KESTREL LABS, INC.
+AND:
+ALAN KATZ
+=== agreement | license.docx
+Software License Agreement
+PLEASE READ CAREFULLY. This Software License Agreement is between you and Kestrel Labs, and you agree to its terms by installing the software.
+=== - | tos.html
+Terms of Service
+Last updated March 1, 2026
+By using our website you agree to these terms, which are a contract between you and us.
+=== correspondence | noDear.docx
+Jane R. Alder
+Alder & Pike LLP
+April 3, 2026
+By email
+Mr. Curtis Dale
+Re: Deposition on April 20
+Curt, as discussed the deposition has been moved to April 27.
+Best regards,
+Jane
+=== - | writ.pdf
+COURT OF APPEALS
+SECOND APPELLATE DISTRICT
+DIVISION SIX
+THE PEOPLE,
+Plaintiff and Respondent,
+v.
+TOMAS VEGA,
+Defendant and Appellant.
+2d Crim. No. B331122
+Filed 3/4/26 P. v. Vega CA2/6
+Tomas Vega appeals from the judgment entered after the trial court denied his motion to suppress evidence. We affirm.
+NOT TO BE PUBLISHED
+=== order | state order short.docx
+STATE OF VERMONT
+SUPERIOR COURT CIVIL DIVISION
+Windsor Unit Docket No. 26-CV-00123
+Green Mountain Inn v. Dale Frost
+ENTRY REGARDING MOTION
+Title: Motion to Compel
+The motion is GRANTED. So ordered.
+=== filing | jury instr.docx
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+PLAINTIFF'S PROPOSED JURY INSTRUCTIONS
+Plaintiff asks the Court to give the jury the instructions that follow.
+=== filing | POS.pdf
+SUPERIOR COURT OF CALIFORNIA, COUNTY OF ALAMEDA
+PLAINTIFF/PETITIONER: Lucia Ruiz
+DEFENDANT/RESPONDENT: Harbor Transit
+PROOF OF SERVICE OF SUMMONS
+At the time of service I was at least 18 years of age and not a party to this action.
+=== pleading | cross.pdf
+SUPERIOR COURT OF CALIFORNIA
+COUNTY OF ALAMEDA
+HARBOR TRANSIT,
+Cross-Complainant,
+v.
+BUSWORKS INC.,
+Cross-Defendant.
+CROSS-COMPLAINT FOR EQUITABLE INDEMNITY
+Harbor Transit alleges that the bus was repaired by Busworks.
+=== pleading | ans adversary.pdf
+UNITED STATES BANKRUPTCY COURT
+SOUTHERN DISTRICT OF TEXAS
+IN RE: GULF FREIGHT, LP, Debtor.
+MARTA SOLIS, Plaintiff,
+v.
+GULF FREIGHT, LP, Defendant.
+Adversary No. 26-3001
+ORIGINAL ANSWER OF GULF FREIGHT, LP
+Gulf Freight denies each allegation that it does not admit here.
+=== financial | hours.pdf
+ALDER & PIKE LLP
+INVOICE FOR LEGAL SERVICES
+Client: Ana Reyes
+03/03/2026 Draft motion to compel 2.4 hours $840.00
+Total due $840.00
+=== financial | stmt.csv
+Bank statement
+Date,Description,Amount
+2026-01-02,Contract payment,-400.00
+=== report | title.pdf
+PRELIMINARY TITLE REPORT
+Order No. 1122-33
+The land is described as lot 7 of block 4, subject to the deed of trust recorded in 2019.
+=== report | survey.pdf
+APPRAISAL REPORT
+of
+1418 Lamont Street
+Prepared for Anacostia Holdings
+=== - | cv.docx
+ALAN KATZ
+Curriculum Vitae
+Education
+Expert reports written in forty cases; depositions given in twelve.
+=== - | agenda.docx
+AGENDA
+Partners' meeting
+1. Report of the managing partner
+2. New lease agreement
+=== - | rfp.pdf
+REQUEST FOR PROPOSALS
+The City invites proposals for the supply of flour under a contract of three years.
+=== - | ins.pdf
+CERTIFICATE OF INSURANCE
+This certificate is issued as a matter of information only and is no contract with the holder.
+=== - | release.pdf
+GENERAL RELEASE
+For good and valuable consideration, Ana Reyes releases Curtis Dale from all claims arising from the collision.
+=== - | email policy.docx
+Complaint Procedure
+Anybody who has a complaint about a colleague writes to the director, who gives a report within ten days.
+=== - | law.html
+SUBCHAPTER II. MOTIONS
+Rule 12. Defenses and Objections
+A motion asserting any of these defenses must be made before pleading if a responsive pleading is allowed.
+=== - | form motion guide.pdf
+HOW TO FILE A MOTION
+A guide for people without a lawyer
+If you are the plaintiff or the defendant you can ask the court for an order by filing a motion.
+=== - | sample lease article.pdf
+Understanding Your Lease Agreement
+A lease agreement is a contract between a tenant and a landlord, and both parties agree to follow it.
+=== - | notes meeting.docx
+Meeting notes 3/3
+Contract - Ruth to send
+Motion - due Friday
+=== - | calendar.docx
+CASE CALENDAR
+Motion to dismiss due March 3
+Answer due March 24
+=== - | index.docx
+INDEX OF DOCUMENTS
+1. Complaint
+2. Answer
+3. Order granting motion to dismiss
+=== - | pleadings binder.docx
+TABLE OF CONTENTS
+Complaint ........ 1
+Motion to Dismiss ........ 14
+Order ........ 33
+=== memo | research.docx
+Alder & Pike LLP
+MEMORANDUM
+Privileged & Confidential
+To: Jane Alder
+From: Tim Poe
+Re: Enforceability of the non-compete agreement
+=== memo | bench.docx
+BENCH MEMO
+Velt v. Ostrava Milling Co., No. 26-1184
+The motion to dismiss should be granted in part.
+=== - | investors.pdf
+CONFIDENTIAL INFORMATION MEMORANDUM
+Kestrel Labs
+This memorandum describes the company for possible buyers of its shares.
+=== deposition | rough.txt
+1
+2
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT,
+Plaintiff,
+vs.
+PLAINS RAIL,
+Defendant.
+DEPOSITION OF ROY BANKS
+Taken on March 3, 2026
+=== deposition | minuscript.pdf
+Page 1
+VIDEO-RECORDED DEPOSITION OF SONIA PATEL, M.D.
+Thursday, March 5, 2026
+Q. Please state your name.
+A. Sonia Patel.
+=== - | def ex.pdf
+DEFENDANT'S EXHIBIT
+D-14
+=== - | witness list.pdf
+WITNESS LIST
+1. Ana Reyes
+2. Roy Banks, who was deposed on March 3
+=== discovery | subp.pdf
+SUPERIOR COURT OF CALIFORNIA, COUNTY OF ALAMEDA
+PLAINTIFF/PETITIONER: Lucia Ruiz
+DEFENDANT/RESPONDENT: Harbor Transit
+DEPOSITION SUBPOENA FOR PRODUCTION OF BUSINESS RECORDS
+THE PEOPLE OF THE STATE OF CALIFORNIA, TO: Custodian of Records
+=== discovery | privlog.xlsx
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+DEFENDANT'S PRIVILEGE LOG
+Date,Author,Recipient,Basis
+=== filing | joint26f.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+REPORT OF PARTIES' PLANNING MEETING
+The parties met on March 3 under Rule 26(f) and agreed on the plan that follows.
+=== order | cmo.pdf
+SUPREME COURT OF THE STATE OF NEW YORK
+NEW YORK COUNTY
+PRESENT: HON. LYNN KOTLER, Justice
+ELI STERN, Plaintiff,
+- v -
+PARK SLOPE REALTY CORP., Defendant.
+INDEX NO. 512044/2025
+MOTION DATE 03/02/2026
+MOTION SEQ. NO. 001
+DECISION + ORDER ON MOTION
+The following e-filed documents were read on this motion to dismiss.
+=== order | so ordered stip.pdf
+SUPREME COURT OF THE STATE OF NEW YORK
+COUNTY OF KINGS
+ELI STERN, Plaintiff,
+-against-
+PARK SLOPE REALTY CORP., Defendant.
+PRELIMINARY CONFERENCE ORDER
+It is hereby ORDERED that disclosure shall proceed as follows.
+=== filing | aff in opp.pdf
+SUPREME COURT OF THE STATE OF NEW YORK
+COUNTY OF KINGS
+ELI STERN, Plaintiff,
+-against-
+PARK SLOPE REALTY CORP., Defendant.
+AFFIRMATION IN OPPOSITION TO MOTION
+Jane Alder, an attorney, affirms the following under penalty of perjury.
+=== order | a.txt
+UNITED STATES DISTRICT COURT
+ORDER GRANTING DEFENDANT'S MOTION TO DISMISS
+The motion is GRANTED and the complaint is dismissed with leave to amend.
+=== order | Order Granting Motion to Dismiss.pdf
+Velt v. Ostrava Milling Co., No. 26-cv-1184
+ORDER GRANTING MOTION TO DISMISS
+Before the Court is Defendant's motion to dismiss. For the reasons below the motion is granted.
+=== order | b.txt
+SCHEDULING ORDER
+IT IS ORDERED that discovery shall close on June 1, 2026 and that dispositive motions are due July 1, 2026.
+=== order | c.pdf
+IN THE CIRCUIT COURT OF MADISON COUNTY
+FINAL JUDGMENT
+This cause came before the Court for trial. Judgment is entered for the Plaintiff in the amount of $14,200.
+=== motion | d.pdf
+IN THE DISTRICT COURT OF JOHNSON COUNTY, KANSAS
+MOTION FOR SUMMARY JUDGMENT
+Plaintiff moves for summary judgment on all claims in the petition.
+=== pleading | e.pdf
+SUPERIOR COURT OF CALIFORNIA
+Smith v. Jones
+COMPLAINT
+Plaintiff John Smith alleges that on May 1 defendant broke the lease agreement.
+=== agreement | f.txt
+LEASE AGREEMENT
+1. Parties. This lease is between Anacostia Holdings and Hartwell Bakery.
+=== agreement | g.txt
+SETTLEMENT AGREEMENT AND MUTUAL RELEASE
+The Parties agree to end the action pending in the Superior Court on the terms below.
+=== agreement | h.txt
+Non-Disclosure Agreement
+Between Brightwater Inc. and Kestrel GmbH
+1. Confidential Information means all information that a party marks as confidential.
+=== contract | i.txt
+SUPPLY CONTRACT
+Buyer: Hartwell Bakery. Seller: Mill Co.
+1. Seller shall deliver ten tons of flour each month at a price of 100 dollars per ton.
+=== correspondence | j.txt
+Dear Mr. Osborne,
+I am writing about the lease agreement for 1418 Lamont Street. The roof leaks.
+Yours sincerely,
+Ruth Hartwell
+=== correspondence | k.txt
+October 3, 2026
+
+Anacostia Holdings LLC
+14 Elm Street
+Washington, DC
+
+RE: LEASE AGREEMENT / NOTICE OF DEFAULT
+
+Dear Landlord:
+
+The lease agreement requires that you repair the roof within thirty days of notice.
+=== - | witness statement.txt
+STATEMENT OF TOM BELL
+My name is Tom Bell. I work under a contract with the city. On March 3 I saw the collision.
+=== - | l.txt
+WITNESS STATEMENT OF MARIA OLSEN
+1. I am employed by Mill Co. under a contract of employment dated May 1, 2020.
+2. I make this statement in support of the claim.
+=== filing | m.pdf
+IN THE HIGH COURT OF JUSTICE
+KING'S BENCH DIVISION
+BETWEEN:
+MILL CO. LIMITED
+Claimant
+and
+HARTWELL LIMITED
+Defendant
+WITNESS STATEMENT OF MARIA OLSEN
+I make this statement in support of the claimant's application for summary judgment.
+=== discovery | n.txt
+INTERROGATORIES
+Defendant requests that Plaintiff answer the following under oath.
+1. State your full name.
+=== deposition | o.txt
+DEPOSITION TRANSCRIPT
+Witness: Curtis Dale
+Q. Where were you?
+A. At home.
+=== financial | p.txt
+INVOICE #2210
+Hartwell Bakery
+Amount due: $400.00
+=== financial | q.txt
+RECEIPT
+Received from Ruth Hartwell $4,200.00 for rent of July 2026
+=== financial | r.xlsx
+Profit and Loss
+Income,120000
+Expenses,-90000
+=== report | s.txt
+POLICE REPORT
+Case number 26-031187
+Officer Bell responded to a collision at 14th Street.
+=== report | t.txt
+EXPERT WITNESS REPORT
+Prepared by Dr. Alan Katz for the plaintiff
+The lease was drafted without regard to the age of the roof.
+=== memo | u.txt
+TO: Jane Alder
+FROM: Tim Poe
+RE: Motion to dismiss
+MEMORANDUM
+The motion should be opposed.
+=== memo | v.txt
+Memo
+To: File
+From: JA
+Client called about the contract.
+=== transcript | w.txt
+TRANSCRIPT OF PROCEEDINGS
+Before the Hon. Lynn Kotler
+THE COURT: Good morning. We are here on the motion to dismiss.
+=== exhibit | x.txt
+Exhibit B
+Photographs of the roof
+=== - | y.txt
+NOTICE OF DEFAULT
+You are in default under the lease agreement dated June 1, 2022.
+=== - | z.txt
+DECLARATION OF TRUST
+I declare that I hold the property in trust under the agreement of May 1.
+=== - | aa.txt
+AFFIDAVIT OF LOST NOTE
+The undersigned, being duly sworn, says that the promissory note was lost and that no contract transferred it.
+=== - | bb.txt
+OFFER TO PURCHASE REAL ESTATE
+Buyer offers to buy the property at 14 Elm Street. This offer becomes a contract when accepted.
+=== - | cc.txt
+JOB DESCRIPTION
+Contract manager. Drafts agreements, reports to the director.
+=== - | dd.txt
+COMPLAINT FORM
+Name: Ruth Hartwell
+What is your complaint about? The roof.
+=== - | ee.txt
+CUSTOMER COMPLAINT
+The bread was stale. I want my money back.
+=== - | ff.txt
+Out of office order
+Please order more paper and flour for the office by Friday.
+=== - | gg.txt
+LEASE APPLICATION AND CREDIT REPORT AUTHORIZATION
+I authorise the landlord to obtain a report about me.
+=== - | hh.txt
+SUMMARY OF DEPOSITION
+Mr. Dale testified that he was at home.
+=== - | ii.txt
+DRAFT OUTLINE OF MOTION TO DISMISS
+Argue that plaintiff signed the release and that the defendant never saw the contract.
+=== - | jj.txt
+INVOICE DISPUTE
+We dispute the amount of $400.00 on invoice 2210.
+=== - | kk.txt
+NOTICE OF RENT INCREASE
+Starting March 1 the rent under your lease is $4,900.
 `
   .split(/^=== /m)
   .slice(1)
