@@ -28,14 +28,18 @@ export function usualLook(doc: Node, index: number): ParagraphLook | undefined {
   return look && { ...look, newPage: undefined };
 }
 
+const isOwn = (each: Transaction) => each.docChanged && each.getMeta("addToHistory") !== false;
+const isPasted = (each: Transaction) => each.getMeta("uiEvent") === "paste" || each.getMeta("uiEvent") === "drop";
+
 export const LooksOfNewText = Extension.create({
   name: "looksOfNewText",
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey("looksOfNewText"),
       appendTransaction(transactions, before, { doc, tr }) {
-        const isOwn = (each: Transaction) => each.docChanged && each.getMeta("addToHistory") !== false;
-        if (!transactions.some(isOwn) || !doc.children.some(lookOf)) return null;
+        if (!transactions.some(isOwn)) return null;
+        // A paper that our builder sets has one look, whatever is pasted into it.
+        if (!before.doc.children.some(lookOf)) return transactions.some(isPasted) ? withoutLooks(tr) : null;
         const known = new Set(before.doc.children);
         doc.forEach((block, position, index) => {
           if (!block.isTextblock || known.has(block) || lookOf(block)?.of === levelOf(block)) return;
@@ -47,3 +51,14 @@ export const LooksOfNewText = Extension.create({
     }),
   ],
 });
+
+function withoutLooks(tr: Transaction): Transaction | null {
+  const { doc } = tr;
+  doc.descendants((node, position) => {
+    if (lookOf(node)) tr.setNodeAttribute(position, "look", null);
+    for (const { type } of node.marks) {
+      if (type.name === "textLook" || type.name === "linkText") tr.removeMark(position, position + node.nodeSize, type);
+    }
+  });
+  return tr.docChanged ? tr : null;
+}

@@ -77,3 +77,14 @@ test("text below a heading, and a new heading, look like the file's own", () => 
   editor.commands.setHeading({ level: 2 });
   expect(editor.state.doc.lastChild?.attrs.look).toMatchObject({ of: 2, size: 14 });
 });
+
+test("what is pasted from such a file into a paper of our own looks like that paper", () => {
+  open({ type: "paragraph", content: [{ type: "text", text: "Ours." }] });
+  const html = `<p data-look='{"of":0,"left":36}'><span data-text-look='{"color":"#ff0000"}'>Theirs</span></p>`;
+  editor.view.pasteHTML(html);
+  expect(editor.getHTML()).toContain("Theirs");
+  expect(editor.getHTML()).not.toMatch(/data-look|data-text-look/);
+  open(usual);
+  editor.view.pasteHTML(html);
+  expect(editor.getHTML()).toMatch(/color: #ff0000/);
+});

@@ -30,7 +30,11 @@ export function saveEdits(before: PartText, after: PartText, theirs: PartText): 
     return file && blocksOf(file);
   });
   if (!old || !now || !current) return failed("The Word file can't be read.");
-  return saveBlocks(theirs, carryEdits(old, now, current));
+  const merged = carryEdits(old, now, current);
+  // Where only the look was changed in Word, the words are those that were edited here.
+  const isSameText = firstDifference(linesOf(old), linesOf(current)) === undefined;
+  const lost = isSameText ? firstDifference(linesOf(now), linesOf(merged)) : undefined;
+  return lost === undefined ? saveBlocks(theirs, merged) : failed(notSaid(lost));
 }
 
 const blocksOf = (file: WordFile): Node[] => flatBlocks({ type: "doc", content: shownBlocks(file) }).map(nodeOf);
@@ -53,8 +57,7 @@ function saveBlocks(textOf: PartText, after: readonly Node[]): Saved {
   if (changed.size > 0) {
     const again = readWordFile((name) => changed.get(name) ?? textOf(name));
     const missing = again ? firstDifference(linesOf(after), linesOf(again.blocks.map(({ node }) => nodeOf(node)))) : "";
-    if (missing !== undefined)
-      return failed(`The new file would not say what you wrote${missing && `: “${missing}”`}.`);
+    if (missing !== undefined) return failed(notSaid(missing));
   }
   return { ok: true, changed };
 }
@@ -71,6 +74,8 @@ function textsIn({ block, node }: OldBlock): OldText[] {
 }
 
 const failed = (reason: string): Saved => ({ ok: false, reason });
+
+const notSaid = (words: string) => `The new file would not say what you wrote${words && `: “${words}”`}.`;
 
 const nodeOf = (block: EditorNode): Node => paperSchema.nodeFromJSON(block);
 
