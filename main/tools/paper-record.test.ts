@@ -26,7 +26,7 @@ function open(files: Record<string, string>) {
   writers = createPaperWriters();
   meanwhile = () => undefined;
   const reportCaught = () => undefined;
-  papers = createPaperRecord({ root, reportCaught, writers });
+  papers = createPaperRecord({ root, chatId: "c1", reportCaught, writers });
   const run: typeof runInSandbox = (options) => {
     meanwhile();
     return runInSandbox(options);
@@ -92,7 +92,7 @@ test("a paper that the host has mended for the assistant is the one that it has 
   };
   const file = join(root, "Generated Documents/Memo.md");
   await writers.mend(file, mend);
-  expect(writers.isSavedByHand(root, file)).toBe(false);
+  expect(writers.chatOf(root, file)).toBe("c1");
   await call("writeFile", { path: "Generated Documents/Memo.md", content: "two" });
   save("Memo.md", "two, by hand");
   await expect(call("writeFile", { path: "Generated Documents/Memo.md", content: "three" })).rejects.toThrow("Memo.md");

@@ -29,11 +29,13 @@ export type PaperRecord = ReturnType<typeof createPaperRecord>;
 
 export function createPaperRecord({
   root,
+  chatId,
   reportCaught,
   writers = createPaperWriters(),
   now = Date.now,
 }: {
   root: string;
+  chatId?: string;
   reportCaught: ReportCaught;
   /** Shared by all who write in this process. */
   writers?: PaperWriters;
@@ -46,7 +48,7 @@ export function createPaperRecord({
   /** Documents of the matter, by their paths. */
   let readNow: string[] = [];
   let readEarlier: string[] = [];
-  const self = {};
+  const self = { ...(chatId && { chatId }) };
 
   const papers = () => papersIn(root, reportCaught);
   const onDisk = (paper: string) => versionOnDisk(join(root, paper));

@@ -95,8 +95,7 @@ function make() {
     snapshot,
     signatureOf: roots.signatureOf,
     documentsByPath: documents.sourceDocIdByRelPath,
-    isSavedByHand: (matterId, path) =>
-      paperWriters.isSavedByHand(matterRoot(matterId), join(matterRoot(matterId), path)),
+    writerOf: (matterId, path) => paperWriters.chatOf(matterRoot(matterId), join(matterRoot(matterId), path)),
     reportError,
   });
   const openTurns = createOpenTurns({ store: openStore("open-turns", "open-turns-store"), reportError });

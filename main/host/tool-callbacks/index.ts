@@ -97,7 +97,7 @@ export function createToolCallbacks({
         ),
       },
       statutes: { probe: citationTransport.probe, manifest: () => corpora },
-      papers: createPaperRecord({ root, reportCaught, writers: paperWriters }),
+      papers: createPaperRecord({ root, chatId: session.chatId, reportCaught, writers: paperWriters }),
       reportCaught,
     };
   };

@@ -5,7 +5,10 @@
 import { statSync } from "node:fs";
 
 /** Whoever writes is known by an object of its own. */
-type Writer = object;
+type Writer = { chatId?: string };
+
+/** A program of a chat's runs, and may have written it. */
+export const UNSURE = Symbol("unsure");
 
 export type PaperWriters = ReturnType<typeof createPaperWriters>;
 
@@ -26,9 +29,12 @@ export function createPaperWriters() {
       return known !== undefined && known.writer !== writer && known.version === versionOnDisk(file);
     },
 
-    /** Whether somebody saved it from another program: nobody here has written this version, and no program of ours runs. */
-    isSavedByHand: (root: string, file: string): boolean =>
-      !programs.has(root) && last.get(file)?.version !== versionOnDisk(file),
+    /** Nothing when a person has saved it, here or in another program. */
+    chatOf(root: string, file: string): string | typeof UNSURE | undefined {
+      const known = last.get(file);
+      if (known && known.version === versionOnDisk(file)) return known.writer.chatId;
+      return programs.has(root) ? UNSURE : undefined;
+    },
 
     /** For a change that leaves the paper its writer's, such as one that takes out hidden links; `change` says if it was made. */
     async mend(file: string, change: () => Promise<boolean>): Promise<boolean> {

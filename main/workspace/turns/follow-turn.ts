@@ -29,11 +29,9 @@ export const createTurnFollower =
     return {
       note(update) {
         if (update.type === "tool-call-start") {
-          turns.recordToolTouch(turn, update.toolName, update.toolInput, update.toolCallId);
+          turns.recordToolTouch(turn, update.toolName, update.toolInput);
         } else if (update.type === "tool-result") {
-          turns.recordToolResult(turn, update.toolName, update.result, update.toolCallId);
-        } else if (update.type === "tool-error") {
-          turns.recordToolEnded(turn, update.toolCallId);
+          turns.recordToolResult(turn, update.toolName, update.result);
         }
       },
       // Only now is it known on disk what the turn wrote.

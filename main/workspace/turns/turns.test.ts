@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test, vi } from "vitest";
+import { UNSURE } from "../generated/paper-writers";
 import { createWorkspaceRoots, deskOwnerKey, NoDeskOwnerError, type WorkspaceRoots } from "../roots";
 import { createKeyedJsonStore, type KeyedJsonStore } from "../stores/keyed-json";
 import { createDocTypes, type DocTypes } from "./made-by-skill";
@@ -14,6 +15,9 @@ let roots: WorkspaceRoots;
 let person: string | undefined;
 let time: number;
 let turns: TurnProvenance;
+/** The chat that wrote each file as it is now. */
+let writers: Map<string, string | typeof UNSURE | undefined>;
+let lastBegun: string | undefined;
 let provenanceStore: KeyedJsonStore<Record<string, StoredProvenance>>;
 
 const fail = (_area: string, error: unknown) => {
@@ -28,7 +32,11 @@ const openStore = <Value extends object>(name: string) =>
     reportCaught: (_area, reason) => fail("", new Error(reason)),
   });
 const snapshot = (matterId: string) => roots.snapshotGenerated(roots.matterWorkspaceRoot(matterId));
-const write = (name: string, text = name) => writeFileSync(join(roots.ensureWorkspace("m1").generated, name), text);
+/** By the chat whose turn began last, unless it says who. */
+const write = (name: string, text = name, writer: ReturnType<typeof writers.get> = lastBegun) => {
+  writeFileSync(join(roots.ensureWorkspace("m1").generated, name), text);
+  writers.set(generated(name), writer);
+};
 const generated = (name: string) => `Generated Documents/${name}`;
 
 beforeEach(() => {
@@ -36,6 +44,8 @@ beforeEach(() => {
   userData = mkdtempSync(join(tmpdir(), "turns-"));
   person = "anna";
   time = 1;
+  writers = new Map();
+  lastBegun = undefined;
   roots = createWorkspaceRoots({ userData, currentUserId: () => person, reportCaught: () => undefined });
   provenanceStore = openStore("provenance");
   turns = createTurnProvenance({
@@ -43,13 +53,14 @@ beforeEach(() => {
     snapshot,
     signatureOf: roots.signatureOf,
     documentsByPath: async () => new Map([["sources/Lease.pdf", "lease"]]),
-    isSavedByHand: (_matterId, path) => path === generated("By hand.docx"),
+    writerOf: (_matterId, path) => writers.get(path),
     reportError,
     now: () => time,
   });
 });
 
 const begin = (chatId: string) => {
+  lastBegun = chatId;
   const turn = turns.beginTurn("m1", chatId);
   if (!turn) throw new Error("The turn was not followed.");
   return turn;
@@ -60,8 +71,7 @@ test("a turn's files carry its chat and what it had read, while it runs and afte
   const turn = begin("a");
   turns.noteDocumentTouched("m1", "exhibit", "a");
   turns.noteDocumentTouched("m1", "other", "b");
-  turns.recordToolTouch(turn, "readDocument", { path: "sources/Lease.pdf" }, "1");
-  turns.recordToolEnded(turn, "1");
+  turns.recordToolTouch(turn, "readDocument", { path: "sources/Lease.pdf" });
   write("Memo.docx");
   const provenance = { chatId: "a", sourceDocumentIds: ["exhibit", "lease"] };
   expect(await turns.provenanceFor("m1", generated("Memo.docx"))).toEqual(provenance);
@@ -109,6 +119,7 @@ test("what a person saves while a turn runs is the person's, then and afterwards
   const turn = begin("a");
   write("Memo.docx");
   write("By hand.docx");
+  writers.delete(generated("By hand.docx"));
   const findAuthors = () =>
     Promise.all(["Memo.docx", "By hand.docx"].map((name) => turns.isTurnsWork("m1", generated(name))));
   expect(await findAuthors()).toEqual([true, false]);
@@ -134,31 +145,19 @@ test("after a crash only what changed while the turn was at work may be its own"
   }
 });
 
-test("of two turns at once each gets the files that its own calls changed", async () => {
+test("of two turns at once each gets the files that it wrote, and nobody one that may be either's", async () => {
   const first = begin("a");
-  write("early.docx");
   const second = begin("b");
-
-  write("Brief.docx");
-  turns.recordToolTouch(first, "writeFile", { path: generated("Brief.docx") }, "1");
-  turns.recordToolTouch(second, "run", { command: "sleep 1" }, "2");
-  turns.recordToolResult(first, "writeFile", {}, "1");
-  await vi.waitFor(async () =>
-    expect(await turns.turnSiblingsOf("m1", generated("Brief.docx"))).toEqual(
-      expect.arrayContaining([generated("Brief.docx"), generated("early.docx")]),
-    ),
-  );
-
-  // Both speak of it while both work: whose it is shows only when the other has finished.
-  write("Both.docx");
-  turns.recordToolTouch(first, "writeFile", { path: generated("Both.docx") }, "3");
-  turns.recordToolTouch(second, "writeFile", { path: generated("Both.docx") }, "4");
-  turns.recordToolResult(first, "writeFile", {}, "3");
-  await new Promise((done) => setTimeout(done, 5));
+  write("early.docx", "", "a");
+  write("Brief.docx", "", "a");
+  write("Both.docx", "", UNSURE);
+  expect(await turns.turnSiblingsOf("m1", generated("Brief.docx"))).toHaveLength(2);
   expect(await turns.provenanceFor("m1", generated("Both.docx"))).toBeUndefined();
+  expect(await turns.isTurnsWork("m1", generated("Both.docx"))).toBe(true);
 
-  await turns.settleTurn(second);
+  writers.set(generated("Both.docx"), "b");
   await turns.settleTurn(first);
+  await turns.settleTurn(second);
   const chatOf = async (name: string) => (await turns.provenanceFor("m1", generated(name)))?.chatId;
   expect(await Promise.all(["early.docx", "Brief.docx", "Both.docx"].map(chatOf))).toEqual(["a", "a", "b"]);
 });

@@ -1,11 +1,11 @@
 /**
  * Which chat wrote a generated file, and which of the matter's documents its turn had read. Turns of one matter may
- * run at once; then each file belongs to the turn whose tool call changed it, or to none while that is unsure.
+ * run at once, and people save in their own programs meanwhile: who wrote a file is known from those who write.
  */
 import type { FileProvenance } from "../../../bridge/records";
-import { baseName } from "../../../shared/file-names";
 import type { ReportError } from "../../../shared/reports";
 import type { DocumentIds } from "../fetch-documents";
+import { UNSURE } from "../generated/paper-writers";
 import { changedFiles, type GeneratedSnapshot } from "../roots";
 import type { KeyedJsonStore } from "../stores/keyed-json";
 import { corpusPathsInSearchResult, corpusPathsOfCall } from "./documents-in-tool-calls";
@@ -13,9 +13,6 @@ import { corpusPathsInSearchResult, corpusPathsOfCall } from "./documents-in-too
 const MAX_READ = 500;
 const MAX_STORED_SOURCES = 200;
 const MAX_STORED_FILES = 200;
-const RECENT_INPUTS = 6;
-const RECENT_INPUT_CHARS = 8_000;
-const MIN_TELLING_NAME = 4;
 
 export type StoredProvenance = FileProvenance & {
   recordedAt?: number;
@@ -29,15 +26,8 @@ export type TurnRecord = {
   documentIds: Set<string>;
   paths: Set<string>;
   before: GeneratedSnapshot;
-  /** Another turn of the matter ran at the same time. */
-  overlapped: boolean;
-  claimed: Set<string>;
-  callsInFlight: Set<string>;
-  recentInputs: string[];
   documentByPath?: Promise<DocumentIds>;
 };
-
-type MatterTurns = { running: TurnRecord[]; shared?: GeneratedSnapshot; queue: Promise<void> };
 
 export type TurnProvenance = ReturnType<typeof createTurnProvenance>;
 
@@ -46,7 +36,7 @@ export function createTurnProvenance({
   snapshot,
   signatureOf,
   documentsByPath,
-  isSavedByHand = () => false,
+  writerOf,
   reportError,
   now = Date.now,
 }: {
@@ -56,44 +46,27 @@ export function createTurnProvenance({
   signatureOf: (matterId: string, path: string) => string | undefined;
   /** The matter's own documents by path; null when nobody is signed in. */
   documentsByPath: (matterId: string) => Promise<DocumentIds | null>;
-  /** People go on working in their own programs while a turn runs. */
-  isSavedByHand?: (matterId: string, path: string) => boolean;
+  /** The chat that wrote the file as it is now; nothing when a person did. */
+  writerOf: (matterId: string, path: string) => string | typeof UNSURE | undefined;
   reportError: ReportError;
   now?: () => number;
 }) {
-  const matters = new Map<string, MatterTurns>();
+  const running = new Map<string, TurnRecord[]>();
   /** Papers that a pass is changing after their turn, and how each was before. */
   const completing = new Map<string, string | undefined>();
   /** Turns that have ended, while what they wrote is being noted. */
   const settling = new Set<Promise<void>>();
 
-  /** Gives the files that changed since the last look to the turn whose call has just ended. */
-  function shareOut(turn: TurnRecord): Promise<void> {
-    const matter = matters.get(turn.matterId);
-    if (!matter) return Promise.resolve();
-    matter.queue = matter.queue.then(() => {
-      try {
-        const { shared } = matter;
-        if (!shared) return;
-        const rivals = matter.running.filter((other) => other !== turn && other.callsInFlight.size > 0);
-        for (const [path, signature] of changedFiles(snapshot(turn.matterId), shared)) {
-          const owner = ownerOf(path, turn, rivals);
-          if (!owner) continue;
-          for (const other of [turn, ...matter.running]) other.claimed.delete(path);
-          owner.claimed.add(path);
-          shared.set(path, signature);
-        }
-      } catch (error) {
-        reportError("turn-provenance", error);
-      }
-    });
-    return matter.queue;
+  const turnsOf = (matterId: string) => running.get(matterId) ?? [];
+
+  /** While a program runs that may be writing it, a file is the only turn's that is at work. */
+  function isBy(turn: TurnRecord, path: string): boolean {
+    const writer = writerOf(turn.matterId, path);
+    return writer === turn.chatId || (writer === UNSURE && turnsOf(turn.matterId).every((other) => other === turn));
   }
 
   const creditedFiles = (turn: TurnRecord, current: GeneratedSnapshot): string[] =>
-    [...changedFiles(current, turn.before).keys()].filter(
-      (path) => (!turn.overlapped || turn.claimed.has(path)) && !isSavedByHand(turn.matterId, path),
-    );
+    [...changedFiles(current, turn.before).keys()].filter((path) => isBy(turn, path));
 
   /** What the turn has read: the documents that were fetched for it, then those it named. */
   async function readBy(turn: TurnRecord): Promise<string[]> {
@@ -111,19 +84,11 @@ export function createTurnProvenance({
     return [...ids].slice(0, MAX_STORED_SOURCES);
   }
 
-  function endCall(turn: TurnRecord, callId: string): void {
-    if (turn.overlapped) void shareOut(turn);
-    turn.callsInFlight.delete(callId);
-  }
-
   async function settle(turn: TurnRecord): Promise<void> {
     const { matterId, chatId } = turn;
-    const matter = matters.get(matterId);
-    if (turn.overlapped && matter) await shareOut(turn);
-    if (matter) {
-      matter.running = matter.running.filter((other) => other !== turn);
-      if (matter.running.length === 0) matters.delete(matterId);
-    }
+    const others = turnsOf(matterId).filter((other) => other !== turn);
+    if (others.length > 0) running.set(matterId, others);
+    else running.delete(matterId);
     try {
       const current = snapshot(matterId);
       const files = creditedFiles(turn, current);
@@ -146,7 +111,7 @@ export function createTurnProvenance({
   async function isTurnsWork(matterId: string, path: string): Promise<boolean> {
     const signature = signatureOf(matterId, path);
     const isNew = (turn: TurnRecord) => turn.before.get(path) !== signature;
-    if (matters.get(matterId)?.running.some(isNew) && !isSavedByHand(matterId, path)) return true;
+    if (turnsOf(matterId).some(isNew) && writerOf(matterId, path) !== undefined) return true;
     const completed = `${matterId}:${path}`;
     if (completing.has(completed) && completing.get(completed) !== signature) return true;
     await Promise.all(settling);
@@ -157,28 +122,14 @@ export function createTurnProvenance({
     /** Nothing when the start fails: such a turn is not followed. */
     beginTurn(matterId: string, chatId: string): TurnRecord | undefined {
       try {
-        const before = snapshot(matterId);
-        const matter = matters.get(matterId) ?? { running: [], queue: Promise.resolve() };
-        for (const other of matter.running) {
-          if (other.overlapped) continue;
-          for (const path of changedFiles(before, other.before).keys()) other.claimed.add(path);
-          other.overlapped = true;
-        }
-        const overlapped = matter.running.length > 0;
-        if (overlapped) matter.shared = new Map(before);
         const turn: TurnRecord = {
           matterId,
           chatId,
-          before,
-          overlapped,
+          before: snapshot(matterId),
           documentIds: new Set(),
           paths: new Set(),
-          claimed: new Set(),
-          callsInFlight: new Set(),
-          recentInputs: [],
         };
-        matter.running.push(turn);
-        matters.set(matterId, matter);
+        running.set(matterId, [...turnsOf(matterId), turn]);
         return turn;
       } catch (error) {
         reportError("turn-provenance", error);
@@ -187,23 +138,18 @@ export function createTurnProvenance({
     },
 
     /** At every announcement of a call; the first may come before its input is written. */
-    recordToolTouch(turn: TurnRecord, toolName: string, input: unknown, callId: string): void {
-      turn.callsInFlight.add(callId);
-      turn.recentInputs = [...turn.recentInputs, jsonStart(input)].slice(-RECENT_INPUTS);
+    recordToolTouch(turn: TurnRecord, toolName: string, input: unknown): void {
       addUpTo(MAX_READ, turn.paths, corpusPathsOfCall(toolName, input));
     },
 
-    recordToolResult(turn: TurnRecord, toolName: string, result: unknown, callId: string): void {
-      endCall(turn, callId);
+    recordToolResult(turn: TurnRecord, toolName: string, result: unknown): void {
       if (toolName === "search") addUpTo(MAX_READ, turn.paths, corpusPathsInSearchResult(result));
       // Asked for by its name alone, a document is known by its path only now.
       if (toolName === "readDocument") addUpTo(MAX_READ, turn.paths, corpusPathsOfCall(toolName, result));
     },
 
-    recordToolEnded: endCall,
-
     noteDocumentTouched(matterId: string, documentId: string, chatId: string): void {
-      for (const turn of matters.get(matterId)?.running ?? []) {
+      for (const turn of turnsOf(matterId)) {
         if (turn.chatId === chatId) addUpTo(MAX_READ, turn.documentIds, [documentId]);
       }
     },
@@ -216,13 +162,10 @@ export function createTurnProvenance({
 
     async provenanceFor(matterId: string, path: string): Promise<FileProvenance | undefined> {
       try {
-        const running = matters.get(matterId)?.running ?? [];
-        const signature = running.length > 0 ? signatureOf(matterId, path) : undefined;
-        const maker = running.find(
-          (turn) => signature && turn.before.get(path) !== signature && (!turn.overlapped || turn.claimed.has(path)),
-        );
-        if (maker && !isSavedByHand(matterId, path))
-          return { chatId: maker.chatId, sourceDocumentIds: await readBy(maker) };
+        const atWork = turnsOf(matterId);
+        const signature = atWork.length > 0 ? signatureOf(matterId, path) : undefined;
+        const maker = atWork.find((turn) => signature && turn.before.get(path) !== signature && isBy(turn, path));
+        if (maker) return { chatId: maker.chatId, sourceDocumentIds: await readBy(maker) };
         const entry = (await store.load(matterId))[path];
         if (!entry) return undefined;
         const { chatId, messageId, sourceDocumentIds } = entry;
@@ -264,9 +207,9 @@ export function createTurnProvenance({
     /** The files that were made together with this one; null when no turn is known to have made it. */
     async turnSiblingsOf(matterId: string, path: string): Promise<string[] | null> {
       try {
-        const running = matters.get(matterId)?.running ?? [];
-        const current = running.length > 0 ? snapshot(matterId) : undefined;
-        for (const turn of running) {
+        const atWork = turnsOf(matterId);
+        const current = atWork.length > 0 ? snapshot(matterId) : undefined;
+        for (const turn of atWork) {
           const files = current ? creditedFiles(turn, current) : [];
           if (files.includes(path)) return files;
         }
@@ -295,25 +238,8 @@ export function createTurnProvenance({
   };
 }
 
-/** With others at work at the same moment, only the one turn that speaks of the file can have changed it. */
-function ownerOf(path: string, finishing: TurnRecord, rivals: readonly TurnRecord[]): TurnRecord | undefined {
-  if (rivals.length === 0) return finishing;
-  const name = baseName(path);
-  if (name.length < MIN_TELLING_NAME) return undefined;
-  const speakers = [finishing, ...rivals].filter((turn) => turn.recentInputs.join("\n").includes(name));
-  return speakers.length === 1 ? speakers[0] : undefined;
-}
-
 function addUpTo(max: number, held: Set<string>, found: readonly string[]): void {
   for (const item of found) if (held.size < max) held.add(item);
-}
-
-function jsonStart(input: unknown): string {
-  try {
-    return (JSON.stringify(input) ?? "").slice(0, RECENT_INPUT_CHARS);
-  } catch {
-    return "";
-  }
 }
 
 function dropOldest(stored: Record<string, StoredProvenance>, max: number): void {
