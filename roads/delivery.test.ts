@@ -4,6 +4,7 @@ import { joinAs } from "./colleague";
 import { openMatter } from "./matter";
 
 const MEMO = "Generated Documents/Renewal memo v2.md";
+const NOTICE = "may be terminated by a 30-day notice in writing from the housing provider to the tenant to quit";
 const PLACEHOLDER = "[AUTHORITY NEEDED: notice counts on receipt]";
 
 test("a draft is sent back with its faults, and its missing authority is found after the turn", async () => {
@@ -17,8 +18,20 @@ test("a draft is sent back with its faults, and its missing authority is found a
     { steps: [{ text: "The memo is ready." }] },
     { role: "deliverable_critic", steps: [{ text: '{"findings": [{"issue": "The memo has no date."}]}' }] },
     { steps: [{ text: "The memo stays a file of its own, as you asked, and it has no date yet." }] },
-    { role: "citation_resolution", steps: [{ tool: "readFile", input: { path: MEMO } }] },
-    { role: "citation_resolution", steps: [write("# Renewal\n\nNotice is timely. D.C. Code § 42-3202.")] },
+    {
+      role: "citation_resolution",
+      steps: [{ tool: "lookupStatute", input: { jurisdiction: "dc", citation: "42-3202" } }],
+    },
+    {
+      role: "citation_resolution",
+      steps: [
+        {
+          tool: "fillPlaceholder",
+          input: { placeholder: PLACEHOLDER, citation: "D.C. Code § 42-3202", support: NOTICE },
+        },
+      ],
+    },
+    { role: "coverage_check", steps: [{ text: "SUPPORTS" }] },
     { role: "citation_resolution", steps: [{ text: "Resolved 1 of 1; remaining: none." }] },
   );
   const composer = page.getByRole("textbox", { name: "Ask Tolvo" });
