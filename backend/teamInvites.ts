@@ -66,7 +66,10 @@ export const listMyPending = query({
 export const create = mutation({
   args: { organizationId: v.id("organizations"), email: v.string(), role: oneOf("member", "admin") },
   handler: async (ctx, { organizationId, role, ...args }) => {
-    await requireOrg(ctx, "orgAdmin", organizationId);
+    const firm = await requireOrg(ctx, "orgAdmin", organizationId);
+    // What the invited person does there would be the inviter's to read.
+    if (firm.isPersonal)
+      return refuse("FORBIDDEN", "People are invited into a firm, not into somebody's own workspace.");
     const user = await requireUser(ctx);
     const email = cleanEmail(args.email);
     const pending = await ctx.db
