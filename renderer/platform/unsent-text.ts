@@ -83,14 +83,15 @@ export function claimDrafts(userId: string): void {
       for (const key of draftKeys()) sessionStorage.removeItem(key);
       sessionStorage.setItem(OWNER_KEY, userId);
     }
+    takeUpDrafts();
   } catch {
     // Without storage there are no drafts either.
   }
-  takeUpDrafts();
 }
 
 function takeUpDrafts(): void {
   if (!isKeeper || !owner) return;
+  takeOverOldDrafts();
   const [own, begunBy] = [diskKey(""), owner];
   const takeUp = (kept: Map<string, string>) => {
     if (owner !== begunBy) return;
@@ -105,6 +106,15 @@ function takeUpDrafts(): void {
     .read(ON_DISK)
     .then(takeUp)
     .catch(reportOnly("storage", { key: "drafts" }));
+}
+
+/** Earlier versions kept them in a store that reaches the disk too late, for one person at a time. */
+function takeOverOldDrafts(): void {
+  const isOwn = localStorage.getItem(OWNER_KEY) === owner;
+  for (const key of Object.keys(localStorage).filter((each) => each.startsWith(PREFIX))) {
+    if (isOwn && !readDraft(key)) storeDraft(key, localStorage.getItem(key) ?? "");
+    localStorage.removeItem(key);
+  }
 }
 
 /** Resolves once every unsent text of this window also outlives a power cut. */
