@@ -1,5 +1,5 @@
-import { afterEach, expect, test } from "vitest";
-import { connect, eventually, mutation, newFolder, start, stopAll } from "./testing/start";
+import { afterEach, expect, test, vi } from "vitest";
+import { callOnce, connect, eventually, mutation, newFolder, query, start, stopAll } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -74,4 +74,12 @@ test("a recurring call comes once a day", async () => {
     await backend.advanceClock(hours * HOUR);
     expect(await backend.runInternal("notes:list", { book: "nightly" })).toHaveLength(times);
   }
+});
+
+test("work in many steps holds up nobody who calls meanwhile", async () => {
+  const backend = await start();
+  await callOnce(backend).mutation(mutation("countDown"), { book: "a", left: 2000 });
+  const counted = async () => ((await callOnce(backend).query(query("list"), { book: "a" })) as string[]).length;
+  expect(await counted()).toBeLessThan(2000);
+  await vi.waitFor(async () => expect(await counted()).toBe(2000), { timeout: 60_000 });
 });

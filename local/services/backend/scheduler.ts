@@ -2,6 +2,7 @@
  * Runs the calls that functions left for later and those that recur. The queue lies among the records:
  * it survives a restart, and a scheduled mutation is taken off it in the mutation's own transaction.
  */
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { JSONValue, Value } from "convex/values";
 import { convexToJson } from "convex/values";
 import { DAY_MS } from "../../../shared/day-ms";
@@ -122,6 +123,8 @@ export async function startScheduler(
         if (!job) break;
         lastStart = performance.now();
         await start(job);
+        // Work in many steps calls the next at once. Whoever calls meanwhile would not even be heard.
+        await nextTurn();
       }
     } catch (error) {
       report("The scheduler", error);

@@ -149,6 +149,15 @@ export const notes = {
     handler: (ctx: Writing, { afterMs, ...note }) =>
       ctx.scheduler.runAfter(afterMs, makeFunctionReference<"mutation">("notes:addHidden"), note),
   }),
+  /** Work in many steps, each of which calls the next. */
+  countDown: mutation({
+    args: { book: v.string(), left: v.number() },
+    handler: async (ctx: Writing, { book, left }) => {
+      await ctx.db.insert("notes", { book, text: String(left) });
+      if (left === 1) return;
+      await ctx.scheduler.runAfter(0, makeFunctionReference<"mutation">("notes:countDown"), { book, left: left - 1 });
+    },
+  }),
   /** Cancels whatever is scheduled, itself included when it runs as scheduled. */
   cancelAll: mutation({
     args: { afterMs: v.optional(v.number()) },
