@@ -1,6 +1,6 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { withoutOutsideLinks } from "./outside-links";
+import { loadsFromOutside, withoutOutsideLinks } from "./outside-links";
 
 const pack = (files: Record<string, string>) =>
   zipSync(Object.fromEntries(Object.entries(files).map(([name, text]) => [name, strToU8(text)]))).slice().buffer;
@@ -78,5 +78,18 @@ test("a prefixed relation counts, and an encoding that hides text is refused", (
 test("macros are refused, and a plain file stays as it is", () => {
   expect(withoutOutsideLinks(pack({ "word/vbaProject.bin": "x" }))).toHaveProperty("refused");
   const plain = pack({ "word/document.xml": "<w:document/>" });
-  expect(withoutOutsideLinks(plain)).toEqual({ bytes: plain, dropped: 0 });
+  expect(withoutOutsideLinks(plain)).toMatchObject({ bytes: plain, dropped: 0 });
+});
+
+test.each([
+  [true, "a template on a server", link("rId1", "attachedTemplate", "\\\\host\\t.dotm")],
+  [true, "a remote picture", link("rId1", "image", "https://evil.example/a.png")],
+  [false, "the writer's own template", link("rId1", "attachedTemplate", "file:///C:\\Templates\\Firm.dotx")],
+  [false, "a link to click", link("rId1", "hyperlink", "https://court.example")],
+])("loads from outside: %s for %s", (isLoading, _, relation) => {
+  const file = pack({
+    "word/document.xml": "<w:document/>",
+    "word/_rels/settings.xml.rels": `<Relationships>${relation}</Relationships>`,
+  });
+  expect(loadsFromOutside(file)).toBe(isLoading);
 });

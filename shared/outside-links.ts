@@ -25,7 +25,11 @@ const OTHER_ENCODING = /^\s*<\?xml[^>]*encoding\s*=\s*["'](?!utf-8|us-ascii)/i;
 const INERT = /^customXml\/|\.svg$/i;
 const RELATIONSHIPS = /\/officeDocument\/(?:2006\/)?relationships$/;
 
-export type SafeWord = { bytes: ArrayBuffer; dropped: number } | { refused: string };
+/** A template on the writer's own disk: Word names it in most files, and elsewhere finds nothing there. */
+const OWN_DISK = /^\s*(?:file:\/{2,3})?[a-z]:[\\/]/i;
+
+/** `harmless` of what was dropped would have led nowhere. */
+export type SafeWord = { bytes: ArrayBuffer; dropped: number; harmless: number } | { refused: string };
 type Links = { outside: Set<string>; clicked: Set<string> };
 type Cut = { start: number; end: number };
 
@@ -48,6 +52,7 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
     return { refused: "This file holds macros or embedded objects. Save it again without them." };
   }
   let dropped = 0;
+  let harmless = 0;
   const links = new Map<string, Links>();
   const clean = (name: string, cutsOf: (xml: string, root: XmlElement) => { cuts: Cut[]; count: number }): boolean => {
     const xml = strFromU8(files[name] ?? new Uint8Array());
@@ -64,7 +69,8 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
   const isReadable =
     names.filter(isRelations).every((name) =>
       clean(name, (xml, root) => {
-        const { cuts, ...found } = outsideRelations(xml, root);
+        const { cuts, ownDisk, ...found } = outsideRelations(xml, root);
+        harmless += ownDisk;
         links.set(name.replace(/_rels\/([^/]+)\.rels$/i, "$1").toLowerCase(), found);
         return { cuts, count: cuts.length };
       }),
@@ -76,17 +82,21 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
   if (!isReadable) {
     return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
   }
-  return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped };
+  return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped, harmless };
 }
 
 /** Also a file in which anything could hide counts as one that does. */
 export function loadsFromOutside(bytes: ArrayBuffer): boolean {
-  const safe = withoutOutsideLinks(bytes);
-  return "refused" in safe || safe.dropped > 0;
+  try {
+    const safe = withoutOutsideLinks(bytes);
+    return "refused" in safe || safe.dropped > safe.harmless;
+  } catch {
+    return true; // Word opens some files that nobody else can unpack.
+  }
 }
 
-function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[] } {
-  const found = { outside: new Set<string>(), clicked: new Set<string>(), cuts: [] as Cut[] };
+function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[]; ownDisk: number } {
+  const found = { outside: new Set<string>(), clicked: new Set<string>(), cuts: [] as Cut[], ownDisk: 0 };
   for (const element of elementsOf(root)) {
     if (localName(element.name) !== "Relationship") continue;
     const value = (name: string) => decodeXmlText(attributeOf(xml, element, name) ?? "");
@@ -95,6 +105,7 @@ function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[] 
     else {
       found.outside.add(value("Id"));
       found.cuts.push(element);
+      if (OWN_DISK.test(value("Target"))) found.ownDisk++;
     }
   }
   return found;
