@@ -15,6 +15,7 @@ vi.mock("convex/react", async (original) => {
   return {
     ...(await original<object>()),
     useQuery: (reference: never, args: unknown) => (args === "skip" ? undefined : answers[nameOf(reference)]),
+    usePaginatedQuery: (reference: never) => ({ results: answers[nameOf(reference)], status: "Exhausted" }),
     useMutation: (reference: never) => async (args: Record<string, unknown>) => {
       sent.push([nameOf(reference), args]);
       if (refuses && nameOf(reference) === "matterParties.add") {
@@ -46,7 +47,7 @@ beforeEach(() => {
   Object.assign(answers, {
     "projects.get": { _id: "m", name: "Harlow v. Kern", clientPartyId: "harlow" },
     "parties.get": { _id: "harlow", name: "Harlow Freight" },
-    "parties.list": [{ _id: "ann", name: "Ann Lee", aliases: [], phones: [] }],
+    "parties.listPage": [{ _id: "ann", name: "Ann Lee", aliases: [], phones: [] }],
     "matterParties.recentForClient": [],
   });
 });
