@@ -17,22 +17,25 @@ import { MIN_REASON_LENGTH, type RoleConflict, RoleConflictNotice, roleConflictF
 type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId" | "roleConflictReason">;
 type Held = { conflict: RoleConflict; retry: (reason: string) => Promise<unknown>; end: (isSaved: boolean) => void };
 
-/** `question` has to be drawn; `save` ends when it is answered, and fails when the change was given up. */
-export function useSaveParty(partyId: Id<"parties">): { save: (change: Change) => Promise<void>; question: ReactNode } {
+/** `question` has to be drawn; `save` ends when it is answered, with false when the change was given up. */
+export function useSaveParty(partyId: Id<"parties">): {
+  save: (change: Change) => Promise<boolean>;
+  question: ReactNode;
+} {
   const update = useMutation(backend.parties.update);
   const [held, setHeld] = useState<Held>();
   const save = async (change: Change) => {
     try {
       await update({ partyId, ...change });
+      return true;
     } catch (refusal) {
       const conflict = roleConflictFromError(refusal);
       if (!conflict) throw refusal;
-      await new Promise<void>((resolve, reject) => {
+      return new Promise<boolean>((resolve) => {
         const retry = (roleConflictReason: string) => update({ partyId, ...change, roleConflictReason });
         const end = (isSaved: boolean) => {
           setHeld(undefined);
-          if (isSaved) resolve();
-          else reject(refusal);
+          resolve(isSaved);
         };
         setHeld({ conflict, retry, end });
       });

@@ -79,7 +79,12 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
     setIsBusy(true);
     const onStart = () => setError(undefined);
-    if (await guardAction(work, { area, ids: { partyId }, fallback, onStart, onError: setError })) beginExit();
+    let isGivenUp = false;
+    const act = async () => {
+      isGivenUp = (await work()) === false;
+    };
+    const isDone = await guardAction(act, { area, ids: { partyId }, fallback, onStart, onError: setError });
+    if (isDone && !isGivenUp) beginExit();
     setIsBusy(false);
   };
   const save = (event: FormEvent) => {
