@@ -7,7 +7,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
 import { markAsClient, reopenClient } from "./lib/clientMark";
-import { type ConflictHit, captionConflicts, conflictHits } from "./lib/conflicts/conflictHits";
+import { type ConflictHit, checkNames } from "./lib/conflicts/conflictHits";
 import { allNamesOf, insertParty } from "./lib/conflicts/filedNames";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -164,9 +164,8 @@ export const createWithOptionalMatter = mutation({
     const known = useExistingPartyId && (await requireLivingParty(ctx, useExistingPartyId, organizationId));
     // Who is known under one name may stand on the other side under another.
     const own = [...new Set([fields.name, ...(known ? allNamesOf(known) : [])])];
-    const caption = await captionConflicts(ctx, organizationId, known ?? fields, (opensMatter && matterName) || "");
-    const names = [...own, ...caption.names];
-    const hits = [...(await conflictHits(ctx, organizationId, own)), ...caption.hits];
+    const caption = (opensMatter && matterName) || "";
+    const { names, hits } = await checkNames(ctx, organizationId, own, known ?? fields, caption);
     // That it is the same client settles nothing about others of that name, nor about where the firm is against them.
     const isOpen = hits.some((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
     if (isOpen && !resolution) return { conflicts: hits };

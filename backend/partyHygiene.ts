@@ -153,7 +153,10 @@ async function lookAtNamesakes(
   found: Findings,
 ): Promise<void> {
   const records = await Promise.all(partyIds.map((id) => ctx.db.get(id)));
-  const parties = records.flatMap((party) => (party && isCounted(party) ? [party] : []));
+  // The latest record comes last, which is the one that is offered for folding in.
+  const parties = records
+    .flatMap((party) => (party && isCounted(party) ? [party] : []))
+    .sort((a, b) => a._creationTime - b._creationTime);
   const births = new Set(parties.flatMap(({ dateOfBirth }) => dateOfBirth || []));
   if (parties.length < 2 || births.size > 1) return;
   const ids = parties.map(({ _id }) => _id).join();

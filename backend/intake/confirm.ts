@@ -5,7 +5,7 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
 import { markAsClient, reopenClient } from "../lib/clientMark";
-import { captionConflicts, conflictHits, foldHits } from "../lib/conflicts/conflictHits";
+import { checkNames, foldHits } from "../lib/conflicts/conflictHits";
 import { allNamesOf, insertParty } from "../lib/conflicts/filedNames";
 import { recordConflictCheck } from "../lib/conflicts/recordCheck";
 import { cleanEmail } from "../lib/emailAddresses";
@@ -74,8 +74,7 @@ export const confirm = mutation({
     const names = [
       ...new Set([client.name.trim(), ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())]),
     ];
-    const caption = await captionConflicts(ctx, organizationId, known ?? client, matterName);
-    const hits = [...(await conflictHits(ctx, organizationId, names)), ...caption.hits];
+    const { names: checked, hits } = await checkNames(ctx, organizationId, names, known ?? client, matterName);
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     // Looked at is not settled: the record needs to say why.
     const seen = new Set<string>(resolution ? conflictAcknowledged : []);
@@ -128,7 +127,6 @@ export const confirm = mutation({
         authorUserId: user._id,
       });
     }
-    const checked = [...new Set([...names, ...caption.names])];
     await recordConflictCheck(ctx, { organizationId, matterId, names: checked, hits, resolution, userId: user._id });
     await audit(ctx, { action: "matter.create", matterId, partyId: clientPartyId, metadata: { name: matterName } });
     return { matterId };

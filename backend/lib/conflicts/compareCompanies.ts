@@ -2,19 +2,19 @@
 import { areDifferentPeople } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import type { Company } from "./nameParts";
-import { COMMON, TRADES } from "./nameWords";
+import { COMMON, SPELLED, TRADES } from "./nameWords";
 import { SCORE } from "./scores";
 import { isSlipOf, soundAlike } from "./spelling";
 
 export function compareCompanies(a: Company, b: Company): number {
-  if (a.joined === b.joined) return SCORE.spelling;
+  if (a.joined === b.joined || a.whole === b.joined || a.joined === b.whole) return SCORE.spelling;
   const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
   const isSameLength = few.words.length === many.words.length;
   const isAlike = (word: string, place: number) => {
     const other = many.words[place] ?? "";
-    return isSlip(word, other) || (place > 0 && isCut(word, other));
+    return isSlip(word, other) || ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other));
   };
   if (isSameLength && few.words.every(isAlike)) return SCORE.part;
   // Lists that put the family name first often leave out the comma.
@@ -85,7 +85,11 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 
 /** Another spelling, or a slip, unless that makes it somebody else's name. */
 const isSlip = (a: string, b: string): boolean =>
-  a === b || ((soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+  a === b || (!isNumber(a) && !isNumber(b) && (soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+
+/** "Suite 2499 LLC" is not Suite 2498 LLC. */
+const isNumber = (word: string) => /\d/.test(word) || NUMBERS.has(word);
+const NUMBERS = new Set(Object.values(SPELLED));
 
 /** "Condo" for Condominium, "Apts" for Apartments, "Reg'l" for Regional. */
 function isCut(a: string, b: string): boolean {

@@ -91,29 +91,38 @@ export async function clientConflicts(
 ): Promise<{ names: string[]; hits: ConflictHit[] }> {
   const own = allNamesOf(client).filter((name) => !opposing.includes(name));
   const names = [...own, ...opposing];
-  const hits = (await conflictHits(ctx, client.organizationId, names)).filter(
-    ({ matchedPartyId, matchedQueryName, matchedRole }) =>
-      matchedPartyId !== client._id || !own.includes(matchedQueryName) || OTHER_SIDE.includes(matchedRole),
+  const found = await checkNames(ctx, client.organizationId, names, client, matterName);
+  const hits = found.hits.filter(
+    ({ matchedPartyId, matchedQueryName, matchedRole, isOpponent }) =>
+      isOpponent ||
+      matchedPartyId !== client._id ||
+      !own.includes(matchedQueryName) ||
+      OTHER_SIDE.includes(matchedRole),
   );
-  const caption = await captionConflicts(ctx, client.organizationId, client, matterName);
-  return { names: [...new Set([...names, ...caption.names])], hits: [...hits, ...caption.hits] };
+  return { names: found.names, hits };
 }
 
 /**
- * The firm's own client may be the other side in a matter that nobody wrote any opponent down for, as with cases from a
- * disk. Other people of the same family name are no reason to ask.
+ * What a check of these names finds, and of whom the matter's own name puts on the other side: the firm's client may be
+ * that in a matter that nobody wrote any opponent down for, as with cases from a disk. Other people of the same family
+ * name are no reason to ask there.
  */
-export async function captionConflicts(
+export async function checkNames(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
+  names: readonly string[],
   client: Pick<Doc<"parties">, "name" | "aliases" | "legalName">,
   matterName: string,
 ): Promise<{ names: string[]; hits: ConflictHit[] }> {
   const opponent = opponentInCaption(matterName, client);
-  if (!opponent) return { names: [], hits: [] };
-  const found = await conflictHits(ctx, organizationId, [opponent]);
-  const ours = found.filter((hit) => CLASHING.opposing_party.includes(hit.matchedRole) && isHardlyAnother(hit));
-  return { names: [opponent], hits: ours.map((hit) => ({ ...hit, isOpponent: true })) };
+  const asked = [...new Set([...names, ...(opponent ? [opponent] : [])])];
+  const found = await conflictHits(ctx, organizationId, asked);
+  const ours = found.filter(
+    (hit) =>
+      hit.matchedQueryName === opponent && CLASHING.opposing_party.includes(hit.matchedRole) && isHardlyAnother(hit),
+  );
+  const hits = found.filter(({ matchedQueryName }) => names.includes(matchedQueryName));
+  return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
 }
 
 /** The hits as a person reviews them: one for each party and asked name. */

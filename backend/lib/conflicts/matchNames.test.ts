@@ -167,6 +167,7 @@ describe("and passes over", () => {
     ["John A. Smith", "John B. Smith"],
     ["Robert James Smith", "James Smith"],
     ["Nguyen Thi Hoa", "Nguyen Thi Lan"],
+    ["Suite 2499 LLC", "Suite 2498 LLC"],
     ["Robert Martin", "Robert Morton"],
     ["JS", "John Smith"],
     ["St. Mary's Hospital", "St. Joseph's Hospital"],

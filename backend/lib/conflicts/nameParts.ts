@@ -40,6 +40,8 @@ export type Person = {
 export type Company = {
   words: string[];
   joined: string;
+  /** With the form: "Pepsi Co" is PepsiCo. */
+  whole: string;
   /** As an abbreviation takes them, without and with the small words between: "USC", "DOJ". */
   initials: string[];
   hasForm: boolean;
@@ -203,6 +205,7 @@ function readCompany(all: readonly string[]): Company {
   return {
     words: core,
     joined,
+    whole: words.join(""),
     initials: [initialsOf(core), initialsOf(spelled)],
     hasForm,
     house: joined.slice(founder, joined.endsWith("s") ? -1 : undefined),

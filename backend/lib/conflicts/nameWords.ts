@@ -98,6 +98,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "manufacturing mfg manuf mfrs",
     "marketing mktg mkt",
     "mechanical mech",
+    "metropolitan metro",
     "medical med",
     "memorial meml",
     "mortgage mortg mtg",
