@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { decided } from "./open-proposals";
 import { paperToDoc } from "./paper";
 import { trimCaptionRows } from "./records";
+import { paperSchema } from "./schema";
 import { suggestChanges } from "./suggest-changes";
 import type { SpecSection } from "./to-sections";
 
@@ -195,6 +196,20 @@ function revised(texts: readonly string[], below: (end: number) => number): stri
   ][below(5)];
   return texts.toSpliced(place, 1, ...(changed ?? []));
 }
+
+test("a passage that the assistant takes back leaves the words that somebody has written between", () => {
+  const first = docOf({ content: ["One."] });
+  const second = docOf({ content: ["One.", "Tolvo adds a passage here."] });
+  const { doc: proposed } = suggestChanges({ current: first, before: first, after: second, suggestionId: "v2" });
+  // Whoever writes in a proposed paragraph makes it one that stays.
+  const typed = new Transform(proposed);
+  typed.insert(first.content.size + 7, paperSchema.text("MINE "));
+  typed
+    .setNodeAttribute(first.content.size, "suggestion", null)
+    .setNodeAttribute(first.content.size, "suggestionId", null);
+  const { doc } = suggestChanges({ current: typed.doc, before: second, after: first, suggestionId: "v3" });
+  expect([doc.lastChild?.textContent, doc.lastChild?.attrs.suggestion]).toEqual(["MINE ", null]);
+});
 
 test("whatever was revised, taking all up gives the newest paper, and turning all down the first one", () => {
   const textsOf = (doc: Node) => doc.children.map(({ attrs, textContent }) => `${attrs.textAlign} ${textContent}`);

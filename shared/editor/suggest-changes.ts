@@ -190,11 +190,17 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
     if (isSameText(block, old)) change.delete(position, position + block.nodeSize);
     return;
   }
-  if (takesSuggestion(block)) {
+  markWords(change, position, block, old, id);
+  const marked = change.doc.nodeAt(position);
+  // Where only people's own words are left, the block stays with them.
+  if (marked && takesSuggestion(marked) && (marked.textContent.trim() === "" || hasStruckWords(marked, id))) {
     change.setNodeAttribute(position, "suggestion", "delete").setNodeAttribute(position, "suggestionId", id);
   }
-  markWords(change, position, block, old, id);
 }
+
+const hasStruckWords = (node: Node, id: string): boolean =>
+  node.marks.some(({ type, attrs }) => type.name === "suggestionDelete" && attrs.suggestionId === id) ||
+  node.children.some((child) => hasStruckWords(child, id));
 
 /** The words of court blocks stand in their records. */
 const isSameText = (one: Node, other: Node) =>

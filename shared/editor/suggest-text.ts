@@ -50,13 +50,14 @@ export function suggestText(
     const added = wanted.slice(start, end).map(({ node }) => (mark ? node.mark(mark.addToSet(node.marks)) : node));
     if (added.length > 0) change.insert(startOf(last), added);
     if (to === from || last <= first) continue;
-    const isUntouched = textOf(old.slice(from, to)) === textOf(now.slice(first, last));
-    const written = since.filter((hunk) => !isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
+    const corrected = since.filter((hunk) => isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
+    const written = since.filter((hunk) => !corrected.includes(hunk));
     for (const [start, end] of withoutOwnWords(written, first, last).reverse()) {
       for (const { node } of id ? now.slice(start, end) : []) {
         const strike = node.marks.find(({ type }) => type.name === "suggestionDelete");
         if (strike?.attrs.suggestionId) outdated.add(strike.attrs.suggestionId);
       }
+      const isUntouched = !corrected.some((hunk) => hunk.start < end && hunk.end > start);
       remove(change, startOf(start), startOf(end), id, isUntouched);
     }
   }
