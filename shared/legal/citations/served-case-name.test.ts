@@ -32,7 +32,15 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["New York v. Sullivan", "New York Times Co. v. Sullivan", undefined],
   ["J. E. B. v. Alabama", "Marsh v. Alabama", undefined],
   // "Cal." is no trace of Calandra.
-  ["United States v. Calandra", "Regents of Univ. of Cal. v. United States Dept. of Homeland Security", undefined],
+  ["United States v. Calandra", "Regents of Univ. of Cal. v. United States Dept. of Homeland Security", false],
+  ["Ky. v. Graham", "Kentucky v. Graham", true],
+  ["W. Va. State Bd. of Educ. v. Barnette", "West Virginia Bd. of Ed. v. Barnette", true],
+  [
+    "Blonder-Tongue Lab'ys, Inc. v. Univ. of Ill. Found.",
+    "Blonder-Tongue Laboratories, Inc. v. University of Ill. Foundation",
+    true,
+  ],
+  ["Dep't of Transp. v. Ass'n of Am. R.Rs.", "Department of Transportation v. Association of American Railroads", true],
   ["A.L.A. Schecter Poultry Corp. v. United States", "A. L. A. Schechter Poultry Corp. v. United States", true],
   ["M'Culloch v. Maryland", "McCulloch v. Maryland", true],
   ["United States v. Nixon", "UNITED STATES, Petitioner, v. Richard M. NIXON", true],

@@ -12,8 +12,9 @@ const ENTITY_NOISE = words(
  * It is when every word of every party stands for one in the source's name, and it isn't when hardly any does. Nothing
  * when that can't be told.
  */
-export function servedNameConsistent(drafted: string, served: string): boolean | undefined {
-  if (lettersOf(drafted) === lettersOf(served)) return true;
+export function servedNameConsistent(draftedName: string, servedName: string): boolean | undefined {
+  if (lettersOf(draftedName) === lettersOf(servedName)) return true;
+  const [drafted, served] = [withStates(draftedName), withStates(servedName)];
   const servedWords = citedCaptionWords(served);
   const servedInitials = partiesOf(served).map(initialsOf);
   const parties = partiesOf(drafted);
@@ -63,11 +64,13 @@ function standsFor(party: string, other: string): boolean {
   const own = tellingWords(party);
   if (own.length === 0) return isOfKind(party, other);
   if (IS_STATE.test(party) && !isGovernmentOf(own, other)) return false;
-  const known = tellingWords(other);
+  // "Bd. of Ed."
+  const known = tellingWords(other, 2);
   const shared = own.filter((each) => known.some((word) => isSameWord(each, word)));
   // "Cal." is short for "California", and no trace of "United States v. Calandra".
   const isMeant = shared.some(({ word }) => known.some((each) => isSameName(word, each.word)));
-  const isAlone = tellingWords(other.replace(A_STATE, "")).length <= 1;
+  const all = citedCaptionWords(party);
+  const isAlone = tellingWords(other.replace(A_STATE, "")).every((word) => all.some((each) => isSameWord(each, word)));
   return (
     isMeant ||
     (shared.length > 0 && (shared.length > 1 || isAlone)) ||
@@ -76,9 +79,23 @@ function standsFor(party: string, other: string): boolean {
   );
 }
 
-const states = [...Object.values(STATE_NAMES), ...STATE_OF_COURT.map(([abbreviation]) => abbreviation)]
-  .map((name) => name.replace(/\./g, "\\.? ?"))
-  .join("|");
+const states = Object.values(STATE_NAMES).join("|");
+const ABBREVIATED = STATE_OF_COURT.flatMap(([abbreviation, code]) => {
+  const name = STATE_NAMES[code as keyof typeof STATE_NAMES];
+  if (!abbreviation.endsWith(".") || !name) return [];
+  const written = abbreviation.replace(/\./g, "\\. ?").replace(/ \?$/, "");
+  return [{ pattern: new RegExp(`(?<![a-z.])(?<![a-z]\\. )${written}(?![a-z])`, "gi"), name: titled(name) }];
+}).sort((a, b) => b.pattern.source.length - a.pattern.source.length);
+
+/** "Kentucky v. Graham" for "Ky. v. Graham". */
+function withStates(caption: string): string {
+  return ABBREVIATED.reduce((text, { pattern, name }) => text.replace(pattern, name), caption);
+}
+
+function titled(name: string): string {
+  return name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase());
+}
+
 const A_STATE = new RegExp(`(?<![a-z])(?:${states})(?![a-z])`, "gi");
 const IS_STATE = new RegExp(
   `^\\s*(?:(?:the )?(?:people|state|commonwealth)(?: of the state)? of )?(?:${states})\\s*$`,
@@ -171,10 +188,11 @@ function partiesOf(caption: string): string[] {
   return right === undefined ? [caption] : [left, right];
 }
 
-function tellingWords(side: string): CaptionWord[] {
+function tellingWords(side: string, leastLetters = 3): CaptionWord[] {
   // "M'Culloch v. Maryland"
   return citedCaptionWords(side.replace(/\bM['’](?=[A-Z])/g, "Mc")).filter(
-    ({ word }) => word.length > 2 && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word),
+    ({ word }) =>
+      word.length >= leastLetters && !/^\d+$/.test(word) && !GENERIC_PARTY.has(word) && !ENTITY_NOISE.has(word),
   );
 }
 
@@ -197,7 +215,9 @@ function isSameName(one: string, other: string): boolean {
 }
 
 /** "Cole" has the letters of "Corley", and is no short form of it: those are cut off, or leave out vowels. */
-function isCutFrom(short: string, word: string): boolean {
+function isCutFrom(short: string, whole: string): boolean {
+  // "Lab'ys"
+  const word = /ys$/.test(short) ? whole.replace(/ies$/, "ys") : whole;
   if (!isShortFor(short, word)) return false;
   return word.startsWith(short.replace(/s$/, "")) || !/[aeiou].*[aeiou]/.test(short.slice(1));
 }
