@@ -238,6 +238,11 @@ function endsBefore(word: string, next: string): boolean {
 const LEAD =
   /^(?:See|Cf\.?|But|Accord|Compare|Contra|Under|In|As|And|E\.g\.|Citing|Quoting|Per|Following|Also|Both|Although|While|Since|Because|Unlike|Like|With|From|Thus|Here|By|On|After|Before|Relying|Cases?|Authority|The|That|So|When|Where|Even|Indeed|Then|Generally)[,:]?$/;
 
+/** Also in the capitals of a heading. */
+function isLead(word: string): boolean {
+  return LEAD.test(/^[A-Z]{2,}$/.test(word) ? word.charAt(0) + word.slice(1).toLowerCase() : word);
+}
+
 /** "42 U.S.C. § 1983 and Poe v. Doe" */
 const NUMBERED =
   /(?:§|^(?:[Ss]ec(?:tions?|s?\.)|Rules?|Nos?\.|Part|Art(?:\.|icle)|Title|Amendment|R\.|P\.|Stat\.|at))$/;
@@ -266,8 +271,8 @@ const HEADING_WORD =
 function withoutLead(words: readonly Word[], first: number, last: number): number {
   let at = first;
   const text = (place: number) => plainWord(words[place]?.text ?? "");
-  // The number of a note: "7 See People v. Harlan".
-  if (/^\d{1,3}$/.test(text(at)) && LEAD.test(text(at + 1))) at++;
+  // The number of a note or heading: "7 See People v. Harlan", "II. UNDER ROE V. WADE".
+  if (/^(?:\d{1,3}|[IVX]{1,4}|[A-Z])\.?$/.test(text(at)) && isLead(text(at + 1))) at++;
   // "Gibbons and United States v. Darby"
   for (let place = at + 1; place < last; place++) {
     if (text(place) === "and" && /^(?:United|State|People|Commonwealth)$/.test(text(place + 1))) at = place + 1;
@@ -283,7 +288,7 @@ function withoutLead(words: readonly Word[], first: number, last: number): numbe
   while (at < last) {
     const word = plainWord(words[at]?.text ?? "");
     const isProceeding = /^(?:In|Ex)$/.test(word) && /^(?:re|parte)\b/.test(words[at + 1]?.text ?? "");
-    if (isProceeding || !(LEAD.test(word) || SMALL.test(word))) break;
+    if (isProceeding || !(isLead(word) || SMALL.test(word))) break;
     at++;
   }
   return at;

@@ -54,7 +54,8 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const isFederal = CONNECTOR_FOR[citation.kind] !== undefined;
   const text = place && (await askCorpus(item, place, run));
   // Those who only confirm that a section exists know today's law, and nothing of an earlier day's.
-  const isOfOtherDay = run.asOf !== undefined && text?.coverageMiss === true;
+  const today = new Date(run.now).toISOString().slice(0, 10);
+  const isOfOtherDay = run.asOf !== undefined && run.asOf < today && text?.coverageMiss === true;
   if (place && text && (!isFederal || isOfOtherDay || text.verdict !== "unverifiable")) {
     const { unplaced, ...served } = text;
     const verdict = failClosedIfUnlocated(
