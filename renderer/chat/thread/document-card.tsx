@@ -14,6 +14,7 @@ import { findPaper } from "../files/document-map";
 import { type LocalDocState, type LocalDocs, localDocState, useLocalDocs } from "../files/local-docs";
 import type { DocumentMap } from "../reply/citations";
 import { RelatedCiteMatterContext } from "../reply/related-cites";
+import { whyNotSaved } from "./why-not-saved";
 
 type DocumentCardProps = {
   block: Extract<ContentBlock, { type: "document" }>;
@@ -69,9 +70,7 @@ function useRefusal(path: string): string | undefined {
   const { subscribe, getFailures } = usePlatform().workProductSync;
   const failures = useSyncExternalStore(subscribe, () => getFailures(matterId));
   const failure = failures.find(({ relativePath }) => relativePath === path);
-  if (!failure) return undefined;
-  const { brokenRender, emptyBody, message } = failure;
-  return brokenRender || emptyBody ? message : "it couldn't be sent. The file is safe on this computer.";
+  return failure && whyNotSaved(failure);
 }
 
 function NotSaved({ path, isNew }: { path: string; isNew: boolean }) {

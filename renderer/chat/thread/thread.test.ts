@@ -7,6 +7,7 @@ import { answerText, progressLines } from "./message-text";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
 import { summarizeSteps } from "./step-summary";
 import { friendlyError, stopNote } from "./stop-reasons";
+import { whyNotSaved } from "./why-not-saved";
 
 const step = (toolName: string, more: Partial<StepBlock> = {}): StepBlock => {
   return { type: "tool_call", id: toolName, toolName, label: "", status: "done", ...more };
@@ -110,4 +111,13 @@ test.each([
   [undefined, "Something went wrong on this turn", true],
 ])("the error %j reads %j", (error, title, retryable) => {
   expect(friendlyError(error)).toMatchObject({ title, retryable });
+});
+
+test.each([
+  [{ emptyBody: true as const, message: "Tolvo produced an empty document, so …" }, "it is empty."],
+  [{ brokenRender: true as const, message: "It calls itself the motion." }, "It calls itself the motion."],
+  [{ message: "S3 PUT failed (403)" }, "it couldn't be sent."],
+])("a paper that isn't saved says why in plain words: %j", (failure, why) => {
+  const paper = { matterId: "m", relativePath: "a.docx", fileName: "a.docx", failedAt: 1 };
+  expect(whyNotSaved({ ...paper, ...failure })).toContain(why);
 });
