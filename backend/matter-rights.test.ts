@@ -40,6 +40,8 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.paralegal), ADMINS],
   ["matterSetup:confirm", (ids) => setup(ids, ids.otherPartyId), ADMINS],
   ["projects:reassignClient", (ids) => ({ ...matter(ids), clientPartyId: ids.otherPartyId }), ADMINS],
+  ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.partyId }), ADMINS],
+  ["projects:archive", (ids) => matter(ids), ADMINS],
   ["projectInvites:create", (ids) => ({ ...matter(ids), email: "a@mail.example", role: "viewer" }), TEAM],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
 ];
