@@ -20,6 +20,8 @@ export type ParagraphLook = {
   lines?: number;
   lineHeight?: number;
   justify?: true;
+  /** Where its first tab leads to. */
+  tab?: number;
   /** It begins a page. The break stands before it as a block of its own. */
   newPage?: true;
   /** The file's section ends with it, and so does the page. */
@@ -61,8 +63,11 @@ export const fallbackFont = (name: string): string =>
   SANS.test(name) ? '"Liberation Sans", sans-serif' : '"Liberation Serif", serif';
 
 function letterStyle({ font, size, color }: Pick<TextLook, "font" | "size" | "color">): string[] {
+  // Some files name a face as its own typeface: "Times New Roman Bold".
+  const [family = "", isBold] = font?.split(/ (?=Bold$)/) ?? [];
   return [
-    ...(font ? [`font-family: "${nameOf(font)}", ${fallbackFont(font)}`] : []),
+    ...(family ? [`font-family: "${nameOf(family)}", ${fallbackFont(family)}`] : []),
+    ...(isBold ? ["font-weight: bold"] : []),
     ...(size ? [`font-size: ${Number(size)}pt`] : []),
     ...(color ? [`color: ${colorOf(color)}`] : []),
   ];
@@ -71,17 +76,24 @@ function letterStyle({ font, size, color }: Pick<TextLook, "font" | "size" | "co
 /** A single line is about this high in the faces of office programs. */
 const SINGLE_LINE_EM = 1.15;
 
-function paragraphStyle(look: ParagraphLook): string {
+function paragraphStyle(look: ParagraphLook, textAlign: unknown): string {
   const { left = 0, right = 0, first = 0, before = 0, after = 0, lines = 1, lineHeight, justify, shade } = look;
   return [
     `margin: ${Number(before)}pt ${Number(right)}pt ${Number(after)}pt ${Number(left)}pt`,
     `text-indent: ${Number(first)}pt`,
     `line-height: ${lineHeight ? `${Number(lineHeight)}pt` : Math.round(Number(lines) * SINGLE_LINE_EM * 1000) / 1000}`,
-    ...(justify ? ["text-align: justify"] : []),
+    `text-align: ${textAlign === "center" || textAlign === "right" ? textAlign : justify ? "justify" : "left"}`,
     ...(shade ? [`background: ${colorOf(shade)}`] : []),
+    ...(look.tab ? [`tab-size: ${Number(look.tab)}pt`] : []),
     ...(first < 0 ? [`--tde-hanging: ${-Number(first)}pt`] : []),
-    ...(look.bold ? ["font-weight: bold"] : []),
-    ...(look.italic ? ["font-style: italic"] : []),
+    // The editor's own headings are larger than text, and bold.
+    ...(look.of > 0
+      ? [
+          "font-size: inherit",
+          `font-weight: ${look.bold ? "bold" : "normal"}`,
+          `font-style: ${look.italic ? "italic" : "normal"}`,
+        ]
+      : []),
     ...letterStyle(look),
   ].join("; ");
 }
@@ -101,8 +113,8 @@ const kept = (tag: string, styleOf: (look: never, attributes: Record<string, unk
 export const WordLook = Extension.create({
   name: "wordLook",
   addGlobalAttributes: () => {
-    const ofParagraph = kept("data-look", (look: ParagraphLook, { level = 0 }) =>
-      look.of === level ? paragraphStyle(look) : undefined,
+    const ofParagraph = kept("data-look", (look: ParagraphLook, { level = 0, textAlign }) =>
+      look.of === level ? paragraphStyle(look, textAlign) : undefined,
     );
     return [
       { types: ["paragraph"], attributes: { look: ofParagraph } },

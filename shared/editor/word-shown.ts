@@ -33,10 +33,28 @@ const saidOf: Reading<string> = (xml, element) => attributeOf(xml, element, "w:v
 const lineOf: Reading<Pick<ParagraphLook, "lines" | "lineHeight">> = (xml, element) => {
   const height = Number(attributeOf(xml, element, "w:line") ?? 0);
   if (!(height > 0)) return undefined;
-  return attributeOf(xml, element, "w:lineRule") === "exact"
-    ? { lineHeight: height / TWIPS_PER_PT }
-    : { lines: Math.round((height / 240) * 100) / 100 };
+  const rule = attributeOf(xml, element, "w:lineRule") ?? "auto";
+  if (rule === "auto") return { lines: Math.round((height / 240) * 100) / 100 };
+  // At least so high: most are there to keep signs from parting the lines.
+  return rule === "exact" || height > HIGH_LINE_TWIPS ? { lineHeight: height / TWIPS_PER_PT } : { lines: 1 };
 };
+const HIGH_LINE_TWIPS = 300;
+/** What programs that think of web pages put between paragraphs. */
+const AUTO_SPACE_PT = 14;
+const spaceOf =
+  (side: "before" | "after"): Reading<number> =>
+  (xml, element) => {
+    const isAuto = /^(?:1|true|on)$/.test(attributeOf(xml, element, `w:${side}Autospacing`) ?? "");
+    return isAuto ? AUTO_SPACE_PT : points(`w:${side}`)(xml, element);
+  };
+/** How far from the paragraph's edge the first column of its words stands. */
+function firstTab(xml: string, tabs: XmlElement, left: number): number | undefined {
+  const places = tabs.children
+    .filter((tab) => /^(?:left|start|num)$/.test(attributeOf(xml, tab, "w:val") ?? ""))
+    .map((tab) => Number(attributeOf(xml, tab, "w:pos")) / TWIPS_PER_PT - left);
+  return places.find((place) => place > 0);
+}
+
 const inHex = (color: string | undefined) =>
   color && /^[0-9a-f]{6}$/i.test(color) ? `#${color.toLowerCase()}` : undefined;
 const colorOf: Reading<string> = (xml, element) => inHex(saidOf(xml, element)) ?? AUTO;
@@ -108,15 +126,16 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
       const font = ofText("w:rFonts", styles.fontOf);
       const color = ofText("w:color", colorOf);
       const height = childOf(mark, "w:sz");
+      const left = indent(leftOf);
       return {
         of,
         ...compact({
           style: style || undefined,
-          left: indent(leftOf),
+          left,
           right: indent(rightOf),
           first: indent(firstOf),
-          before: said("w:spacing", points("w:before")),
-          after: said("w:spacing", points("w:after")),
+          before: said("w:spacing", spaceOf("before")),
+          after: said("w:spacing", spaceOf("after")),
           ...said("w:spacing", lineOf),
           newPage: isOn(xml, childOf(properties, "w:pageBreakBefore")) || undefined,
           justify: said("w:jc", saidOf) === "both" ? (true as const) : undefined,
@@ -125,6 +144,9 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
           // An empty line is as high as its end is set.
           size: (height && halfPoints(xml, height)) ?? (size === usual.sizePt ? undefined : size),
           color: color === AUTO ? undefined : color,
+          bold: of > 0 && ofText("w:b", isOn) ? (true as const) : undefined,
+          italic: of > 0 && ofText("w:i", isOn) ? (true as const) : undefined,
+          tab: said("w:tabs", (from, tabs) => firstTab(from, tabs, left ?? 0)),
           number,
         }),
       };
