@@ -3,18 +3,30 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
 const MAX_NAMED = 50;
+/** A query may read only so much; beyond these the counts are no longer full, and say so. */
+const MAX_COUNTED = 12_000;
 
-/** The files of a matter whose text isn't there yet, and those of which it never will be. */
+type Status = Doc<"documents">["status"];
+
+/** The files of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an OK. */
 export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
-  const inStatus = (status: Doc<"documents">["status"]) =>
-    ctx.db
-      .query("documents")
-      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status))
-      .collect();
-  const busy = (await Promise.all(BEING_READ.map(inStatus))).flat();
-  // A scan that was never read is as silent as a file that could not be.
+  let room = MAX_COUNTED;
+  const inStatus = async (...statuses: Status[]) => {
+    const found: Doc<"documents">[] = [];
+    for (const status of statuses) {
+      const documents = await ctx.db
+        .query("documents")
+        .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status))
+        .take(room);
+      room -= documents.length;
+      found.push(...documents);
+    }
+    return found;
+  };
+  const busy = await inStatus(...BEING_READ);
   const held = await inStatus("ocr_hold");
-  const failed = (await Promise.all([inStatus("error"), inStatus("needs_ocr")])).flat();
+  // A scan that was never read is as silent as a file that could not be.
+  const failed = await inStatus("error", "needs_ocr");
   return {
     busy: busy.length,
     busyDocs: busy.slice(0, MAX_NAMED).map(({ filename, relativePath, source, fileType }) => ({
@@ -25,9 +37,8 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
     })),
     failed: failed.slice(0, MAX_NAMED).map(({ filename }) => filename),
     failedCount: failed.length,
-    /** Long scans that wait until somebody says that they are worth reading. */
     held: held.slice(0, MAX_NAMED).map(({ filename }) => filename),
     heldCount: held.length,
-    truncated: [busy, failed, held].some((found) => found.length > MAX_NAMED),
+    truncated: room === 0 || [busy, failed, held].some((found) => found.length > MAX_NAMED),
   };
 }
