@@ -15,7 +15,7 @@ export function nameSome(paths: readonly string[]): string {
 export const unreadNote = (paths: readonly string[]): string =>
   paths.length === 0
     ? ""
-    : `NOT READ: ${paths.length} document(s) of the matter have no text (scans that wait for the user's OK or were never read, recordings without a transcript, and locked, damaged or packed files), so no search finds anything in them: ${nameSome(paths)}. Look at them with viewDocument where they may matter, and tell the user which of them you have not looked at before you say that something is not in the matter.`;
+    : `NOT READ: ${paths.length} document(s) of the matter have no text (scans that wait for the user's OK or were never read, pages without words, recordings without a transcript, and locked, damaged or packed files), so no search finds anything in them: ${nameSome(paths)}. Look at them with viewDocument where they may matter, and tell the user which of them you have not looked at before you say that something is not in the matter.`;
 
 /** Where the firm keeps no texts of the documents, as on the Desk, a search sees nothing but plain text. */
 export function unsearchableNote(root: string, files: readonly string[]): string {

@@ -22,6 +22,8 @@ const EXHIBIT =
 /** Only courts write so of their own papers. */
 const BY_COURT =
   /^(?:\(slip opinion\)|per curiam\b.{0,3}|before:? .*\b(?:judges|justices)\b.*|.*\bdelivered the opinion of the court\b.*|opinion (?:by|of) (?:(?:chief )?(?:judge|justice)|the court)\b.*)$/i;
+/** A section of a statute or rule, whose heading names what it governs, begins with its first subsection. */
+const OF_LAW = /^\((?:a|1)\)\s/;
 const REPORTED = /\b(?:above-entitled (?:matter|cause|action) came on|P ?R ?O ?C ?E ?E ?D ?I ?N ?G ?S)\b/;
 
 export function documentClassOf(filename: string, beginning: string): string | undefined {
@@ -55,6 +57,7 @@ function isMessage(pieces: readonly string[]): boolean {
 
 /** The first heading that names a kind of paper is the title; what follows the first sentence are parts of the paper. */
 function classOfHeadings(pieces: readonly string[], text: string): string | undefined {
+  if (pieces.slice(1, 3).some((piece) => OF_LAW.test(piece))) return undefined;
   const end = pieces.findIndex(isSentence);
   const headings = (end === -1 ? pieces : pieces.slice(0, end)).filter(isHeading).slice(0, 20);
   for (const heading of headings) {

@@ -33,11 +33,11 @@ const COURT_TITLES: [kind: string | undefined, title: RegExp][] = [
   ],
   [
     "discovery",
-    /\bdemand for (?:inspection|production|a bill of particulars)|\b(?:initial|expert|pretrial|rule 26\S*) disclosures?\b|\bprivilege log\b/,
+    /\bdemand for (?:inspection|production|a bill of particulars)|\b(?:initial|expert|pretrial|rule 26\S*) (?:witness )?disclosures?\b|\bprivilege log\b/,
   ],
   [
     "order",
-    /\b(?:memorandum (?:opinion|decision|and order|& order|order)|opinion|order|judgment|decree|ruling|decision|findings of fact|entry (?:granting|denying|on|regarding|re))\b/,
+    /\b(?:consent (?:decree|order|judgment)|memorandum (?:opinion|decision|and order|& order|order)|opinion|order|judgment|decree|ruling|decision|findings of fact|entry (?:granting|denying|on|regarding|re))\b/,
   ],
   [
     "filing",
@@ -48,7 +48,7 @@ const COURT_TITLES: [kind: string | undefined, title: RegExp][] = [
   ["pleading", /\b(?:reply|answer) to (?:[\w'’]+ ){0,4}(?:counter|cross)-?claims?\b/],
   ["filing", /\banswers? to (?:[\w'’]+ ){0,5}(?:motion|order|objection)/],
   ["filing", /\bpetition for (?:a )?(?:writ|rehearing|review|leave|permission|panel|certiorari|en banc)/],
-  ["pleading", /\b(?:cross-?|counter-?)?(?:complaint|claim|petition)\b(?! (?:form|no))|\banswer\b|\bindictment\b/],
+  ["pleading", /\b(?:cross-?|counter-?)?(?:complaint|claim|petition)s?\b(?! (?:form|no))|\banswer\b|\bindictment\b/],
   [
     "deposition",
     /\b(?:transcript of (?:the )?(?:[\w-]+ )?deposition|deposition of|(?:oral|videotaped|video|remote|zoom) deposition)\b/,

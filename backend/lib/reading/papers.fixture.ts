@@ -669,6 +669,10 @@ Playbook of Additional Terms
 for Mutual NDAs
 These examples show how to add terms to a cover page for the mutual non-disclosure agreement.
 MUTUAL NON-DISCLOSURE AGREEMENT
+=== - | rule 56.html
+Summary Judgment
+(a) Motion for Summary Judgment or Partial Summary Judgment.
+A party may move for summary judgment, identifying each claim on which it is sought. The court shall grant it if the court finds no dispute.
 === - | slides.pptx
 Quarterly update
 Sales contracts signed in March
@@ -1451,6 +1455,188 @@ We dispute the amount of $400.00 on invoice 2210.
 === - | kk.txt
 NOTICE OF RENT INCREASE
 Starting March 1 the rent under your lease is $4,900.
+=== - | lien.pdf
+CLAIM OF LIEN
+Claimant Anacostia Roofing claims a lien for $4,150.00 for labor under a contract with the owner.
+=== discovery | exp disc.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+DEFENDANT'S EXPERT WITNESS DISCLOSURES
+Defendant discloses the following experts under Rule 26(a)(2).
+=== motion | joint motion.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+JOINT MOTION TO AMEND THE SCHEDULING ORDER AND INCORPORATED MEMORANDUM
+The parties jointly move the Court to extend the deadlines by sixty days.
+=== order | standing.pdf
+UNITED STATES DISTRICT COURT
+NORTHERN DISTRICT OF CALIFORNIA
+STANDING ORDER FOR ALL JUDGES
+All judges of the Court require the parties to file a joint statement, and it is so ordered.
+=== filing | resp mtc.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+RESPONSE IN OPPOSITION TO MOTION TO COMPEL RESPONSES TO REQUESTS FOR PRODUCTION
+Plaintiff has produced every paper that she has, and the motion should be denied.
+=== filing | obj mag.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+PLAINTIFF'S OBJECTIONS TO THE MAGISTRATE JUDGE'S ORDER
+Plaintiff objects to the order of March 3, which is clearly wrong.
+=== filing | resp facts.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+PLAINTIFF'S RESPONSE TO DEFENDANT'S STATEMENT OF FACTS AND REQUEST FOR JUDICIAL NOTICE
+Admitted in part and denied in part, as set out in the paragraphs below.
+=== order | consent decree.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF NEW MEXICO
+UNITED STATES OF AMERICA, Plaintiff,
+v.
+RIO MINING CO., Defendant.
+CONSENT DECREE
+The parties have agreed, and the Court by entering this decree finds, that it is fair.
+=== agreement | psa.pdf
+PURCHASE AND SALE AGREEMENT
+THIS PURCHASE AND SALE AGREEMENT is made as of March 1, 2026 by and between Grace Till and Mark Poe.
+=== agreement | prenup.docx
+PRENUPTIAL AGREEMENT
+Alice Ford and John Kern intend to marry, and the parties agree as follows.
+=== agreement | retainer.docx
+ALDER & PIKE LLP
+ATTORNEY-CLIENT FEE AGREEMENT
+This agreement is made between Alder & Pike LLP and Ana Reyes.
+=== contract | emp contract.docx
+EMPLOYMENT CONTRACT
+Between Northgate Clinics (Employer) and Dana Wirth (Employee)
+1. The Employee shall begin work on May 1, 2026.
+=== transcript | call.txt
+TRANSCRIPT OF RECORDED CALL
+July 6, 2026
+Caller: My roof is leaking.
+=== - | report card.pdf
+REPORT CARD
+Student: Tim Poe
+Grade 5
+=== - | lis pendens.pdf
+NOTICE OF LIS PENDENS
+Notice is given that an action for foreclosure has been commenced by the plaintiff against the defendant.
+=== filing | lp2.pdf
+SUPREME COURT OF THE STATE OF NEW YORK
+COUNTY OF KINGS
+FIRST PRAIRIE BANK, Plaintiff,
+-against-
+ELI STERN, Defendant.
+NOTICE OF PENDENCY
+NOTICE IS HEREBY GIVEN that an action has been commenced to foreclose a mortgage.
+=== correspondence | letter with caption.pdf
+ALDER & PIKE LLP
+March 3, 2026
+Paul Pike, Esq.
+Re: Hunt v. Plains Rail, District of Kansas, Case No. 26-2001
+Defendant's Responses to Interrogatories
+Dear Mr. Pike:
+We have received defendant's responses to interrogatories, which are deficient.
+=== correspondence | insurer.pdf
+PRAIRIE MUTUAL INSURANCE
+Claims Department
+March 3, 2026
+Claim No. 88-1122
+Insured: Curtis Dale
+Dear Ms. Alder:
+We have received your demand and a copy of the police report.
+=== correspondence | fwd.eml
+From: Paul Pike <paul@pike.example>
+To: Jane Alder <jane@alder.example>
+Date: Tue, 3 Mar 2026 09:00:00 -0600
+Subject: FW: ORDER GRANTING MOTION TO COMPEL
+Attachments: order.pdf
+See attached. We lost the motion.
+=== pleading | counterclaim.pdf
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+PAM HUNT, Plaintiff,
+v.
+PLAINS RAIL, Defendant.
+DEFENDANT'S AMENDED COUNTERCLAIMS
+Plains Rail alleges that Ms. Hunt took trade secrets when she left.
+=== pleading | eviction.pdf
+SUPERIOR COURT OF THE DISTRICT OF COLUMBIA
+LANDLORD AND TENANT BRANCH
+ANACOSTIA HOLDINGS LLC, Plaintiff
+v.
+HARTWELL BAKEHOUSE LLC, Defendant
+VERIFIED COMPLAINT FOR POSSESSION OF REAL PROPERTY
+Plaintiff says that it is entitled to the property at 1418 Lamont Street under the lease agreement.
+=== order | eviction order.pdf
+SUPERIOR COURT OF THE DISTRICT OF COLUMBIA
+CIVIL DIVISION
+ANACOSTIA HOLDINGS LLC
+v.
+HARTWELL BAKEHOUSE LLC
+2026 LTB 001122
+ORDER
+Upon consideration of the motion to dismiss and the opposition to it, it is this 3rd day of March ORDERED that the motion is granted.
+=== deposition | cond.pdf
+Hunt v. Plains Rail
+Deposition of Roy Banks
+Volume I
+March 3, 2026
+1 Q. Good morning, Mr. Banks.
+2 A. Good morning.
+=== memo | case memo.docx
+MEMORANDUM TO FILE
+Hartwell lease
+The landlord's notice was sent by e-mail only, and the lease agreement asks for certified mail.
+=== - | questions.docx
+QUESTIONS FOR DEPOSITION OF CURTIS DALE
+1. Where were you on March 3?
+=== - | checklist.docx
+MOTION CHECKLIST
+Notice of motion, memorandum, declaration, proposed order
+=== report | inspector.pdf
+DISTRICT OF COLUMBIA DEPARTMENT OF BUILDINGS
+INSPECTION REPORT
+Address: 1418 Lamont Street
+The roof does not comply with the code.
+=== - | quote.pdf
+QUOTE
+Repair of roof: $4,150.00. Valid for thirty days. No contract until signed.
+=== financial | credit card.pdf
+FIRST PRAIRIE BANK
+CREDIT CARD STATEMENT
+New balance $812.44
+Minimum payment due $25.00
+=== - | trust.pdf
+THE LINDQVIST FAMILY TRUST
+DECLARATION OF TRUST
+Harold Lindqvist, as trustee, declares that he holds the property listed in Schedule A.
+=== agreement | trust ag.pdf
+REVOCABLE LIVING TRUST AGREEMENT
+This Trust Agreement is made by and between Harold Lindqvist as grantor and as trustee.
+=== - | consent.pdf
+UNANIMOUS WRITTEN CONSENT OF THE BOARD
+The directors approve the merger agreement and authorise the officers to sign it.
+=== exhibit | ex 4.pdf
+EXHIBIT 4
+UNITED STATES DISTRICT COURT
+DISTRICT OF KANSAS
+ORDER
 `
   .split(/^=== /m)
   .slice(1)
