@@ -7,13 +7,10 @@ import type { MutationCtx } from "./_generated/server";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
 import { openFirm } from "./firm.fixture";
 
-// So the firms of this test can be small, and their lists long.
-vi.mock("./lib/fewRows", () => ({ FEW: 10 }));
-
 const COUNTED = ["bytesRead", "documentsRead", "databaseQueries", "documentsWritten"] as const;
 /** More than any firm has. */
 const BEYOND = 10_000;
-/** Both longer than the longest page. */
+/** Both longer than any page, and than what is looked up one by one. */
 const SIZES = [110, 210] as const;
 
 test("no function breaks in a firm of ten thousand matters", async () => {

@@ -146,7 +146,7 @@ export const workProductAll = query({
 });
 
 /** The matters that the caller marked, and the few that were last worked on. */
-async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters }: Scope) {
+async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters, readOpen }: Scope) {
   if (!user) return { total: 0, favorites: [], recent: [] };
   const marked = await favoritesOf(ctx, user._id, "matter");
   const ofFirm = wholeFirmId ? await shownOfFirm(ctx, wholeFirmId, marked) : [];
@@ -158,7 +158,7 @@ async function mattersOf(ctx: QueryCtx, { user, wholeFirmId, matters }: Scope) {
     activityAt: activityOfMatter(matter),
   });
   return {
-    total: matters.length + (wholeFirmId ? await countOpenMatters(ctx, wholeFirmId) : 0),
+    total: matters.length + (wholeFirmId ? await countOpenMatters(ctx, wholeFirmId, readOpen) : 0),
     favorites: sorted.filter(({ _id }) => marked.has(_id)).map(toRow),
     recent: sorted
       .filter(({ _id }) => !marked.has(_id))

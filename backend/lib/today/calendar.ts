@@ -70,7 +70,10 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
     ? await eventsOf(ctx, shared, from, nextMonday)
     : await eventsBetween(ctx, scope, from, nextMonday);
   const [ofFirm, listed] = wholeFirmId
-    ? [await countDays(ctx, wholeFirmId, from, nextMonday), await firstOfEachDay(ctx, scope, wholeFirmId, today)]
+    ? [
+        await countDays(ctx, wholeFirmId, { from, to: nextMonday }, scope.readOpen),
+        await firstOfEachDay(ctx, scope, wholeFirmId, today),
+      ]
     : [[], []];
   const days = [...countByDay(known), ...ofFirm];
   const deadlinesOf = (within: (day: number) => boolean) =>

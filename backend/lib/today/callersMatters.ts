@@ -1,8 +1,9 @@
 import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { currentUser, findOrg, matterScope, readableMatters } from "../../access";
+import { FEW } from "../fewRows";
 import { mattersAsGuest } from "../mattersAsGuest";
-import { OPEN, openAmong } from "./matters";
+import { OPEN, openAmong, openMatters } from "./matters";
 
 type OfMatter = { matterId?: Id<"projects"> };
 export type Scope = Awaited<ReturnType<typeof openScope>>;
@@ -21,17 +22,26 @@ export async function openScope(ctx: QueryCtx, id: string) {
   const names = new Map<string, string | undefined>(matters.map((matter) => [matter._id, matter.name]));
   const nameOf = (matterId: string | undefined) => (matterId ? names.get(matterId) : undefined);
 
+  let ofFirm: Promise<Map<Id<"projects">, string>> | undefined;
+  /** The firm's open matters with their names, for somebody who sees all of them. */
+  const readOpen = () => {
+    ofFirm ??= wholeFirmId
+      ? openMatters(ctx, wholeFirmId).then((open) => new Map(open.map(({ _id, name }) => [_id, name])))
+      : Promise.resolve(new Map());
+    return ofFirm;
+  };
+
   /** Those of the rows whose matters are open, and open to the caller. */
   async function onOpenMatters<Row extends OfMatter>(rows: Row[]): Promise<Row[]> {
     const unknown = new Set(rows.flatMap(({ matterId }) => (matterId && !names.has(matterId) ? matterId : [])));
     if (wholeFirmId && unknown.size > 0) {
-      const open = await openAmong(ctx, wholeFirmId, unknown);
+      const open = ofFirm || unknown.size > FEW ? await readOpen() : await openAmong(ctx, wholeFirmId, unknown);
       for (const matterId of unknown) names.set(matterId, open.get(matterId));
     }
     return rows.filter(({ matterId }) => nameOf(matterId) !== undefined);
   }
 
-  return { organization: found, user, wholeFirmId, own, shared, matters, nameOf, onOpenMatters };
+  return { organization: found, user, wholeFirmId, own, shared, matters, nameOf, onOpenMatters, readOpen };
 }
 
 /** The rows, each with the name of its matter. */

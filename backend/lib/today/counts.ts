@@ -20,12 +20,12 @@ const dayOf = ({ startAt }: Pick<CalendarEvent, "startAt">) => Math.floor(startA
 
 // Reading
 
-export async function countOpenMatters(ctx: QueryCtx, firm: Firm): Promise<number> {
-  return (await findCounts(ctx, firm))?.count ?? (await openMatters(ctx, firm)).length;
+export async function countOpenMatters(ctx: QueryCtx, firm: Firm, readOpen: ReadOpen): Promise<number> {
+  return (await findCounts(ctx, firm))?.count ?? (await readOpen()).size;
 }
 
-export async function countDrafts(ctx: QueryCtx, firm: Firm): Promise<number> {
-  return (await findCounts(ctx, firm))?.drafts ?? (await draftsAfter(ctx, firm, 0, await openIds(ctx, firm))).count;
+export async function countDrafts(ctx: QueryCtx, firm: Firm, readOpen: ReadOpen): Promise<number> {
+  return (await findCounts(ctx, firm))?.drafts ?? (await draftsAfter(ctx, firm, 0, await readOpen())).count;
 }
 
 /** The firm's drafts that came after that moment, as many as one transaction should read. */
@@ -46,13 +46,18 @@ async function draftsAfter(
 }
 
 /** How many dates, and deadlines among them, lie on each calendar day for the firm's open matters. */
-export async function countDays(ctx: QueryCtx, firm: Firm, from: number, to: number): Promise<DayCount[]> {
+export async function countDays(
+  ctx: QueryCtx,
+  firm: Firm,
+  { from, to }: { from: number; to: number },
+  readOpen: ReadOpen,
+): Promise<DayCount[]> {
   const known = (await storedDays(ctx, firm, from, to)).flatMap(({ day, count, dates }) =>
     dates === undefined ? [] : { day, deadlines: count, dates },
   );
   if (known.length === (to - from) / DAY_MS) return known;
   const days = new Set(known.map(({ day }) => day));
-  const others = (await readDates(ctx, firm, { from, to }, await openIds(ctx, firm))).filter(
+  const others = (await readDates(ctx, firm, { from, to }, await readOpen())).filter(
     (event) => !days.has(dayOf(event)),
   );
   return [...known, ...countByDay(others)];
@@ -135,7 +140,7 @@ export type SoFar = { drafts: number; after: number };
 
 /** Counts anew, the drafts in steps: answers where to go on, or nothing when all is stored. */
 export async function storeCounts(ctx: MutationCtx, firm: Firm, soFar: SoFar): Promise<SoFar | undefined> {
-  const open = await openIds(ctx, firm);
+  const open = new Set((await openMatters(ctx, firm)).map(({ _id }) => _id));
   const { count, last } = await draftsAfter(ctx, firm, soFar.after, open);
   const drafts = soFar.drafts + count;
   if (last) return { drafts, after: last };
@@ -190,10 +195,9 @@ async function readDates(
 }
 
 type OfMatter = { matterId?: Id<"projects"> };
-type OpenIds = ReadonlySet<Id<"projects">>;
-
-const openIds = async (ctx: QueryCtx, firm: Firm): Promise<OpenIds> =>
-  new Set((await openMatters(ctx, firm)).map(({ _id }) => _id));
+type OpenIds = { size: number; has(matterId: Id<"projects">): boolean };
+/** For a firm that nobody has counted yet. Several counts then need them, and the matters are read once. */
+export type ReadOpen = () => Promise<OpenIds>;
 
 const isOn =
   (open: OpenIds) =>

@@ -11,8 +11,8 @@ const MOST_MATTERS = 2000;
 const MOST_DRAFTS = 3000;
 const MATTERS_AT_ONCE = 100;
 
-export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters }: Scope): Promise<number> {
-  return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId) : 0);
+export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters, readOpen }: Scope): Promise<number> {
+  return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId, readOpen) : 0);
 }
 
 /** The newest first. */

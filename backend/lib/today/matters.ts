@@ -40,19 +40,17 @@ export async function openMatters(ctx: QueryCtx, organizationId: Id<"organizatio
   return (await Promise.all(found)).flat();
 }
 
-/** Those of the firm's matters that are open, with their names. */
+/** Those of a few matters that are the firm's and open, with their names. */
 export async function openAmong(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   ids: ReadonlySet<Id<"projects">>,
 ): Promise<Map<Id<"projects">, string>> {
-  const found =
-    ids.size > FEW
-      ? await openMatters(ctx, organizationId)
-      : await Promise.all([...ids].map((matterId) => ctx.db.get(matterId)));
-  const isMeant = (matter: Doc<"projects"> | null) =>
-    matter !== null && matter.organizationId === organizationId && isOpen(matter.status) && ids.has(matter._id);
-  return new Map(found.filter(isMeant).flatMap((matter) => (matter ? [[matter._id, matter.name] as const] : [])));
+  const found = await Promise.all([...ids].map((matterId) => ctx.db.get(matterId)));
+  const open = found.flatMap((matter) =>
+    matter?.organizationId === organizationId && isOpen(matter.status) ? matter : [],
+  );
+  return new Map(open.map(({ _id, name }) => [_id, name]));
 }
 
 /** The matters that were last worked on, the newest first. */
