@@ -5,11 +5,11 @@ import { OFFICE_PROGRAMS, setUp } from "./set-up.mjs";
 
 setUp(OFFICE_PROGRAMS);
 await buildChanged();
-for (const [command, ...args] of [
-  [process.execPath, "scripts/check.mjs"],
-  [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "unit", "--project", "documents"],
-  [process.execPath, "node_modules/vitest/vitest.mjs", "run", "--project", "roads"],
-]) {
-  const { status } = spawnSync(command ?? "", args, { stdio: "inherit" });
-  if (status !== 0) process.exit(status ?? 1);
-}
+const run = (/** @type {string[]} */ ...args) => spawnSync(process.execPath, args, { stdio: "inherit" }).status === 0;
+const vitest = (/** @type {string[]} */ ...projects) =>
+  run("node_modules/vitest/vitest.mjs", "run", ...projects.flatMap((name) => ["--project", name]));
+
+if (!run("scripts/check.mjs")) process.exit(1);
+// Whoever waits for the roads wants to hear of their faults as well.
+const outcomes = [vitest("unit", "documents"), vitest("roads")];
+process.exit(outcomes.every(Boolean) ? 0 : 1);
