@@ -170,7 +170,7 @@ export const citeLabel = ({ filename, raw, page }: Pick<RecordCite, "filename" |
 
 /** Since when the check of the words as they stand is awaited; nothing when it is there. */
 export function awaitedSince(
-  report: Pick<CitationReport, "recheckingSince"> | null | undefined,
+  report: Pick<CitationReport, "recheckingSince"> | null,
   corpus: Pick<CorpusCiteChecks, "awaitingSince"> | null | undefined,
 ): number | undefined {
   // The statutes are checked on the computer that wrote the paper, and stand there before the cases are looked up.

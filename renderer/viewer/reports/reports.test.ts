@@ -86,11 +86,8 @@ test("a holding can be partial and without a quotation at once", () => {
 
 test("statutes that are checked first don't speak for the cases", () => {
   const statutes = { awaitingSince: 5 };
-  expect([awaitedSince(null, statutes), awaitedSince(undefined, statutes)]).toEqual([5, 5]);
-  expect([awaitedSince(report({}), statutes), awaitedSince(report({ recheckingSince: 7 }), statutes)]).toEqual([
-    undefined,
-    7,
-  ]);
+  const reports = [null, report({}), report({ recheckingSince: 7 })];
+  expect(reports.map((each) => awaitedSince(each, statutes))).toEqual([5, undefined, 7]);
 });
 
 test("after ten minutes a check counts as overdue", () =>

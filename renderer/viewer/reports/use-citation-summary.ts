@@ -8,8 +8,10 @@ import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } f
 export function useCitationSummary(documentId: DocumentId) {
   const report = useQuery(api.citationReport.getForDocument, { documentId });
   const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
-  const summary = useMemo(() => summarizeCitations(report, corpus), [report, corpus]);
-  const since = awaitedSince(report, corpus);
+  // Statutes alone would say "all verified", or "not checked", for the moment until the report has loaded.
+  const isLoaded = report !== undefined;
+  const summary = useMemo(() => summarizeCitations(report, isLoaded ? corpus : undefined), [report, corpus, isLoaded]);
+  const since = isLoaded ? awaitedSince(report, corpus) : undefined;
   useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
   return { report, corpus, summary, recheck: recheckState(since) };
 }
