@@ -388,6 +388,17 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   });
   expect([await mark("guest"), await mark("lead")]).toEqual(["FORBIDDEN", "done"]);
   expect((await letter())?.status).toBe("signed");
+
+  // Who has left the firm leads no matter, and signs nothing.
+  const owner = as("owner");
+  const signer = async () =>
+    (await owner.query(internal.engagementLettersNode.collect, { engagementLetterId }))?.signer;
+  expect(await signer()).toBe("lead");
+  const seats = await owner.query(api.organizationMembers.list, { organizationId });
+  const memberId = seats.find(({ userId }) => userId === people.lead)?._id;
+  if (memberId) await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  expect(await signer()).toBe("Whitcombe & Okafor");
+  expect(await owner.query(api.matterTeam.list, { matterId })).toMatchObject([{ role: "paralegal" }]);
 });
 
 test("a legal department's company stays, whoever asks", async () => {
