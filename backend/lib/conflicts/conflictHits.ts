@@ -2,6 +2,8 @@
  * Whom a conflict check finds by a name, former clients without a matter among them, and when that is a conflict of
  * interest: being for and against somebody at once.
  */
+import { groupBy } from "../../../shared/group-by";
+import { MOST_PLACES } from "../../../shared/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess } from "../../access";
@@ -53,9 +55,11 @@ export async function conflictHits(
 ): Promise<ConflictHit[]> {
   const hits: ConflictHit[] = [];
   for (const { party, matches } of await findNamesakes(ctx, organizationId, names)) {
-    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted">[] = (
-      await standings(ctx, party._id)
-    ).map(({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id }));
+    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted">[] = [
+      ...groupBy(await standings(ctx, party._id), ({ link }) => link.role).values(),
+    ].flatMap((inRole) =>
+      inRole.slice(0, MOST_PLACES).map(({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id })),
+    );
     // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
     if ((await isClientOfFirm(ctx, party)) && places.every(({ matchedRole }) => matchedRole !== "client"))
       places.push({ matchedRole: "client", ...(party.deletedAt && { isDeleted: true }) });

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { createConflictMatcher, createNameFinder } from "./matchNames";
-import { keysOfName } from "./nameKeys";
+import { KEYS_VERSION, keysOfName } from "./nameKeys";
 
 const find = (asked: string, name: string, aliases?: string[]) => createConflictMatcher(asked)({ name, aliases });
 
@@ -213,6 +213,21 @@ test("of one family, only those are taken for each other whose first names mean 
     "Deborah, Debra",
     "Christine, Christina",
   ]);
+});
+
+test("whoever changes the keys of names raises their version, so that everybody is filed anew", () => {
+  const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
+  expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
+    [
+      1,
+      [
+        "=gerald t adams :tms :ms :ts :tm",
+        "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn #hof",
+        "=wang xiaoming s:mnk s:nk s:mk s:mn f:nk f:k f:n ~wang +fnksmnk #wang #wanxi #wx",
+        "=harlow freight lines inc :rlf :lf :rf :rl f:rt f:t f:r f:rkt f:kt f:rk l:ns l:s l:n +rlfrt +rlfrtlns #harlow #harfr #hfl #hf #hfli",
+      ],
+    ]
+  `);
 });
 
 test("says how somebody was found", () => {

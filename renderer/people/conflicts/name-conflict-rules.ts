@@ -2,7 +2,9 @@
  * When a name that sounds like one on another matter is a real conflict of sides, and how the matches are put into
  * words.
  */
+
 import type { Doc } from "../../../backend/_generated/dataModel";
+import { MOST_PLACES } from "../../../shared/most-places";
 import { isUserFacingBackendError } from "../../kit";
 import { sideOf } from "../party-roles";
 
@@ -35,7 +37,7 @@ export const placesOf = (matters: number, { isDeleted }: { isDeleted?: boolean }
     ? `of the firm, ${isDeleted ? "deleted but not erased yet" : "without a matter yet"}`
     : matters === 1
       ? `on an${other === "other" ? "other" : ` ${other}`} matter`
-      : `on ${matters} ${other} matters`;
+      : `on ${matters}${matters < MOST_PLACES ? "" : " or more"} ${other} matters`;
 
 const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
