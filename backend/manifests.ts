@@ -118,6 +118,8 @@ export const makeSome = internalMutation({
         document,
         pages.map(({ text = "" }) => text),
       );
+      // The map chose its papers by how they were described.
+      await noteForMap(ctx, document);
     }
   },
 });
