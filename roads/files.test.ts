@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { answerDialog, openWindow, screenshot } from "./application";
+import { answerDialog, clickMenu, mainWindow, openWindow, screenshot } from "./application";
 import { openMatter } from "./matter";
 
 /** A client's folder as it comes: papers of all kinds, a copy, a program, an empty and a damaged file. */
@@ -63,4 +63,45 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
   await details.getByRole("button", { name: "Evidence", pressed: true }).waitFor();
   await expectAccessible(page);
   expect(await page.getByRole("button", { name: /^Evidence/, pressed: false }).count()).toBeGreaterThan(0);
+});
+
+test("an upload that a reload cuts off is named, taken up again, and its folder archived and brought back", async () => {
+  const folder = join(mkdtempSync(join(tmpdir(), "tolvo-boxes-")), "Boxes");
+  mkdirSync(folder);
+  for (let number = 1; number <= 200; number++) {
+    writeFileSync(join(folder, `Paper ${number}.txt`), `Paper ${number}. ${"flour ".repeat(20_000)}`);
+  }
+  const page = await openMatter();
+  await page.getByRole("button", { name: /^Files \d/ }).click();
+  await answerDialog("showOpenDialog", [folder], [folder]);
+  await page.getByRole("button", { name: "Drop or choose a folder" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Process" }).click();
+  await page.getByText(/^Uploading \d+ of 200/).waitFor();
+  await clickMenu("View", "Reload");
+  await page.getByRole("dialog").getByText("Reload Tolvo?").waitFor();
+  await page.getByRole("button", { name: "Reload anyway" }).click();
+
+  await openMatter(await mainWindow());
+  await page.getByRole("button", { name: /^Files \d/ }).click();
+  await page.getByText(/^\d+ files of the folder “Boxes” are missing\.$/).waitFor();
+  await page.getByRole("button", { name: "Choose the folder again" }).click();
+  await page
+    .getByRole("dialog")
+    .getByText(/already on file — skipped/)
+    .waitFor();
+  await page.getByRole("dialog").getByRole("button", { name: "Process" }).click();
+  await page.getByText(/^200 docs$/i).waitFor();
+  expect(await page.getByText("are missing").count()).toBe(0);
+
+  const row = page.getByText("Boxes", { exact: true });
+  const archiveFolder = async () => {
+    await row.hover();
+    await page.getByTitle(/^Delete "Boxes"/).click();
+    await page.getByRole("dialog").getByRole("button", { name: "Delete folder" }).click();
+    await page.getByText("200 documents of “Boxes” archived.").waitFor();
+  };
+  await archiveFolder();
+  await page.getByRole("button", { name: "Undo" }).click();
+  await row.waitFor();
+  await archiveFolder(); // Other roads lead through this matter, too.
 });
