@@ -89,7 +89,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const filingSet = await services.checks.filingSetGateForRun({
       root,
       files: filingPapers.length > 0 ? [...filingPapers, ...setOnlyPapers] : [],
-      complete: isCriticOn() ? filingFactCheck({ ...review, effort }, models) : undefined,
+      complete: isCriticOn() && !isReviewerKnownMissing ? filingFactCheck({ ...review, effort }, models) : undefined,
     });
     const unsaved = await findUnsaved(filingPapers, matterId, filingSet.defects, services.checks);
     const critic =

@@ -43,7 +43,8 @@ export const filingSetGateForRun: DeliverableChecks["filingSetGateForRun"] = asy
 
 function couldNotRun({ sworn, papers }: FactPrompt): string {
   const list = (names: string[]) => names.map((name) => `"${name}"`).join(", ");
-  return `- The automatic check that ${list(papers)} say no more than the sworn ${list(sworn)} could not run. Before finishing, compare every factual statement in them against the declaration yourself (same fact, same words, never stronger than sworn), and tell the user this check was not machine-verified.`;
+  const say = papers.length === 1 ? "says" : "say";
+  return `- The automatic check that ${list(papers)} ${say} no more than the sworn ${list(sworn)} could not run. Before finishing, compare every factual statement in them against the declaration yourself (same fact, same words, never stronger than sworn), and tell the user this check was not machine-verified.`;
 }
 
 async function audit(root: string, { sworn, papers }: FactPrompt, { reason, findings }: FactCheck): Promise<void> {
