@@ -201,7 +201,9 @@ test("a turn's papers are compared, with a model for the facts, and the check is
   );
 
   const silent = await filingSetGateForRun({ root, files, complete: async () => "Sorry." });
-  expect(silent.review[0]).toMatch(/^- The automatic check that "Motion.docx" says no more than the sworn "Declaration/);
+  expect(silent.review[0]).toMatch(
+    /^- The automatic check that "Motion.docx" says no more than the sworn "Declaration/,
+  );
   expect((await filingSetGateForRun({ root, files })).review).toEqual([]);
   const passes = readFileSync(join(root, ".tolvo/filing-set-passes.jsonl"), "utf8").trim().split("\n");
   expect(passes.map((line) => JSON.parse(line).outcome)).toEqual(["ok", "unparseable"]);
