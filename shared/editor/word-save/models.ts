@@ -32,19 +32,23 @@ const levelOf = (node: Node): number => (node.type.name === "heading" ? Number(n
 /** Without one, or with that of another form, a paragraph is set as others of its form are. */
 const hasOwnLook = (node: Node) => lookOf(node).style !== undefined || lookOf(node).of === levelOf(node);
 
-function keyOf(node: Node): string {
-  const { newPage: _page, endsSection: _section, around: _around, number, ...look } = lookOf(node);
-  return JSON.stringify([levelOf(node), look, number && [number.list, number.levels.length]]);
+/**
+ * What tells one kind of paragraph from another. Nobody sets the rest by itself in the editor, and the room around a
+ * paragraph may change with its neighbours.
+ */
+function kindOf(node: Node): string {
+  const { style, left, right, first, number } = lookOf(node);
+  return JSON.stringify([levelOf(node), style, left, right, first, number && [number.list, number.levels.length]]);
 }
 
 /** `old`: every paragraph of the file, also in its tables. */
 export function createModels(partText: PartText, file: WordFile, old: readonly OldText[]) {
   const { xml, styles } = file;
-  const byLook = new Map<string, OldText>();
+  const byKind = new Map<string, OldText>();
   const byLevel = new Map<number, OldText>();
   for (const line of old) {
-    const [key, level] = [keyOf(line.node), levelOf(line.node)];
-    if (!byLook.has(key)) byLook.set(key, line);
+    const [kind, level] = [kindOf(line.node), levelOf(line.node)];
+    if (!byKind.has(kind)) byKind.set(kind, line);
     if (!byLevel.has(level) && (level > 0 || isUsual(line.node))) byLevel.set(level, line);
   }
   const lists = createLists(partText, old);
@@ -55,10 +59,10 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
   };
 
   function baseFor(node: Node, own: OldText | undefined, near: readonly OldText[]): OldText | undefined {
-    if (own && levelOf(own.node) === levelOf(node) && (!hasOwnLook(node) || keyOf(own.node) === keyOf(node)))
+    if (own && levelOf(own.node) === levelOf(node) && (!hasOwnLook(node) || kindOf(own.node) === kindOf(node)))
       return own;
     if (hasOwnLook(node)) {
-      const same = near.find((each) => keyOf(each.node) === keyOf(node)) ?? byLook.get(keyOf(node));
+      const same = near.find((each) => kindOf(each.node) === kindOf(node)) ?? byKind.get(kindOf(node));
       if (same) return same;
     }
     if (levelOf(node) > 0) return byLevel.get(levelOf(node));
@@ -97,7 +101,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
           : { "w:keepNext": "<w:keepNext/>", "w:outlineLvl": outline };
         properties = setProperties("w:pPr", properties, name);
       }
-      if (hasOwnLook(node) && model && model !== own && keyOf(model.node) !== keyOf(node)) {
+      if (hasOwnLook(node) && model && model !== own && kindOf(model.node) !== kindOf(node)) {
         properties = setProperties("w:pPr", properties, lookProperties(look));
       }
       const align = node.attrs.textAlign ?? null;
