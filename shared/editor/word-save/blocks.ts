@@ -47,11 +47,19 @@ export function writeBlocks(
   }
 
   let last: OldBlock | undefined;
+  /** The new block before this one, and whether the two stood beside each other before. */
+  let above: { node: Node; isBeside: boolean } | undefined;
   for (const item of items) {
     const { old, now } = item;
+    const place = last && elementOf(last.block);
+    if (now && [above?.node, now].every((node) => node?.type.name === "table") && !(above?.isBeside && old)) {
+      // Word takes two tables without a line between them for one.
+      edits.push(insert(place?.end ?? firstPlace(container), "<w:p/>"));
+    }
+    if (now) above = { node: now, isBeside: old !== undefined };
+    else if (above) above.isBeside = false;
     if (old) last = old;
     if (isKept(item)) continue;
-    const place = last && elementOf(last.block);
     const text = now && written.get(now);
     if (old && now && isTable(old.block) && now.type.name === "table") {
       edits.push(...changeTable(paper, old.block, old.node, now));
@@ -77,7 +85,9 @@ function findMoved(pairs: readonly Pair[]): [now: Node, old: Node][] {
   const gone = pairs.flatMap(({ before, after }) => (before && !after ? [before] : []));
   return pairs.flatMap(({ before, after }): [Node, Node][] => {
     if (before || !after || after.textContent.trim() === "") return [];
-    const at = gone.findIndex((old) => old.type === after.type && old.textContent === after.textContent);
+    const isSame = (old: Node) =>
+      after.isTextblock ? old.type === after.type && old.textContent === after.textContent : old.eq(after);
+    const at = gone.findIndex(isSame);
     return at === -1 ? [] : [[after, gone.splice(at, 1)[0] as Node]];
   });
 }

@@ -8,7 +8,8 @@ import { hideBreaks } from "../word-page-breaks";
 export type Surroundings = {
   listed?: {
     isBullet: boolean;
-    level: number /** The list that it is in, counted through the paper. */;
+    level: number;
+    /** Which of the paper's lists it is in. */
     list: number;
     start: number;
   };

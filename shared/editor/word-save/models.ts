@@ -13,7 +13,7 @@ import type { Surroundings } from "./flat";
 import { createLists } from "./lists";
 import { setProperties, setProperty } from "./properties";
 import { restyle } from "./run-look";
-import { type Marks, textOf, writeWords } from "./words";
+import { keyOf, LINE_SIGNS, type Marks, textOf, writeWords } from "./words";
 
 type Shell = {
   /** The start tag, and what stands in `w:pPr`. */
@@ -30,16 +30,23 @@ type Look = Partial<ParagraphLook> & { around?: Surroundings };
 const lookOf = (node: Node): Look => (node.attrs.look as Look | null) ?? {};
 const levelOf = (node: Node): number => (node.type.name === "heading" ? Number(node.attrs.level) : 0);
 /** Without one, or with that of another form, a paragraph is set as others of its form are. */
-const hasOwnLook = (node: Node) => lookOf(node).style !== undefined || lookOf(node).of === levelOf(node);
+const hasOwnLook = (node: Node) => lookOf(node).of === levelOf(node);
 
 /**
  * What tells one kind of paragraph from another. Nobody sets the rest by itself in the editor, and the room around a
  * paragraph may change with its neighbours.
  */
 function kindOf(node: Node): string {
+  const known = kinds.get(node);
+  if (known !== undefined) return known;
   const { style, left, right, first, number } = lookOf(node);
-  return JSON.stringify([levelOf(node), style, left, right, first, number && [number.list, number.levels.length]]);
+  const list = number && [number.list, number.levels.length];
+  const kind = JSON.stringify([levelOf(node), style, left, right, first, list]);
+  kinds.set(node, kind);
+  return kind;
 }
+
+const kinds = new WeakMap<Node, string>();
 
 /** `old`: every paragraph of the file, also in its tables. */
 export function createModels(partText: PartText, file: WordFile, old: readonly OldText[]) {
@@ -52,6 +59,8 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
     if (!byLevel.has(level) && (level > 0 || isUsual(line.node))) byLevel.set(level, line);
   }
   const lists = createLists(partText, old);
+  /** Headings of a level that the file has had none of. */
+  const newStyles = new Map<number, string>();
 
   const propertiesOf = ({ block }: OldText): string => {
     const properties = childOf(block.paragraph.element, "w:pPr");
@@ -94,12 +103,9 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       if (model !== own) properties = setProperties("w:pPr", properties, { "w:sectPr": "", "w:pPrChange": "" });
       const level = levelOf(node);
       if (!model && level > 0) {
-        const style = styles.idOfHeading(level);
-        const outline = `<w:outlineLvl w:val="${level - 1}"/>`;
-        const name: Record<string, string> = style
-          ? { "w:pStyle": `<w:pStyle w:val="${escapeXml(style)}"/>` }
-          : { "w:keepNext": "<w:keepNext/>", "w:outlineLvl": outline };
-        properties = setProperties("w:pPr", properties, name);
+        const style = styles.idOfHeading(level) ?? `Heading${level}`;
+        if (!styles.idOfHeading(level)) newStyles.set(level, headingStyle(style, level));
+        properties = setProperty("w:pPr", properties, "w:pStyle", `<w:pStyle w:val="${escapeXml(style)}"/>`);
       }
       if (hasOwnLook(node) && model && model !== own && kindOf(model.node) !== kindOf(node)) {
         properties = setProperties("w:pPr", properties, lookProperties(look));
@@ -129,22 +135,41 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
     /** The properties of a run for new words in a paragraph of which no letter stayed. */
     lookFor(marks: Marks, model: OldText | undefined): string {
       if (!model) return restyle("", [], marks);
-      const words = textOf(model.node.toJSON() as EditorNode);
-      const wanted = JSON.stringify(marks);
-      const at = words.marks.findIndex((each) => JSON.stringify(each) === wanted);
-      const place = Math.max(0, at);
-      const run = runAt(model, place);
-      const properties = run
-        ? childOf(run, "w:rPr")
-        : childOf(childOf(model.block.paragraph.element, "w:pPr"), "w:rPr");
-      const look = properties ? contentOf(xml, properties) : "";
-      return at === -1 ? restyle(look, words.marks[0] ?? [], marks) : look;
+      const { text, marks: known } = textOf(model.node.toJSON() as EditorNode);
+      const letters = known.flatMap((each, at) => (LINE_SIGNS.has(text.charAt(at)) ? [] : [{ each, at }]));
+      const like = letters.find(({ each }) => keyOf(each) === keyOf(marks)) ?? letters[0];
+      if (like) {
+        const run = childOf(runAt(model, like.at), "w:rPr");
+        return restyle(run ? contentOf(xml, run) : "", like.each, marks);
+      }
+      // An empty line has the face and size of its end, and whatever was once written there in bold.
+      const end = childOf(childOf(model.block.paragraph.element, "w:pPr"), "w:rPr");
+      return restyle(end ? setProperties("w:rPr", contentOf(xml, end), NO_EMPHASIS) : "", [], marks);
     },
 
-    changedParts: () => lists.changedParts(),
+    changedParts(): Map<string, string> {
+      const changed = lists.changedParts();
+      const known = partText(STYLES);
+      const added = [...newStyles.values()].join("");
+      if (known && added)
+        changed.set(
+          STYLES,
+          known.replace("</w:styles>", () => `${added}</w:styles>`),
+        );
+      return changed;
+    },
   };
   return models;
 }
+
+const STYLES = "word/styles.xml";
+
+const headingStyle = (id: string, level: number): string =>
+  `<w:style w:type="paragraph" w:styleId="${id}"><w:name w:val="heading ${level}"/><w:pPr><w:keepNext/><w:spacing w:before="240" w:after="60"/><w:outlineLvl w:val="${level - 1}"/></w:pPr><w:rPr><w:b/></w:rPr></w:style>`;
+
+const NO_EMPHASIS = Object.fromEntries(
+  "b bCs i iCs u strike dstrike caps smallCaps highlight shd color".split(" ").map((name) => [`w:${name}`, ""]),
+);
 
 function runAt({ block }: OldText, place: number) {
   let start = 0;

@@ -140,6 +140,14 @@ test.each<[string, string, (change: Transform) => unknown, string]>([
     p(run("One ", '<w:color w:val="FF0000"/>') + run("two", '<w:b/><w:color w:val="FF0000"/>')),
   ],
   [
+    "words behind a line's end look as they do in the editor",
+    p(`<w:r><w:rPr><w:b/></w:rPr><w:t>One</w:t><w:br/></w:r>`),
+    (change) => change.insert(at(change, "One", true) + 1, text("two")),
+    p(
+      '<w:r><w:rPr><w:b/></w:rPr><w:t>One</w:t><w:br/></w:r><w:r><w:rPr><w:b w:val="0"/></w:rPr><w:t xml:space="preserve">two</w:t></w:r>',
+    ),
+  ],
+  [
     "a centred line keeps its other properties in their order",
     p(run("One"), '<w:keepNext/><w:outlineLvl w:val="1"/>'),
     (change) => change.setNodeAttribute(blockOf(change, "One")[1], "textAlign", "center"),
@@ -190,6 +198,23 @@ test("a table is changed in its cells, and a new row is set like the one above",
   expect(body.replaceAll('<w:r><w:t xml:space="preserve">new', '<w:r w:rsidR="0A"><w:t xml:space="preserve">new')).toBe(
     around(own),
   );
+});
+
+test("two tables without a line between them stay two", () => {
+  const both = table(["A"]) + p(run("Between")) + table(["B"]);
+  const { body } = save(around(both), (change) => {
+    const [block, position] = blockOf(change, "Between");
+    change.delete(position, position + block.nodeSize);
+  });
+  expect(body).toBe(around(`${table(["A"])}<w:p/>${table(["B"])}`));
+});
+
+test("a heading of a level that the file has no style for gets one", () => {
+  const { body, others } = save(p(run("One")), (change) =>
+    change.setNodeMarkup(blockOf(change, "One")[1], paperSchema.nodes.heading, { level: 2 }),
+  );
+  expect(body).toBe(p(run("One"), '<w:pStyle w:val="Heading2"/>'));
+  expect(others).toEqual([expect.stringContaining('<w:name w:val="heading 2"/>')]);
 });
 
 test("a list that was made in the editor becomes one of Word's", () => {

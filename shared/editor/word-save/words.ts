@@ -68,7 +68,8 @@ export function writeWords(
       const had = oldMarks[place] ?? NONE;
       const isSame = had === wanted || LINE_SIGNS.has(sign) || keyOf(had) === keyOf(wanted);
       const look = isSame ? standing.look : restyle(standing.look ?? "", had, wanted);
-      entries.push({ ...standing, ...origin, look, text: sign, marks: wanted });
+      // The marks of a line's end tell nothing of the run that it stands in.
+      entries.push({ ...standing, ...origin, look, text: sign, ...(!LINE_SIGNS.has(sign) && { marks: wanted }) });
     }
     start += text.length + 1;
     settle(entries, (wanted) => usualLook(wanted, line));
@@ -80,7 +81,7 @@ export function writeWords(
 /** No word processor has it inside a paragraph. */
 const PARAGRAPH = "\u2029";
 /** Their marks are seen by nobody. */
-const LINE_SIGNS = new Set(["\n", "\f"]);
+export const LINE_SIGNS: ReadonlySet<string> = new Set(["\n", "\f"]);
 
 const startsOf = (lines: readonly Text[]): number[] => {
   let start = 0;
