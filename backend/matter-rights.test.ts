@@ -198,7 +198,7 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
   expect(await codeOf(as("stranger").mutation(api.documents.renameGenerated, { matterId, ...rename }))).toBe("INVALID");
   expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
-  expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger" } }]);
+  expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger (stranger@firm.example)" } }]);
   const [own] = drafts;
   if (own)
     expect(await codeOf(as("stranger").mutation(api.documents.deleteDocument, { documentId: own._id }))).toBe(
