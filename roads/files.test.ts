@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
-import { answerDialog, clickMenu, mainWindow, openWindow, screenshot } from "./application";
+import { answerDialog, clickMenu, openWindow, screenshot } from "./application";
 import { openMatter } from "./matter";
 
 /** A client's folder as it comes: papers of all kinds, a copy, a program, an empty and a damaged file. */
@@ -79,9 +79,12 @@ test("an upload that a reload cuts off is named, taken up again, and its folder 
   await page.getByText(/^Uploading \d+ of 200/).waitFor();
   await clickMenu("View", "Reload");
   await page.getByRole("dialog").getByText("Reload Tolvo?").waitFor();
+  const reloaded = page.waitForEvent("load");
   await page.getByRole("button", { name: "Reload anyway" }).click();
+  await reloaded;
+  await page.locator("main").first().waitFor();
 
-  await openMatter(await mainWindow());
+  await openMatter(page);
   await page.getByRole("button", { name: /^Files \d/ }).click();
   await page.getByText(/^\d+ files of the folder “Boxes” are missing\.$/).waitFor();
   await page.getByRole("button", { name: "Choose the folder again" }).click();
