@@ -14,7 +14,11 @@ export function compareCompanies(a: Company, b: Company): number {
   const isSameLength = few.words.length === many.words.length;
   const isAlike = (word: string, place: number) => {
     const other = many.words[place] ?? "";
-    return isSlip(word, other) || ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other));
+    return (
+      isSlip(word, other) ||
+      isCompass(word, other) ||
+      ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other))
+    );
   };
   if (isSameLength && few.words.every(isAlike)) return SCORE.part;
   // Lists that put the family name first often leave out the comma.
@@ -64,7 +68,7 @@ function isShortFor(short: Company, long: Company): boolean {
 
 /** "FedEx" for Federal Express. */
 function isBlend(word: string, [first = "", second = "", ...more]: readonly string[]): boolean {
-  if (word.length < 5 || more.length > 0) return false;
+  if (word.length < 4 || more.length > 0) return false;
   return Array.from({ length: word.length - 3 }, (_, at) => at + 2).some(
     (end) => first.startsWith(word.slice(0, end)) && second.startsWith(word.slice(end)),
   );
@@ -86,6 +90,11 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 /** Another spelling, or a slip, unless that makes it somebody else's name. */
 const isSlip = (a: string, b: string): boolean =>
   a === b || (!isNumber(a) && !isNumber(b) && (soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+
+/** "S. Pac." for Southern Pacific. */
+const isCompass = (a: string, b: string): boolean =>
+  Math.min(a.length, b.length) === 1 && a[0] === b[0] && COMPASS.test(a.length > b.length ? a : b);
+const COMPASS = /^(?:north|south|east|west)(?:ern)?$/;
 
 /** "Suite 2499 LLC" is not Suite 2498 LLC. */
 const isNumber = (word: string) => /\d/.test(word) || NUMBERS.has(word);

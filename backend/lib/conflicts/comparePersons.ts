@@ -61,11 +61,12 @@ function isSameFamily(a: string, b: string): boolean {
   return isSlipOf(a, b) || (bones.length > 2 && bones === bonesOf(b) && Math.abs(a.length - b.length) < 3);
 }
 
-/** Clarke is Clark, and Chatzis is Hatzis. */
-const bareFamily = (word: string) =>
-  word.length > 5
-    ? word.replace(/^(?:ch|kh|h)(?=[aeiou])|(?<=[^aeiou])e$/g, "")
-    : word.replace(/(?<=..[^aeiou])e$/, "");
+/** Clarke is Clark, Chatzis is Hatzis, and Zhuravlev Juravlev. */
+const bareFamily = (word: string) => bareBeginning(word).replace(/(?<=..[^aeiou])e$/, "");
+
+/** Without what offices of different countries write differently. */
+export const bareBeginning = (word: string): string =>
+  word.length > 5 ? word.replace(/^(?:(?:ch|kh|h)(?=[aeiou])|(?:zh|dj|j|y|i)(?=u))/, "") : word;
 
 /** Müller is filed as Mueller by some and as Muller by others. */
 const withoutUmlauts = (word: string) => word.replace(/([aou])e/g, "$1").replace(/aa/g, "a");
@@ -117,15 +118,20 @@ function compareFirst(a: string, b: string): number {
   if (a === b) return SCORE.spelling;
   if (a.length === 1 || b.length === 1) return a[0] === b[0] ? SCORE.relative : 0;
   if (areNicknames(a, b) || soundAlike(a, b)) return SCORE.part;
-  if (areDifferentPeople(a, b)) return 0;
+  if (areDifferentPeople(a, b))
+    return isShortened(a, b) && /(?:ie|y)$/.test(a.length < b.length ? a : b) ? SCORE.maybe : 0;
   return isSlipOf(a, b) || isShortened(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
 }
 
 /** "Vish" for Vishnu, also where no table has it. */
 function isShortened(a: string, b: string): boolean {
   const [short, long] = a.length < b.length ? [a, b] : [b, a];
-  return short.length > 2 && long.length - short.length > 1 && long.startsWith(short);
+  // "Freddie" for Frederica
+  const stem = short.replace(/(.)\1?(?:ie|ey|y|i)$/, "$1");
+  return long.length - short.length > 1 && ((short.length > 2 && long.startsWith(short)) || isStem(stem, long));
 }
+
+const isStem = (stem: string, name: string) => stem.length > 3 && name.startsWith(stem);
 
 /** By each name, the lines that hold it. */
 type Lines = ReadonlyMap<string, ReadonlySet<readonly string[]>>;

@@ -2,7 +2,7 @@
  * The keys under which a name is filed, so that a conflict check reads only the names that may mean the same: any two
  * that the comparison takes for one share a key.
  */
-import { spellingsOf } from "./comparePersons";
+import { bareBeginning, spellingsOf } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import { type Company, type Name, readNames } from "./nameParts";
 import { COMMON, TRADES } from "./nameWords";
@@ -22,14 +22,15 @@ export const AFTER_SURE = ">";
 /** "Adams, Gerald" and "Dr. Gerald Adams" have one, "Gerald T. Adams" and "Adams Inc." have others. */
 export function sureKeyOf(text: string): string {
   const [name] = readNames(text);
-  const [usual, turned] = name?.persons ?? [];
+  const [usual, ...others] = name?.persons ?? [];
+  const turned = others.find(({ isTurned }) => isTurned);
   if (!usual?.given[0] || name?.company?.hasForm || name?.company?.words.some(isOrdinary)) {
     const words = (name?.plain ?? text).replace(/^the /, "").replace(/\b(\w) (?=\w\b)/g, "$1");
     return SURE + words.replace(WRITTEN_OUT, (form) => SHORT[form] ?? form);
   }
   // Lists that put the family name first often leave out the comma.
-  const isTurned = turned !== undefined && FIRST_NAMES.has(usual.family) && !FIRST_NAMES.has(usual.given[0]);
-  const { given, family, generation } = isTurned ? turned : usual;
+  const isFamilyFirst = turned !== undefined && FIRST_NAMES.has(usual.family) && !FIRST_NAMES.has(usual.given[0]);
+  const { given, family, generation } = isFamilyFirst ? turned : usual;
   return SURE + [...given, family, generation].join(" ").trim();
 }
 
@@ -57,7 +58,8 @@ const isOrdinary = (word: string) => COMMON.has(word) || TRADES.has(word);
 /** Its first sound and other consonants, and what is left of those when one is missing or wrong. */
 function keysOfWord(word: string): string[] {
   // Some write "Chatzis" for Hatzis.
-  const ways = /^(?:ch|kh)[aeiou]/.test(word) ? [word, word.slice(2)] : vowelledWays(word);
+  const bare = bareBeginning(word);
+  const ways = bare === word ? vowelledWays(word) : [word, bare];
   return [...ways.flatMap(keysOfSound), ...spellingsOf(word).map((name) => `~${name}`)];
 }
 
@@ -96,12 +98,10 @@ function keysOfCompany({ words, joined, initials }: Company): string[] {
     // "Wal-Mart" is Walmart, and "First National" no more than two common words.
     `+${bonesOf(first + second)}`,
     `+${bonesOf(joined)}`,
-    // "GE Capital" is General Electric Capital, FedEx Federal Express.
-    ...[
-      first,
-      `${first.slice(0, 3)}${second.slice(0, 2)}`,
-      ...initials.flatMap((letters) => [letters, letters.slice(0, 2)]),
-    ]
+    // FedEx is Federal Express.
+    ...(words.length < 3 ? [`^${first.slice(0, 2)}`] : []),
+    // "GE Capital" is General Electric Capital.
+    ...[first, ...initials.flatMap((letters) => [letters, letters.slice(0, 2)])]
       .filter((letters) => letters.length > 1 && letters.length < 8)
       .map((letters) => `#${letters}`),
   ];

@@ -263,13 +263,16 @@ function readPersons(text: string): Person[] {
     isCalled: order === "called",
   });
   const usual = build(words.slice(0, start), words.slice(start), "usual");
+  // "María del Carmen Ruiz" may be Carmen Ruiz.
+  const between = words.slice(start, -1).filter((word) => !PARTICLES.has(word));
+  const also = between.length > 0 ? [build([...words.slice(0, start), ...between], [last], "usual")] : [];
   const [first = "", ...others] = words;
   const isFamilyFirst = !FIRST_NAMES.has(first) || (ALSO_FAMILIES.has(first) && !FIRST_NAMES.has(last));
   const rest = others.flatMap((word) => word.split("-")).filter(Boolean);
-  if (isTurned || rest.length === 0 || first.length < 2 || !isFamilyFirst) return [usual];
+  if (isTurned || rest.length === 0 || first.length < 2 || !isFamilyFirst) return [usual, ...also];
   // "Nguyen Thi Hoa" is called Hoa, "Wang Xiao Ming" Xiaoming.
   const called = rest.length > 1 ? [build([rest.at(-1) ?? "", ...rest.slice(0, -1)], [first], "called")] : [];
-  return [usual, build(rest, [first], "turned"), ...called];
+  return [usual, ...also, build(rest, [first], "turned"), ...called];
 }
 
 /** "Kim" may be either. */

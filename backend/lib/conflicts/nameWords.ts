@@ -48,6 +48,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "mount mt",
     "road rd",
     "square sq",
+    "standard std",
     "american am amer",
     "associates assoc assocs",
     "association assn assoc'n",

@@ -469,7 +469,7 @@ export const NICKNAMES = [
   "winfield win",
   "winston win winnie",
   "wojciech wojtek",
-  "wolf zeev velvel",
+  "wolf zev zeev velvel",
   "wolfgang wolf",
   "woodrow woody",
   "yahya yehia yahia",
@@ -486,6 +486,7 @@ export const NICKNAMES = [
   "zhi chi",
   "zoltan zoli",
   "zoran zoki",
+  "oswald ozzie oz",
   // Women
   "abigail avigail abby abbie gail abbey",
   "adelaide adele adela addie della heidi",

@@ -107,11 +107,11 @@ export function soundAlike(a: string, b: string): boolean {
   return ways.some((bones) => bones !== "" && others.includes(bones)) || isSameBut(ways, others);
 }
 
-/** Hebrew and Arabic write some vowels as v, w or y; their "ch" is a k to others. */
+/** Hebrew and Arabic write some vowels as v, w or y; their "ch" is a k or an h to others, and their y a j. */
 const waysOf = (word: string): string[] =>
   isVowelless(word)
     ? [bonesOf(word), bonesOf(word.replace(/(?<=.)[VWY]/g, ""))]
-    : [bonesOf(word), bonesOf(word.replace(/ch/g, "kh"))];
+    : [word, word.replace(/ch/g, "kh"), word.replace(/^h/, "kh"), word.replace(/j/g, "y")].map(bonesOf);
 
 /** One Hebrew letter stands for v and b, another for p and f. */
 function isSameBut([a = ""]: readonly string[], [b = ""]: readonly string[]): boolean {
