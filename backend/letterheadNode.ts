@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { withoutOutsideLinks } from "../shared/outside-links";
 import { sha256 } from "../shared/sha256";
+import { ACCEPTED, AS_PRINTED, readLines } from "../shared/word/paragraphs";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -14,7 +15,7 @@ import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
-import { DOCX_MIME, paragraphsOf, readWordParts, type WordPart } from "./lib/word/wordFile";
+import { DOCX_MIME, readWordParts, type WordPart } from "./lib/word/wordFile";
 import { maybeText } from "./schema/fields";
 import { letterheadFile } from "./schema/people";
 
@@ -98,9 +99,8 @@ type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnin
 export function describeLetterhead(parts: readonly WordPart[]): Description {
   const places = new Map<string, Set<string>>();
   for (const { name, xml } of parts) {
-    for (const [raw] of paragraphsOf(xml)
-      .join("\n")
-      .matchAll(/\[[^[\]\n]{2,60}\]/g)) {
+    const words = readLines(xml, AS_PRINTED)?.join("\n") ?? "";
+    for (const [raw] of words.matchAll(/\[[^[\]\n]{2,60}\]/g)) {
       places.set(raw, (places.get(raw) ?? new Set()).add(name));
     }
   }
@@ -120,10 +120,7 @@ export function describeLetterhead(parts: readonly WordPart[]): Description {
       ...(frameIsEmpty ? ["The file has no header or footer, so letters will carry no letterhead."] : []),
       ...unknown.map(({ raw }) => `${raw} is not a placeholder that is filled in. It will stand in letters as it is.`),
     ],
-    exemplarBodyText: paragraphsOf(body?.xml ?? "")
-      .join("\n")
-      .trim()
-      .slice(0, MAX_EXEMPLAR_LENGTH),
+    exemplarBodyText: (readLines(body?.xml ?? "", ACCEPTED) ?? []).join("\n").trim().slice(0, MAX_EXEMPLAR_LENGTH),
   };
 }
 

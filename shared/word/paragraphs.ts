@@ -59,10 +59,20 @@ export function readParagraph(xml: string, element: XmlElement): WordParagraph {
 }
 
 /** The paragraph's words in one piece, with a plain hyphen, as people search and compare them. */
-export function wordsOf(xml: string, { pieces }: WordParagraph, wording: Wording): string {
-  const counted = pieces.filter(({ text, inside }) => text !== "" && counts(xml, inside, wording));
+export function wordsOf(xml: string, paragraph: WordParagraph, wording: Wording): string {
+  const counted = piecesOf(xml, paragraph, wording);
   return counted.map(({ text }) => (text === "\u2011" ? "-" : text)).join("");
 }
+
+/** What each paragraph of a part says, or nothing when the part is no XML. */
+export function readLines(xml: string, wording: Wording): string[] | undefined {
+  const root = parseXml(xml);
+  return root && readParagraphs(xml, root).map((paragraph) => wordsOf(xml, paragraph, wording));
+}
+
+/** What the paragraph's words are made of. */
+export const piecesOf = (xml: string, { pieces }: WordParagraph, wording: Wording): WordPiece[] =>
+  pieces.filter(({ text, inside }) => text !== "" && counts(xml, inside, wording));
 
 /** What the fields of a paragraph compute, such as " DATE ". */
 export function fieldsOf(xml: string, { pieces }: WordParagraph): string[] {

@@ -1,6 +1,8 @@
 /** What is wrong with the layout of a paper, such as a court paper without a caption or case number. */
+import { ACCEPTED, readParagraphs, wordsOf } from "../../../shared/word/paragraphs";
+import { attributeOf, childOf, descendantsOf } from "../../../shared/xml";
 import type { Doc } from "../../_generated/dataModel";
-import { textOf, type WordPart } from "./wordFile";
+import type { WordPart } from "./wordFile";
 
 type Verdict = NonNullable<Doc<"docQuality">["lintVerdict"]>;
 type Paragraph = { text: string; style: string; halfPoints?: number };
@@ -23,7 +25,7 @@ export function lintLayout(
 ): Verdict {
   const body = parts.find((part) => part.name === "body")?.xml ?? "";
   const styles = parts.find((part) => part.name === "styles")?.xml ?? "";
-  const paragraphs = readParagraphs(body, styles);
+  const paragraphs = readSetParagraphs(body, styles);
   const isFiling = docType === "filing" || docType === "motion";
   const confirmed = new Set(confirmedSignature.map(collapse));
   const isUnaskedSignature = ({ text }: Paragraph) =>
@@ -89,11 +91,12 @@ function bodyFault(paragraphs: Paragraph[]): string | undefined {
   return undefined;
 }
 
-function readParagraphs(body: string, styles: string): Paragraph[] {
-  return [...body.matchAll(/<w:p[ >][\s\S]*?<\/w:p>/g)].map(([xml]) => {
-    const style = /<w:pStyle w:val="([^"]+)"/.exec(xml)?.[1] ?? "";
-    const size = /<w:sz w:val="(\d+)"/.exec(xml)?.[1] ?? (style && sizeOfStyle(styles, style));
-    return { text: textOf(xml), style, ...(size && { halfPoints: Number(size) }) };
+function readSetParagraphs(body: string, styles: string): Paragraph[] {
+  return readParagraphs(body).map((paragraph) => {
+    const { element } = paragraph;
+    const style = attributeOf(body, childOf(childOf(element, "w:pPr"), "w:pStyle"), "w:val") ?? "";
+    const size = attributeOf(body, descendantsOf(element, "w:sz")[0], "w:val") ?? (style && sizeOfStyle(styles, style));
+    return { text: wordsOf(body, paragraph, ACCEPTED), style, ...(size && { halfPoints: Number(size) }) };
   });
 }
 

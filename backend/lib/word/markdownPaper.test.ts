@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import { ACCEPTED, readLines } from "../../../shared/word/paragraphs";
 import { markdownParagraphs } from "./markdownPaper";
-import { readWordParts, textOf, writeWord } from "./wordFile";
+import { readWordParts, writeWord } from "./wordFile";
 
 test("a reply reads on paper as on the screen", () => {
   const reply = [
@@ -34,7 +35,7 @@ test("a reply reads on paper as on the screen", () => {
     { text: [{ text: "*a*\n  b", isCode: true }] },
   ]);
   const [body] = readWordParts(writeWord(markdownParagraphs(reply))) ?? [];
-  expect(textOf(body?.xml ?? "")).toContain("3.\tFirst");
+  expect(readLines(body?.xml ?? "", ACCEPTED)).toContain("3.\tFirst");
 });
 
 test("a text that no one can read stays as it is written", () => {

@@ -1,6 +1,7 @@
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { paragraphsOf, readWordParts, writeOnLetterhead } from "./wordFile";
+import { ACCEPTED, readLines } from "../../../shared/word/paragraphs";
+import { readWordParts, writeOnLetterhead } from "./wordFile";
 
 const words = (...texts: string[]) => `<w:p>${texts.map((text) => `<w:r><w:t>${text}</w:t></w:r>`).join("")}</w:p>`;
 
@@ -16,7 +17,7 @@ test.each([
   const letter = writeOnLetterhead(letterhead.slice().buffer, [{ text: "Thank you." }], { "[Matter Name]": "A & B" });
   const [body, header] = readWordParts(letter) ?? [];
   expect(body?.xml).toContain(section);
-  expect([paragraphsOf(body?.xml ?? ""), paragraphsOf(header?.xml ?? "")]).toEqual([
+  expect([readLines(body?.xml ?? "", ACCEPTED), readLines(header?.xml ?? "", ACCEPTED)]).toEqual([
     ["Thank you."],
     ["Whitcombe & Hale", "Re: A & B"],
   ]);

@@ -1,6 +1,7 @@
-/** Reads the words of Word files, and writes new ones, plain or on the firm's letterhead. */
+/** Opens the parts of Word files, and writes new ones, plain or on the firm's letterhead. */
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
-import { decodeXmlText, escapeXml } from "../../../shared/xml";
+import { fillPlaceholders } from "../../../shared/word/fill-placeholders";
+import { escapeXml } from "../../../shared/xml";
 
 /** Far beyond any real paper; a small file may claim to hold much more. */
 export const MAX_PART_BYTES = 50 * 1024 * 1024;
@@ -25,18 +26,6 @@ export function readWordParts(bytes: ArrayBuffer, withStyles = false): WordPart[
   } catch {
     return undefined;
   }
-}
-
-/** The words of each paragraph. Word cuts a line into runs wherever its look changes, so they are joined first. */
-export function paragraphsOf(xml: string): string[] {
-  return [...xml.matchAll(/<w:p[ >][\s\S]*?<\/w:p>/g)].map(([paragraph]) => textOf(paragraph));
-}
-
-export function textOf(xml: string): string {
-  const pieces = xml.matchAll(/<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br|cr)\b[^>]*\/>/g);
-  return [...pieces]
-    .map(([, text, mark]) => (mark ? (mark === "tab" ? "\t" : "\n") : decodeXmlText(text ?? "")))
-    .join("");
 }
 
 export type Run = { text: string; isBold?: boolean; isItalic?: boolean; isCode?: boolean };
@@ -96,26 +85,6 @@ export function writeOnLetterhead(
     return xml.slice(0, start) + paragraphs.map(toXml).join("") + xml.slice(end);
   });
   return zipSync(files).slice().buffer;
-}
-
-/** Word may have cut a placeholder into several runs: its paragraph then gets its words in one. */
-function fillPlaceholders(xml: string, values: Readonly<Record<string, string>>): string {
-  const fill = (text: string) =>
-    Object.entries(values).reduce((filled, [placeholder, value]) => filled.replaceAll(placeholder, value), text);
-  return xml.replace(/<w:p[ >][\s\S]*?<\/w:p>/g, (paragraph) => {
-    const words = textOf(paragraph);
-    const filled = fill(words);
-    if (filled === words) return paragraph;
-    const isPlain = !/<w:(?:tab|br|cr)\b[^>]*\/>|<w:drawing|<w:pict/.test(
-      paragraph.replace(/<w:pPr>[\s\S]*?<\/w:pPr>/, ""),
-    );
-    let isFirst = true;
-    return paragraph.replace(/(<w:t(?: [^>]*)?>)([^<]*)(<\/w:t>)/g, (_, open, text, close) => {
-      const own = isPlain ? (isFirst ? filled : "") : fill(decodeXmlText(text));
-      isFirst = false;
-      return `${open.includes("xml:space") ? open : '<w:t xml:space="preserve">'}${escapeXml(own)}${close}`;
-    });
-  });
 }
 
 function style(id: string, halfPoints: number, align: string): string {

@@ -3,7 +3,9 @@ import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gunzipSync } from "node:zlib";
+import { strToU8, zipSync } from "fflate";
 import { afterAll, expect, test } from "vitest";
+import { documentOf, EXAMPLES } from "../../../shared/word/testing";
 import { readPages } from "./pages";
 
 const folder = mkdtempSync(join(tmpdir(), "tolvo-office-"));
@@ -37,6 +39,14 @@ test("reads a paper of old Word with its table, changes and margins, whatever it
   locked[head + 11] = (locked[head + 11] ?? 0) | 1;
   writeFileSync(place("locked.doc"), locked);
   await expect(read(place("locked.doc"))).rejects.toMatchObject({ code: "password_locked" });
+});
+
+test.each(Object.entries(EXAMPLES))("reads a Word file as printed: %s", async (_, { xml, printed }) => {
+  writeFileSync(place("example.docx"), zipSync({ "word/document.xml": strToU8(documentOf(xml)) }));
+  const pages = await readPages(place("example.docx"), "docx", folder);
+  // Cells end with a tab, and paragraphs with a new line.
+  const lines = (text: string) => text.split(/[\n\f]/).flatMap((line) => line.trim() || []);
+  expect(lines(pages.join("\n"))).toEqual(lines(printed.join("\n")));
 });
 
 test("reads a workbook of old Excel with true dates and the notes on its cells", async () => {

@@ -9,13 +9,18 @@ from office_archive import Archive, local_name
 from word_numbers import WORD, Numbers
 
 # Text boxes stand twice in a file, the second time for old programs; moved text stands at its old place as well.
-LEFT_OUT = {"Fallback", "moveFrom", "pPr", "rPr", "sectPr"}
-MARKS = {"tab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
+LEFT_OUT = {"Fallback", "del", "moveFrom", "pPr", "rPr", "sectPr"}
+MARKS = {"tab": "\t", "ptab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
 
 
 def word_text(xml, numbers=None):
-    """The words of a Word part with a form feed at each page that Word noted. Deleted words are left out."""
+    """
+    The words of a Word part with a form feed at each page that Word noted. What a tracked change deletes is left out;
+    what is only struck through stays, as in print: it may be evidence, and is looked for.
+    """
     out, cells, hidden, place, is_ticked = [], [], 0, {}, False
+    # What a text box says stands behind the paragraph that holds it, and doesn't cut that in two.
+    box_starts, boxes = [], [[]]
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
         name = local_name(element)
         if event == "start":
@@ -24,6 +29,9 @@ def word_text(xml, numbers=None):
                 place[name] = element.get(f"{WORD}val")
             if name == "tc":
                 cells.append(len(out))
+            if name == "txbxContent" and not hidden:
+                box_starts.append(len(out))
+                boxes.append([])
             continue
         if name in LEFT_OUT:
             hidden -= 1
@@ -34,7 +42,7 @@ def word_text(xml, numbers=None):
         elif hidden:
             pass
         elif name == "t":
-            out.append(element.text or "")
+            out.append(re.sub(r"[\r\n\t]", " ", element.text or ""))
         elif name == "br":
             out.append("\f" if "page" in element.attrib.values() else "\n")
         elif name in MARKS:
@@ -49,7 +57,15 @@ def word_text(xml, numbers=None):
         elif name == "tc":
             start = cells.pop()
             out[start:] = ["".join(out[start:]).rstrip(), "\t"]
-        elif name in ("p", "tr"):
+        elif name == "txbxContent":
+            start = box_starts.pop()
+            boxes.pop()
+            boxes[-1] += out[start:]
+            del out[start:]
+        elif name == "p":
+            out += ["\n", *boxes[-1]]
+            boxes[-1].clear()
+        elif name == "tr":
             out.append("\n")
         element.clear()
     # A break that somebody set and the one that Word noted when it drew the page are the same.

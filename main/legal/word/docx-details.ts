@@ -1,5 +1,5 @@
 /** What a scan of a finished paper asks of its Word file besides the text: font, changing dates, missing pictures. */
-
+import { fieldsOf, readParagraphs } from "../../../shared/word/paragraphs";
 import {
   attributeOf,
   decodeXmlText,
@@ -10,7 +10,6 @@ import {
   type XmlElement,
 } from "../../../shared/xml";
 import { openWordFile, type WordParts } from "./docx-parts";
-import { readParagraphs } from "./docx-text";
 
 export type DocxFont = { name?: string; sizePt?: number };
 
@@ -45,8 +44,10 @@ type DateFieldScan = { paragraphs: number[]; sampleInstruction?: string };
 export function docxDateFields(bytes: Uint8Array): DateFieldScan | undefined {
   const xml = openWordFile(bytes)?.text("word/document.xml");
   if (xml === undefined) return undefined;
-  const live = readParagraphs(xml).flatMap(({ instructions }, place) => {
-    const found = instructions.map((text) => text.trim()).find(isDateField);
+  const live = readParagraphs(xml).flatMap((paragraph, place) => {
+    const found = fieldsOf(xml, paragraph)
+      .map((text) => text.trim())
+      .find(isDateField);
     return found === undefined ? [] : [{ number: place + 1, found }];
   });
   return { paragraphs: live.map(({ number }) => number), ...(live[0] && { sampleInstruction: live[0].found }) };

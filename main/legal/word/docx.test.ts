@@ -1,8 +1,9 @@
 import { readFileSync } from "node:fs";
 import { afterEach, expect, test } from "vitest";
+import { EXAMPLES } from "../../../shared/word/testing";
 import { setCrashTransport } from "../../shell/report";
 import { docxBodyFont, docxDanglingPictureCount, docxDateFields } from "./docx-details";
-import { docxNoteParagraphs, docxParagraphLines, docxParagraphs, paragraphTexts } from "./docx-text";
+import { docxNoteParagraphs, docxParagraphLines, docxParagraphs } from "./docx-text";
 import { docxEditorStructure } from "./editor-structure";
 import { documentXml, makeDocx, W } from "./testing";
 
@@ -10,29 +11,6 @@ afterEach(() => setCrashTransport(undefined));
 
 const run = (content: string) => `<w:r>${content}</w:r>`;
 const text = (words: string) => run(`<w:t>${words}</w:t>`);
-
-test.each([
-  ["an empty paragraph", "<w:p/><w:p></w:p>", ["", ""]],
-  ["a tab stop and a tab", `<w:p><w:pPr><w:tabs><w:tab w:pos="9"/></w:tabs></w:pPr>${run("<w:tab/>")}</w:p>`, [" "]],
-  ["references", `<w:p>${text("A &amp; B &#167;&#xA7; &nope; &#0;")}</w:p>`, ["A & B §§ &nope; &#0;"]],
-  [
-    "deleted words",
-    `<w:p><w:del>${run("<w:delText>no</w:delText>")}</w:del><w:ins>${text("yes")}</w:ins></w:p>`,
-    ["yes"],
-  ],
-  ["a field", `<w:p>${run("<w:instrText> PAGE </w:instrText>")}${text("1")}</w:p>`, ["1"]],
-  [
-    "a text box",
-    `<w:p>${text("a")}<w:txbxContent><w:p>${text("b")}</w:p></w:txbxContent>${text("c")}</w:p>`,
-    ["ab", "c"],
-  ],
-  [
-    "a hyphen that holds a case number together",
-    `<w:p>${text("24")}${run("<w:noBreakHyphen/>")}${text("cv")}</w:p>`,
-    ["24-cv"],
-  ],
-  ["a sign inside an attribute", `<w:p w:x="a>b"><w:r><w:t xml:space='preserve'> c</w:t></w:r></w:p>`, [" c"]],
-])("%s", (_, body, texts) => expect(paragraphTexts(documentXml(body))).toEqual(texts));
 
 test("tabs and line breaks are kept on request", () => {
   const file = makeDocx({
@@ -43,12 +21,8 @@ test("tabs and line breaks are kept on request", () => {
   expect(docxParagraphs(makeDocx({}))).toBeUndefined();
 });
 
-test("what a redline strikes is no longer said", () => {
-  const struck = (mark: string, words: string) => run(`<w:rPr>${mark}</w:rPr><w:t>${words}</w:t>`);
-  const body = `<w:p>${struck("<w:strike/>", "two ")}${struck('<w:strike w:val="0"/>', "five ")}${text("years")}</w:p>`;
-  const file = makeDocx({ "word/document.xml": documentXml(body) });
-  expect(docxParagraphs(file)).toEqual(["five years"]);
-  expect(docxParagraphLines(file)).toEqual(["two five years"]);
+test.each(Object.entries(EXAMPLES))("a check reads a redline as accepted: %s", (_, { xml, printed, accepted }) => {
+  expect(docxParagraphLines(makeDocx({ "word/document.xml": documentXml(xml) }))).toEqual(accepted ?? printed);
 });
 
 test("notes are read without the lines that part them", () => {
@@ -91,7 +65,7 @@ test("the body font comes from the Normal style, then from the file's defaults",
 test("dates that change by themselves are found", () => {
   const body = `<w:p/><w:p>${run('<w:instrText> date \\@ "MMMM d" </w:instrText>')}</w:p><w:p>${run("<w:instrText>PAGE</w:instrText>")}</w:p><w:p><w:fldSimple w:instr="SAVEDATE"/></w:p><w:p><w:txbxContent><w:p></w:p></w:txbxContent>${run("<w:instrText>DATE</w:instrText>")}</w:p>`;
   expect(docxDateFields(makeDocx({ "word/document.xml": documentXml(body) }))).toEqual({
-    paragraphs: [2, 4, 6],
+    paragraphs: [2, 4, 5],
     sampleInstruction: 'date \\@ "MMMM d"',
   });
 });

@@ -1,7 +1,8 @@
 /** Puts other words in the place of some words of a Word file. Everything else stays as its writer left it. */
-import { readParagraphs, type WordParagraph, type WordPiece } from "../../../shared/word/paragraphs";
-import { childOf, contentOf, escapeXml, type XmlElement } from "../../../shared/xml";
-import { applyEdits, type Edit } from "../../../shared/xml-edits";
+import { AS_PRINTED, piecesOf, readParagraphs } from "../../../shared/word/paragraphs";
+import { spliceWords, textXml } from "../../../shared/word/splice-words";
+import { childOf, contentOf, type XmlElement } from "../../../shared/xml";
+import { applyEdits } from "../../../shared/xml-edits";
 import { openWordFile, withTexts } from "./docx-parts";
 
 /** A part of the new words. */
@@ -26,38 +27,16 @@ export function replaceInWordFile(
     const xml = file?.text(name);
     if (xml === undefined) continue;
     for (const paragraph of readParagraphs(xml)) {
-      const pieces = paragraph.pieces.filter(isStanding);
+      const pieces = piecesOf(xml, paragraph, AS_PRINTED);
       const found = find(pieces.map(({ text }) => text).join(""));
-      if (found) return withTexts(bytes, new Map([[name, applyEdits(xml, editsFor(xml, pieces, found))]]));
+      if (!found) continue;
+      const write = (run: XmlElement) => found.news.map((part) => fragmentXml(xml, run, part)).join("");
+      const edits = spliceWords(pieces, [{ ...found, write }]);
+      return withTexts(bytes, new Map([[name, applyEdits(xml, edits)]]));
     }
   }
   return undefined;
 }
-
-/** What a tracked change has deleted is there no more. */
-const isStanding = ({ inside }: WordParagraph["pieces"][number]) =>
-  !inside.some(({ name }) => name === "w:del" || name === "w:moveFrom");
-
-function editsFor(xml: string, pieces: readonly WordPiece[], { start, end, news }: Replacement) {
-  const edits: Edit[] = [];
-  let place = 0;
-  let isWritten = false;
-  for (const { element, text, inside } of pieces) {
-    const [from, to] = [Math.max(start, place), Math.min(end, place + text.length)];
-    const at = place;
-    place += text.length;
-    if (from >= to) continue;
-    const run = inside.at(-1);
-    const written: string =
-      isWritten || run?.name !== "w:r" ? "" : news.map((part) => fragmentXml(xml, run, part)).join("");
-    isWritten ||= written !== "";
-    const kept = element.name === "w:t" ? [text.slice(0, from - at), text.slice(to - at)] : ["", ""];
-    edits.push({ ...element, text: `${textXml(kept[0])}${written}${textXml(kept[1])}` });
-  }
-  return edits;
-}
-
-const textXml = (text = "") => (text ? `<w:t xml:space="preserve">${escapeXml(text)}</w:t>` : "");
 
 /** Stands inside a run, which it ends and begins anew with the same look. */
 function fragmentXml(xml: string, run: XmlElement, { text, italic = false }: Fragment): string {

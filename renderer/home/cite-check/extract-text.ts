@@ -1,7 +1,7 @@
 /** Takes the text out of a file on the user's computer; nothing of it leaves the window. */
 import { strFromU8, unzipSync } from "fflate";
 import { blankPagePrint } from "../../../shared/legal/page-print";
-import { decodeXmlText, nextTag } from "../../../shared/xml";
+import { ACCEPTED, readLines } from "../../../shared/word/paragraphs";
 import { errName, reportCaught } from "../../kit";
 import { geometry, isTextItem, joinPdfTextItems, type PdfItem } from "../../viewer/pdf/join-text";
 import { loadPdfRenderer, openPdfDocument } from "../../viewer/pdf/open-pdf";
@@ -46,27 +46,9 @@ export function extractDocx(bytes: Uint8Array): ExtractResult {
     return failed("unreadable");
   }
   if (isTooLarge || !parts["word/document.xml"]) return failed("unreadable");
-  return read(WORD_PARTS.flatMap((name) => (parts[name] ? paragraphsOf(strFromU8(parts[name])) : [])).join("\n"));
-}
-
-/** Word's own signs among the words. Without its hyphen, "§ 2000e-2" would be another section. */
-const SIGNS: Record<string, string> = { "w:tab": " ", "w:br": " ", "w:cr": " ", "w:noBreakHyphen": "-" };
-
-function paragraphsOf(xml: string): string[] {
-  const paragraphs: string[] = [];
-  let words = "";
-  for (let tag = nextTag(xml, 0); tag; tag = nextTag(xml, tag.end)) {
-    if (tag.name === "w:t" && tag.kind === "open") {
-      const end = xml.indexOf("</w:t>", tag.end);
-      words += decodeXmlText(xml.slice(tag.end, end === -1 ? xml.length : end));
-    } else if (SIGNS[tag.name] && tag.kind !== "close") {
-      words += SIGNS[tag.name];
-    } else if (tag.name === "w:p" && tag.kind === "close") {
-      if (words.trim()) paragraphs.push(words.trim());
-      words = "";
-    }
-  }
-  return paragraphs;
+  const lines = WORD_PARTS.flatMap((name) => (parts[name] && readLines(strFromU8(parts[name]), ACCEPTED)) ?? []);
+  const texts = lines.map((line) => line.replace(/[\t\n\f]/g, " ").trim());
+  return read(texts.filter(Boolean).join("\n"));
 }
 
 export async function extractPdf(bytes: Uint8Array): Promise<ExtractResult> {
