@@ -54,10 +54,10 @@ export function hideBreaks(blocks: readonly EditorNode[]): EditorNode[] {
     const [last, next] = [found.at(-1), blocks[index + 1]];
     open = undefined;
     if (place === "section") {
-      if (isText(last)) {
-        const look = { ...(lookOf(last) ?? { of: 0 }), endsSection: true };
-        found[found.length - 1] = { ...last, attrs: { ...last.attrs, look } };
-      }
+      const isFree = isText(last) && !lookOf(last)?.endsSection;
+      const end = isFree ? last : { type: "paragraph" };
+      const look = { ...(lookOf(end) ?? { of: 0 }), endsSection: true };
+      found.splice(isFree ? -1 : found.length, 1, { ...end, attrs: { ...end.attrs, look } });
       continue;
     }
     if (place === "before" && isText(next) && lookOf(next)?.newPage) open = { place };

@@ -1,20 +1,21 @@
 /** Writes the blocks of the body or of a cell: only where they differ, and what is new beside what it stands by. */
 import type { Node } from "@tiptap/pm/model";
 import type { WordPiece } from "../../word/paragraphs";
-import { attributeOf, childOf, type XmlElement } from "../../xml";
+import { attributeOf, type XmlElement } from "../../xml";
 import { type Edit, insert } from "../../xml-edits";
 import type { EditorNode } from "../to-sections";
 import { isLine, isTable, type WordBlock, type WordLine } from "../word-blocks";
-import type { Models } from "./models";
+import type { Models, Shell } from "./models";
 import { type Pair, pairInPlace } from "./pairs";
+import { placeSections } from "./sections";
 import { changeTable, newTable } from "./tables";
-import { textOf, writeWords } from "./words";
+import { type Marks, textOf, writeWords } from "./words";
 
 export type OldBlock = { block: WordBlock; node: Node };
 export type OldText = { block: WordLine; node: Node };
 export type Paper = { xml: string; models: Models };
 
-type Item = { old?: OldBlock | undefined; now?: Node | undefined };
+export type Item = { old?: OldBlock | undefined; now?: Node | undefined };
 
 export function writeBlocks(
   paper: Paper,
@@ -36,13 +37,14 @@ export function writeBlocks(
   const isKept = ({ old, now }: Item) => old !== undefined && now !== undefined && old.node.eq(now);
   if (items.every(isKept)) return [];
 
+  const sections = placeSections(paper.xml, items, moved);
   const edits: Edit[] = [];
   const written = new Map<Node, string>();
   for (let start = 0; start < items.length; start++) {
     let end = start;
     while (items[end] && !isKept(items[end] as Item)) end++;
     if (end > start)
-      for (const [node, xml] of writeTexts(paper, items.slice(start, end), items, start, moved)) written.set(node, xml);
+      for (const [node, xml] of writeTexts(paper, items, [start, end], moved, sections.inside)) written.set(node, xml);
     start = end;
   }
 
@@ -60,13 +62,13 @@ export function writeBlocks(
     else if (above) above.isBeside = false;
     if (old) last = old;
     if (isKept(item)) continue;
-    const text = now && written.get(now);
+    const xmlOf = (node: Node) => (written.get(node) ?? "") + (sections.behind.get(node) ?? "");
     if (old && now && isTable(old.block) && now.type.name === "table") {
       edits.push(...changeTable(paper, old.block, old.node, now));
     } else if (old) {
-      edits.push({ ...elementOf(old.block), text: (text ?? "") + (written.get(old.node) ?? "") });
-    } else if (text !== undefined) {
-      edits.push(insert(place?.end ?? firstPlace(container), text));
+      edits.push({ ...elementOf(old.block), text: (now ? xmlOf(now) : "") + xmlOf(old.node) });
+    } else if (now) {
+      edits.push(insert(place?.end ?? firstPlace(container), xmlOf(now)));
     }
   }
   return edits;
@@ -95,21 +97,14 @@ function findMoved(pairs: readonly Pair[]): [now: Node, old: Node][] {
 /** The new XML of everything in a stretch of changed blocks; under an old block's node, what is left when it goes. */
 function writeTexts(
   paper: Paper,
-  stretch: readonly Item[],
   items: readonly Item[],
-  start: number,
+  [start, end]: [number, number],
   moved: ReadonlyMap<Node, OldBlock>,
+  sections: ReadonlyMap<Node, string>,
 ): [Node, string][] {
   const { xml, models } = paper;
-  const isMoved = (old: OldBlock) => [...moved.values()].includes(old);
-  const texts = stretch.filter(({ now }) => now?.isTextblock && !moved.has(now));
-  const nodes = texts.flatMap(({ now }) => now ?? []);
-  const lines = stretch.flatMap(({ old, now }) => {
-    if (!old || !isOldText(old) || isMoved(old)) return [];
-    const heir = now ? nodes.indexOf(now) : -1;
-    return [{ old, heir: heir === -1 ? undefined : heir }];
-  });
-  const shells = new Map<Node, ReturnType<Models["shellFor"]>>();
+  const stretch = items.slice(start, end);
+  const shells = new Map<Node, Shell>();
   stretch.forEach(({ old, now }, index) => {
     if (!now?.isTextblock) return;
     const origin = old ?? moved.get(now);
@@ -118,6 +113,30 @@ function writeTexts(
     );
     shells.set(now, models.shellFor(now, origin && isOldText(origin) ? origin : undefined, near));
   });
+  const { words, left } = wordsOf(paper, stretch, shells, moved);
+  return stretch.flatMap(({ old, now }): [Node, string][] => {
+    if (!now) return old ? [[old.node, left.get(old.node) ?? ""]] : [];
+    const [shell, origin] = [shells.get(now), moved.get(now)];
+    if (shell) return [[now, models.paragraph(shell, words.get(now) ?? "", sections.get(now))]];
+    if (origin) return [[now, xml.slice(elementOf(origin.block).start, elementOf(origin.block).end)]];
+    return now.type.name === "table" ? [[now, newTable(paper, now)]] : [];
+  });
+}
+
+/** The runs of each new paragraph, and what outlives the old ones that are gone. */
+function wordsOf(
+  { xml, models }: Paper,
+  stretch: readonly Item[],
+  shells: ReadonlyMap<Node, Shell>,
+  moved: ReadonlyMap<Node, OldBlock>,
+): { words: Map<Node, string>; left: Map<Node, string> } {
+  const nodes = stretch.flatMap(({ now }) => (now?.isTextblock && !moved.has(now) ? [now] : []));
+  const gone = new Set(moved.values());
+  const lines = stretch.flatMap(({ old, now }) => {
+    if (!old || !isOldText(old) || gone.has(old)) return [];
+    const heir = now ? nodes.indexOf(now) : -1;
+    return [{ old, heir: heir === -1 ? undefined : heir }];
+  });
   const { contents, left } = writeWords(
     xml,
     lines.map(({ old, heir }) => ({ ...textOf(jsonOf(old.node)), paragraph: old.block.paragraph, heir })),
@@ -125,56 +144,18 @@ function writeTexts(
     (marks, line) => models.lookFor(marks, shells.get(nodes[line] as Node)?.model),
   );
   const words = new Map(nodes.map((node, index) => [node, contents[index] ?? ""]));
-  for (const [node, old] of moved) {
-    if (!stretch.some(({ now }) => now === node) || !isOldText(old)) continue;
+  for (const { now } of stretch) {
+    const old = now && moved.get(now);
+    if (!old || !isOldText(old)) continue;
     const line = { ...textOf(jsonOf(old.node)), paragraph: old.block.paragraph, heir: 0 };
-    const usual = (marks: Parameters<Models["lookFor"]>[0]) => models.lookFor(marks, old);
-    words.set(node, writeWords(xml, [line], [textOf(jsonOf(node))], usual).contents[0] ?? "");
+    const usual = (marks: Marks) => models.lookFor(marks, old);
+    words.set(now, writeWords(xml, [line], [textOf(jsonOf(now))], usual).contents[0] ?? "");
   }
-
-  const sections = sectionsFor(xml, stretch);
-  return stretch.flatMap(({ old, now }): [Node, string][] => {
-    const found: [Node, string][] = [];
-    const shell = now && shells.get(now);
-    if (now && shell) found.push([now, models.paragraph(shell, words.get(now) ?? "", sections.get(now))]);
-    else if (now) {
-      const origin = moved.get(now);
-      if (origin) found.push([now, xml.slice(elementOf(origin.block).start, elementOf(origin.block).end)]);
-      else if (now.type.name === "table") found.push([now, newTable(paper, now)]);
-    }
-    const index = old ? lines.findIndex((line) => line.old === old) : -1;
-    if (old && index !== -1 && !now) {
-      const rest = halves(xml, left, index) + (sections.get(old.node) ?? "");
-      if (rest) found.push([old.node, rest]);
-    }
-    return found;
-  });
+  return { words, left: new Map(lines.map(({ old }, index) => [old.node, halves(xml, left, index)])) };
 }
 
 const isOldText = (old: OldBlock): old is OldText => isLine(old.block);
 const jsonOf = (node: Node) => node.toJSON() as EditorNode;
-
-/**
- * Which of the new paragraphs ends the section that an old one has ended. A section whose last paragraph is gone keeps an
- * empty one: without it, its text would take the next one's page.
- */
-function sectionsFor(xml: string, stretch: readonly Item[]): Map<Node, string> {
-  const found = new Map<Node, string>();
-  stretch.forEach(({ old }, index) => {
-    if (!old || !isOldText(old)) return;
-    const section = childOf(childOf(old.block.paragraph.element, "w:pPr"), "w:sectPr");
-    if (!section) return;
-    const own = stretch.slice(index).findIndex((item, at) => at > 0 && item.old !== undefined);
-    const texts = stretch
-      .slice(index, own === -1 ? undefined : index + own)
-      .flatMap(({ now }) => (now?.isTextblock ? [now] : []));
-    const end = texts.find(({ attrs }) => attrs.look?.endsSection) ?? texts.at(-1);
-    const text = xml.slice(section.start, section.end);
-    if (end) found.set(end, text);
-    else found.set(old.node, `<w:p><w:pPr>${text}</w:pPr></w:p>`);
-  });
-  return found;
-}
 
 /** Of what goes with a paragraph, the ends of bookmarks and comments whose other end stays. */
 function halves(xml: string, left: readonly WordPiece[][], index: number): string {

@@ -15,7 +15,7 @@ import { setProperties, setProperty } from "./properties";
 import { restyle } from "./run-look";
 import { keyOf, LINE_SIGNS, type Marks, textOf, writeWords } from "./words";
 
-type Shell = {
+export type Shell = {
   /** The start tag, and what stands in `w:pPr`. */
   tag: string;
   properties: string;
