@@ -84,6 +84,7 @@ test("what is pasted from such a file into a paper of our own looks like that pa
   editor.view.pasteHTML(html);
   expect(editor.getHTML()).toContain("Theirs");
   expect(editor.getHTML()).not.toMatch(/data-look|data-text-look/);
+  editor.destroy();
   open(usual);
   editor.view.pasteHTML(html);
   expect(editor.getHTML()).toMatch(/color: #ff0000/);
