@@ -17,7 +17,7 @@ export async function runSelfTest(): Promise<never> {
   });
   const status = await new Promise<number>((done) => child.once("exit", (code) => done(code ?? 1)));
   // What a failed run has made may tell why.
-  if (status === 0) await rm(home, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
+  if (status === 0) await rm(home, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
   else console.error(`The self-test's files are in ${home}.`);
   process.exit(status);
 }

@@ -2,7 +2,8 @@
  * Two people write into one chat at once, one of them in two windows, on a network that delays and loses answers.
  * `CROWDS=50 FIRST_SEED=1 npx vitest run --project roads roads/crowd.test.ts` goes on for as long as one likes.
  */
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -76,7 +77,7 @@ async function askAtTheEnd([page, , second]: Page[], client: ConvexHttpClient, m
 
 async function openWindows(): Promise<{ pages: Page[]; backend: string }> {
   const data = mkdtempSync(join(tmpdir(), "tolvo-crowd-"));
-  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 }));
+  onTestFinished(() => rm(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 }));
   const model = await startEchoModel();
   onTestFinished(model.stop);
   const settings = { TOLVO_MODEL_KEY: "none", TOLVO_MODEL_URL: model.url, TOLVO_SCRIPTED: "" };

@@ -1,5 +1,6 @@
 /** The dialogs that the browser shell shows itself, pressed as a person does. */
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
@@ -22,7 +23,7 @@ beforeAll(async () => {
   return async () => {
     await browser.close();
     await stop(child, "restart");
-    rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
+    await rm(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
   };
 });
 

@@ -2,7 +2,8 @@
  * Several answers run at once, with steps, questions and papers, while the window is loaded anew and crashes at random
  * moments, and now and then everything is killed. `RELOADS=1000 FIRST_SEED=1 npm run test:reloads` takes well over an hour.
  */
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
@@ -54,7 +55,7 @@ type Application = Awaited<ReturnType<typeof openApplication>>;
 
 async function openApplication(model: Model) {
   const data = mkdtempSync(join(tmpdir(), "tolvo-reloads-"));
-  onTestFinished(() => rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 }));
+  onTestFinished(() => rm(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 }));
   const settings = { TOLVO_MODEL_KEY: "none", TOLVO_MODEL_URL: model.url, TOLVO_SCRIPTED: "" };
   let running = await startApplication(data, settings);
   onTestFinished(() => stop(running.child, "restart"));

@@ -13,7 +13,7 @@ async function selfTest(settings: NodeJS.ProcessEnv = {}): Promise<{ status: num
   const status = await new Promise<number | null>((done) => child.once("exit", done));
   const left = /The self-test's files are in (\S+)\./.exec(output)?.[1];
   // Its browser takes a moment longer to end.
-  if (left) await rm(left, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
+  if (left) await rm(left, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
   return { status, output };
 }
 

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync } from "node:fs";
+import { mkdtempSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -28,7 +29,7 @@ test("an ordinary start gets ready without a debugging port, and keeps its data 
   });
   onTestFinished(async () => {
     await stop(child, "restart");
-    rmSync(data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
+    await rm(data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
   });
   let output = "";
   child.stdout.on("data", (text) => (output += text));

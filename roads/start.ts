@@ -1,6 +1,7 @@
 /** Starts an application for each lane of roads that run side by side, and again when a road asks for it. */
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -68,7 +69,7 @@ export default async function start(project: TestProject): Promise<() => Promise
     for (const lane of lanes.values()) {
       const { child, addresses } = await lane;
       await stop(child, "restart");
-      rmSync(addresses.data, { recursive: true, force: true, maxRetries: 100, retryDelay: 200 });
+      await rm(addresses.data, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
     }
   };
 }

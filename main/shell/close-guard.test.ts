@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync } from "node:fs";
+import { rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { app, BrowserWindow } from "electron";
@@ -29,7 +30,7 @@ beforeEach(() => {
 });
 afterAll(async () => {
   await closeBrowser();
-  rmSync(folder, { recursive: true, force: true, maxRetries: 100, retryDelay: 100 });
+  await rm(folder, { recursive: true, force: true, maxRetries: 20, retryDelay: 200 });
 });
 
 /** Says something as the window's own page does. */
