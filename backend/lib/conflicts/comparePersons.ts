@@ -117,11 +117,14 @@ function areOthers(middle: readonly string[], others: readonly string[]): boolea
 function compareFirst(a: string, b: string): number {
   if (a === b) return SCORE.spelling;
   if (a.length === 1 || b.length === 1) return a[0] === b[0] ? SCORE.relative : 0;
-  if (areNicknames(a, b) || soundAlike(a, b)) return SCORE.part;
+  if (areNicknames(a, b) || soundAlike(a, b) || withoutGlides(a) === withoutGlides(b)) return SCORE.part;
   if (areDifferentPeople(a, b))
     return isShortened(a, b) && /(?:ie|y)$/.test(a.length < b.length ? a : b) ? SCORE.maybe : 0;
   return isSlipOf(a, b) || isShortened(a, b) || withoutUmlauts(a) === withoutUmlauts(b) ? SCORE.part : 0;
 }
+
+/** Jayden is Jaden, and Hailey Hayley. */
+const withoutGlides = (name: string) => (name.length > 4 ? name.replace(/(?<=[aeiou])[yi](?=[^aeiouy])/g, "") : name);
 
 /** "Vish" for Vishnu, also where no table has it. */
 function isShortened(a: string, b: string): boolean {

@@ -212,6 +212,7 @@ export const FAMILY_SPELLINGS = [
   "johnson johnston johnsen jonson johansson",
   "thompson thomson thomsen tomson",
   "clark clarke",
+  "vaughn vaughan",
   "stewart stuart steward",
   "reed reid read reade",
   "brown browne",

@@ -128,6 +128,7 @@ describe("a careful clerk finds", () => {
     ["Дмитрий Щербаков", "Dmitri Scherbakov"],
     ["يوسف الخطيب", "Yousef Al-Khatib"],
     ["משה רוזנברג", "Moshe Rosenberg"],
+    ["יצחק רבין", "Yitzhak Rabin"],
     ["Γιώργος Παπαδόπουλος", "George Papadopoulos"],
     ["王小明", "Xiaoming Wang"],
     ["Hsu Chih-ming", "Zhiming Xu"],

@@ -6,7 +6,7 @@ import { bareBeginning, spellingsOf } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import { type Company, type Name, readNames } from "./nameParts";
 import { COMMON, TRADES } from "./nameWords";
-import { bonesOf, consonantsOf, soundOf } from "./spelling";
+import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
 export const KEYS_VERSION = 1;
@@ -63,19 +63,9 @@ function keysOfWord(word: string): string[] {
   return [...ways.flatMap(keysOfSound), ...spellingsOf(word).map((name) => `~${name}`)];
 }
 
-const MOST_WAYS = 24;
-
-/** What comes from a script without vowels, in capitals, may begin with one, and some of its letters stand for several. */
-function vowelledWays(word: string): string[] {
-  if (word === word.toLowerCase()) return [word];
-  let ways = [""];
-  for (const letter of word) {
-    const read = OTHER_LETTERS[letter] ?? [letter.toLowerCase()];
-    ways = ways.flatMap((way) => read.map((each) => way + each)).slice(0, MOST_WAYS);
-  }
-  return [...new Set(ways.flatMap((way) => [way, `a${way}`]))];
-}
-const OTHER_LETTERS: Record<string, string[]> = { V: ["v", "b", ""], W: ["w", ""], Y: ["y", ""], F: ["f", "p"] };
+/** What comes from a script without vowels, in capitals, may begin with one. */
+const vowelledWays = (word: string): string[] =>
+  word === word.toLowerCase() ? [word] : readingsOf(word).flatMap((reading) => [reading, `a${reading}`]);
 
 /** By its sound, and letter by letter: a slip in "Mitchell" may break up the "tch". */
 const keysOfSound = (word: string): string[] =>

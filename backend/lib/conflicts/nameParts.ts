@@ -302,12 +302,17 @@ function withoutLettersAfter(text: string): string[] {
       .replace(/\b(\p{L}{1,4})\.\s?(?=\p{L}{1,4}\b)/gu, "$1")
       .split(/[\s./()]+/)
       .filter(Boolean);
-    const isLearned = words.every((word) => DEGREES.has(word) || (!isSingle && LETTERS_AFTER.has(word)));
+    const isLearned =
+      words.every((word) => DEGREES.has(word) || (!isSingle && LETTERS_AFTER.has(word))) ||
+      (!isSingle && ABBREVIATED.test(part));
     // "Smith, J.D." has a first name.
     return !isLearned || (isSingle && words[0] === "jd");
   });
   return [withoutEnd(name), ...parts.map(withoutEnd)];
 }
+
+/** "M.Div." and "R.Ph.", but not the "J.R." of a Mr. Garcia Lopez. */
+const ABBREVIATED = /^(?=.*\p{L}{2})(?:\p{L}{1,5}\.\s?)+(?:\p{L}{1,4}\.?)?$/u;
 
 /** Degrees without a comma before them: "Gerald Adams M.D.", "Gerald Adams, Jr. MD". */
 function withoutEnd(text: string): string {

@@ -4,11 +4,11 @@ export const FORMS = new Set(
   (
     "inc incorporated corp corporation co company llc llp lllp lp pllc plc pc pa ltd limited gmbh ag kg sa sas srl spa " +
     "bv nv ab oy as pty pte holding holdings group trust foundation na fsb lc liability partnership professional sarl " +
-    "ltda sl oyj kk ooo zao pao oao pjsc coop cooperative"
+    "ltda sl oyj kk ooo pjsc coop cooperative"
   ).split(" "),
 );
 export const SMALL_WORDS = new Set(
-  "the a an and of for in at de del della der den von van la le les el et und y".split(" "),
+  "the a an and of for in at los las de del della der den von van la le les el et und y".split(" "),
 );
 /** They begin a family name; "a" and "y" in the middle of a name are initials. */
 export const PARTICLES = new Set(
@@ -135,6 +135,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "technologies tech techs technology",
     "telephone tel",
     "township twp",
+    "trust tr",
     "transportation transp trans transport",
     "university univ",
     "utilities util utils utility",

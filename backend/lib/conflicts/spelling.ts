@@ -35,8 +35,11 @@ const SOUNDS: [RegExp, string][] = [
   [/kw(?=[ei])/g, "k"],
   [/^(?:ye|je(?=v|ft|fr|l))/, "e"],
   [/^(?:[yi](?=[ao])|j(?=a))/, "i"],
+  [/^x(?=[pt])/, "eks"],
   [/^x/, "ʃ"],
-  [/^[yij]+u/, "iu"],
+  [/^ge/, "ʒe"],
+  [/eigh/g, "i"],
+  [/^[yi]+u/, "iu"],
   [/schtsch|shch|stch/g, "ʃ"],
   [/tsch|tch|sch|sh|ch|cz|sz|hs/g, "ʃ"],
   [/dsch|dzh|zh|dj|j/g, "ʒ"],
@@ -102,21 +105,40 @@ const isVowelless = (word: string) => /[A-Z]/.test(word);
 /** Whether two words are spellings of one name, not counting slips. */
 export function soundAlike(a: string, b: string): boolean {
   if (a === b) return true;
-  if (!isVowelless(a) && !isVowelless(b)) return soundOf(a) === soundOf(b);
+  if (!isVowelless(a) && !isVowelless(b)) {
+    // Michaela is Mikayla, though a Charles is no Karl.
+    return soundOf(a) === soundOf(b) || (a[0] === b[0] && soundOf(hardCh(a)) === soundOf(hardCh(b)));
+  }
   const [ways, others] = [waysOf(a), waysOf(b)];
-  return ways.some((bones) => bones !== "" && others.includes(bones)) || isSameBut(ways, others);
+  return ways.some((bones) => bones !== "" && others.includes(bones));
 }
 
-/** Hebrew and Arabic write some vowels as v, w or y; their "ch" is a k or an h to others, and their y a j. */
+const hardCh = (word: string) => word.replace(/(?<=.)ch/g, "k");
+
 const waysOf = (word: string): string[] =>
   isVowelless(word)
-    ? [bonesOf(word), bonesOf(word.replace(/(?<=.)[VWY]/g, ""))]
+    ? // With a vowel before it, since one may be missing: the "gn" of Agnon isn't that of a gnome.
+      readingsOf(word).map((reading) => bonesOf(`a${reading}`))
     : [word, word.replace(/ch/g, "kh"), word.replace(/^h/, "kh"), word.replace(/j/g, "y")].map(bonesOf);
 
-/** One Hebrew letter stands for v and b, another for p and f. */
-function isSameBut([a = ""]: readonly string[], [b = ""]: readonly string[]): boolean {
-  const [firm, also] = [a.replace(/[bf]/g, ""), b.replace(/[bf]/g, "")];
-  return firm.length > 1 && firm === also;
+/** Hebrew and Arabic write v, b and some vowels with the same letters, and a "ch" that others leave out. */
+const OTHER_LETTERS: Record<string, string[]> = {
+  V: ["v", "b", ""],
+  W: ["w", ""],
+  Y: ["y", ""],
+  F: ["f", "p"],
+  H: ["", "kh"],
+};
+const MOST_READINGS = 96;
+
+/** What a word from a script without vowels may stand for. */
+export function readingsOf(word: string): string[] {
+  let readings = [""];
+  for (const letter of word) {
+    const read = OTHER_LETTERS[letter] ?? [letter.toLowerCase()];
+    readings = readings.flatMap((reading) => read.map((each) => reading + each)).slice(0, MOST_READINGS);
+  }
+  return [...new Set(readings)];
 }
 
 /** A letter too many, missing, wrong or in the wrong place; in long names two. */
