@@ -40,6 +40,7 @@ const SOUNDS: [RegExp, string][] = [
   [/^ge/, "ʒe"],
   [/eigh/g, "i"],
   [/^[yi]+u/, "iu"],
+  [/tzh/g, "s"],
   [/schtsch|shch|stch/g, "ʃ"],
   [/tsch|tch|sch|sh|ch|cz|sz|hs/g, "ʃ"],
   [/dsch|dzh|zh|dj|j/g, "ʒ"],
