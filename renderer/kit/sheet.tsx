@@ -1,5 +1,6 @@
 /** The sheet of paper under every dialog: how wide and high it gets, how it comes and goes, and what closes it. */
 import {
+  type ContextType,
   type CSSProperties,
   type FormEvent,
   type ReactNode,
@@ -15,7 +16,7 @@ import {
 import { createPortal } from "react-dom";
 import { useFocusTrap, useScrollStop } from "./focus";
 import { LayerLevel, useEscapeOnTop, useSurface } from "./overlay-stack";
-import { FormGuard, useUnsaved } from "./unsaved";
+import { CloseQuestion, FormGuard, useUnsaved } from "./unsaved";
 
 /**
  * The highest a sheet may grow, by its width; what does not fit scrolls in its body. `--room-above` is taken by whatever
@@ -83,17 +84,23 @@ export function Sheet(props: SheetProps) {
   const level = Math.max(zIndex, useContext(LayerLevel));
   const { isTopmost } = useSurface(sheet, { level });
   useFocusTrap(sheet);
-  useEscapeOnTop(isTopmost, onRequestClose);
+  const [question] = useState<ContextType<typeof CloseQuestion>>({});
+  const { isWritten, note, hasMoreThanALine } = useWriting();
+  // A slip of the finger must not cost what took minutes to fill in. "Cancel" says what it does, and asks nothing.
+  const close = () => (hasMoreThanALine() && question.ask ? question.ask(onRequestClose) : onRequestClose());
+  useEscapeOnTop(isTopmost, close);
   useGlide(sheet, props.step === undefined ? undefined : props.turnKey);
   useFocusAfterTurn(sheet, props.turn, props.turnKey);
-  const [isFilledIn, setIsFilledIn] = useState(false);
-  useUnsaved(isFilledIn && !isExiting);
+  // Without a form there is nothing to save, only words to look for or to ask.
+  const isFilledIn = isWritten && props.onSubmit !== undefined && !isExiting;
+  useUnsaved(isFilledIn);
   const Guard = useContext(FormGuard);
 
   const frame = {
     ref: keepSheet,
     tabIndex: -1,
     style: { height: props.height },
+    onInput: note,
     className: [
       "relative flex w-full flex-col bg-surface shadow-sheet outline-none",
       props.rounded ? "overflow-hidden rounded-sheet" : "rounded-sheet",
@@ -132,14 +139,10 @@ export function Sheet(props: SheetProps) {
         onMouseDown={(press) => {
           if (press.target !== press.currentTarget) return;
           press.preventDefault(); // focus stays in the sheet, so that Tab can't go on from the page behind it
-          if (props.closeOnBackdrop) onRequestClose();
+          if (props.closeOnBackdrop) close();
         }}
       >
-        {props.onSubmit ? (
-          <form {...frame} onSubmit={props.onSubmit} onInput={() => setIsFilledIn(true)} />
-        ) : (
-          <div {...frame} />
-        )}
+        {props.onSubmit ? <form {...frame} onSubmit={props.onSubmit} /> : <div {...frame} />}
       </div>
     </div>,
     document.body,
@@ -147,9 +150,30 @@ export function Sheet(props: SheetProps) {
   return (
     <>
       {layer}
-      <LayerLevel value={level}>{props.beside ?? (isFilledIn && !isExiting && Guard && <Guard />)}</LayerLevel>
+      <LayerLevel value={level}>
+        <CloseQuestion value={question}>
+          {props.beside ?? (isWritten && !isExiting && Guard && <Guard on={isFilledIn} />)}
+        </CloseQuestion>
+      </LayerLevel>
     </>
   );
+}
+
+const LINE_LENGTH = 80;
+
+/** What was typed into the dialog, over all its steps. */
+function useWriting() {
+  const [isWritten, setIsWritten] = useState(false);
+  const fields = useRef(new Set<EventTarget>());
+  const note = ({ target }: FormEvent) => {
+    setIsWritten(true);
+    const isChoice = target instanceof HTMLInputElement && /^(checkbox|radio|range|file)$/.test(target.type);
+    if (!isChoice) fields.current.add(target);
+  };
+  const hasMoreThanALine = () =>
+    fields.current.size > 1 ||
+    [...fields.current].some((field) => field instanceof HTMLTextAreaElement && field.value.length > LINE_LENGTH);
+  return { isWritten, note, hasMoreThanALine };
 }
 
 function SheetContent(props: SheetProps & { titleId: string }) {

@@ -31,8 +31,11 @@ export async function unsavedDuring<T>(save: () => Promise<T>): Promise<T> {
   }
 }
 
-/** Stands beside a dialog with a form that was filled in, and asks before its page is left. */
-export const FormGuard = createContext<ComponentType | undefined>(undefined);
+/** Stands beside a dialog that was written in, and asks before it is given up; `on` also before its page is left. */
+export const FormGuard = createContext<ComponentType<{ on: boolean }> | undefined>(undefined);
+
+/** Where the guard beside a dialog leaves its question, for the key that would close the dialog. */
+export const CloseQuestion = createContext<{ ask?: (close: () => void) => void }>({});
 
 export const hasUnsaved = (): boolean => holders.size > 0;
 

@@ -3,7 +3,8 @@ import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { useState } from "react";
 import { Link, MemoryRouter, Route, Routes } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { LeaveGuard } from "./leave-guard";
+import { BaseModal, FormGuard } from "../kit";
+import { FormLeaveGuard, LeaveGuard } from "./leave-guard";
 
 beforeEach(() => void vi.stubGlobal("navigation", { currentEntry: { index: 0 } }));
 afterEach(() => {
@@ -47,4 +48,28 @@ test("of two texts on a page the one that is still unsaved is asked about, and n
   press("Second");
   fireEvent.click(screen.getByText("Go on"));
   expect(screen.getByText("The next page")).toBeTruthy();
+});
+
+test("Escape asks before it closes a dialog with more than a line typed", () => {
+  const close = vi.fn();
+  render(
+    <MemoryRouter>
+      <FormGuard value={FormLeaveGuard}>
+        <BaseModal title="New matter" onRequestClose={close} onSubmit={() => {}}>
+          <input aria-label="Name" />
+          <input aria-label="Court" />
+        </BaseModal>
+      </FormGuard>
+    </MemoryRouter>,
+  );
+  const pressEscape = () => fireEvent.keyDown(document.activeElement ?? document.body, { key: "Escape" });
+  fireEvent.input(screen.getByLabelText("Name"), { target: { value: "Hartwell" } });
+  pressEscape();
+  expect(close).toHaveBeenCalledOnce();
+
+  fireEvent.input(screen.getByLabelText("Court"), { target: { value: "S.D. Fla." } });
+  pressEscape();
+  expect(close).toHaveBeenCalledOnce();
+  fireEvent.click(screen.getByRole("button", { name: "Leave without saving" }));
+  expect(close).toHaveBeenCalledTimes(2);
 });

@@ -1,7 +1,7 @@
 /** Asks first when somebody would leave text behind that is typed and not saved. */
 import { type ReactNode, useContext, useEffect, useRef, useState } from "react";
 import { UNSAFE_NavigationContext as NavigationContext, type Navigator, type To } from "react-router";
-import { ConfirmModal, useUnsaved } from "../kit";
+import { CloseQuestion, ConfirmModal, useUnsaved } from "../kit";
 
 type Guard = {
   ask: (leave: () => void) => void;
@@ -24,16 +24,25 @@ type LeaveGuardProps = {
   onLeave?: () => void;
   /** For a dialog, which leads on by itself once it is done; nothing else on its page can be pressed. */
   isForDialog?: boolean;
+  /** False for a dialog that has a question of its own for whoever closes it. */
+  isForEscape?: boolean;
   children: ReactNode;
 };
 
 /** Stands beside the text as long as it is on screen; `on` while there is something unsaved. */
-export function LeaveGuard({ on, onLeave, isForDialog = false, children }: LeaveGuardProps) {
+export function LeaveGuard(props: LeaveGuardProps) {
+  const { on, onLeave, isForDialog = false, isForEscape = true, children } = props;
   const { navigator } = useContext(NavigationContext);
   const [leave, setLeave] = useState<() => void>();
   /** Leaving may take several steps, such as another firm and then its first page. */
   const isAllowed = useRef(false);
+  const dialog = useContext(CloseQuestion);
   useUnsaved(on);
+  useEffect(() => {
+    if (!isForEscape) return;
+    dialog.ask = (close) => setLeave(() => close);
+    return () => void delete dialog.ask;
+  }, [dialog, isForEscape]);
   useEffect(() => {
     isAllowed.current = false;
     if (!on) return;
@@ -61,9 +70,9 @@ export function LeaveGuard({ on, onLeave, isForDialog = false, children }: Leave
   );
 }
 
-/** For every dialog with a form that does not ask by itself. */
-export const FormLeaveGuard = () => (
-  <LeaveGuard on isForDialog>
+/** For every dialog that does not ask by itself. */
+export const FormLeaveGuard = ({ on }: { on: boolean }) => (
+  <LeaveGuard on={on} isForDialog>
     What you filled in here is not saved, and would be lost.
   </LeaveGuard>
 );

@@ -48,7 +48,7 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
   const intake = useClientIntakeFlow({ organizationId, members, start, onDone: finish, onCancelled: beginExit });
   useSeenNotice(intro);
   const guard = (
-    <LeaveGuard on={!isExiting && (start !== undefined || isBegun(flow.form))}>
+    <LeaveGuard on={!isExiting && (start !== undefined || isBegun(flow.form))} isForEscape={intake === undefined}>
       The client is not created yet, and what you entered or dropped here would be lost.
     </LeaveGuard>
   );
