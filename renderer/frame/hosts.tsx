@@ -10,7 +10,7 @@ import { SupportOpenLog } from "../platform/support-open-log";
 import { SignerDetailsHost } from "../settings/signer/signer-details-host";
 import { VoiceConfirmHost } from "../voice/confirmation/voice-confirm-host";
 import { HeaderAsk } from "../voice/panel/header-ask";
-import { HeaderTalkToTolvo } from "../voice/panel/talk-buttons";
+import { TalkToTolvoButton } from "../voice/panel/talk-buttons";
 import { VoiceHost } from "../voice/voice-host";
 import { AskHost } from "./ask/ask-host";
 import { CloseGuardHost } from "./close-guard-host";
@@ -36,7 +36,7 @@ const HOSTS = {
   "upload-guard": UploadGuardBridge,
 };
 
-const HEADER = { HeaderAsk, TalkToTolvo: HeaderTalkToTolvo };
+const HEADER = { HeaderAsk, TalkToTolvo: TalkToTolvoButton };
 
 /** What listens or may speak up wherever the user is. One that fails takes neither the window nor another with it. */
 export const GlobalHosts = ({ children }: { children: ReactNode }) => (

@@ -9,8 +9,8 @@ import { CAPS } from "./caps";
 const PAGE = {
   /** For lists, which take the room they get. */
   list: "mx-auto max-w-page",
-  /** For lists under a row of tabs, at whose left edge they begin. */
-  wide: "max-w-400",
+  /** For lists under a row of tabs, with which they share their left edge. */
+  wide: "mx-auto max-w-400",
   /** For forms and what is read: one centred column. */
   reading: "mx-auto max-w-200",
 } as const;
@@ -49,18 +49,23 @@ export function Page({
 }
 
 /** What a page is called, and what can be done with the whole of it. */
+/** Beside an open document it keeps to its lines, so that what stands below doesn't move when one opens. */
 export const PageHead = (props: PageHeadProps) => (
   <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
-    <div className="min-w-0">
+    <div className="min-w-0 group-data-beside/page:flex-[1_1_11rem]">
       {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
-      <div className="flex min-h-8 flex-wrap items-center gap-x-3">
+      <div className="flex min-h-8 flex-wrap items-center gap-x-3 group-data-beside/page:flex-nowrap">
         {props.glyph}
-        <h1 dir="auto" className="min-w-0 text-left text-title font-semibold wrap-anywhere">
+        <h1
+          dir="auto"
+          title={typeof props.title === "string" ? props.title : undefined}
+          className="min-w-0 text-left text-title font-semibold wrap-anywhere group-data-beside/page:truncate"
+        >
           {props.title}
         </h1>
-        {props.mark && <span className="pt-1 text-ui text-muted">{props.mark}</span>}
+        {props.mark && <span className="pt-1 text-ui text-muted group-data-beside/page:hidden">{props.mark}</span>}
       </div>
-      {props.facts && <p className="text-ui text-muted">{props.facts}</p>}
+      {props.facts && <p className="text-ui text-muted group-data-beside/page:truncate">{props.facts}</p>}
     </div>
     {props.actions && <div className="ml-auto flex flex-wrap items-center gap-2">{props.actions}</div>}
   </header>

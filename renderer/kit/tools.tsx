@@ -40,7 +40,7 @@ export function ToolSearch(props: {
   return (
     <span
       className={`flex h-8 items-center gap-2 rounded-control border border-line-field bg-surface px-2.5 text-muted focus-within:outline-2 focus-within:-outline-offset-1 focus-within:outline-focus ${
-        props.wide ? "min-w-[200px] flex-1" : "w-55 min-w-40 flex-initial"
+        props.wide ? "min-w-[200px] flex-1" : "w-55 min-w-40 flex-initial group-data-beside/page:w-40"
       }`}
     >
       <SearchGlyph />

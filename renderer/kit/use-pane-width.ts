@@ -1,5 +1,6 @@
 /** The width of a pane beside a page: a share of the window, changed by dragging the pane's left edge. */
 import { type PointerEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useTellWidth } from "./document-beside";
 import { useLatest } from "./held-values";
 import {
   BESIDE_MIN_PX,
@@ -51,7 +52,8 @@ export type PaneWidth = {
   nudge: (steps: number) => void;
 };
 
-export function useResizableWidth(): PaneWidth {
+/** `isOpen` is false while the pane slides away: the page has its room already. */
+export function useResizableWidth(isOpen: boolean): PaneWidth {
   const dragRef = useRef<HTMLDivElement>(null);
   const sectionRef = useRef<HTMLElement>(null);
   const paneRef = useRef<HTMLDivElement>(null);
@@ -70,6 +72,7 @@ export function useResizableWidth(): PaneWidth {
   const isAlone = rowWidth !== undefined && rowWidth < BESIDE_MIN_PX;
   const rowLimit = rowWidth === undefined ? Number.POSITIVE_INFINITY : Math.max(HARD_MIN_PX, rowWidth - CHAT_MIN_PX);
   const wanted = Math.min(widthFromFrac(fraction, windowWidth), rowLimit);
+  useTellWidth(isOpen ? widthFromFrac(fraction, windowWidth) : undefined);
   const overhang = useOverhang(paneRef, `${windowWidth} ${fraction} ${rowWidth}`);
   const width = isAlone ? rowWidth : Math.max(HARD_MIN_PX, wanted - overhang);
   const setWidth = (px: number) => setFraction(clampFrac(px / windowWidth));
@@ -118,7 +121,7 @@ export function useResizableWidth(): PaneWidth {
   return { width, setWidth, dragRef, sectionRef, paneRef, isResizing, isReflowing, isAlone, onDragStart, nudge };
 }
 
-function useWindowWidth() {
+export function useWindowWidth() {
   const [windowWidth, setWindowWidth] = useState(() => window.innerWidth || 1440);
   const [isReflowing, setIsReflowing] = useState(false);
   useEffect(() => {

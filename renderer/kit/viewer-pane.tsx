@@ -1,14 +1,17 @@
 /** A document beside a page, or in its place where there is no room for both. */
 import { X } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
+import { useClickedPlace } from "./clicked-place";
 import { useFocusBack } from "./focus";
 import { ACTION_GAP, ROW_GAP, ROW_PADDING, SLIDE_MS, TITLE_MIN } from "./pane-width-limits";
 import { useResizableWidth } from "./use-pane-width";
 
 /** The page keeps its place and its scrolling while the document covers it. */
 export function WithViewer({ viewer, children }: { viewer: ReactNode; children: ReactNode }) {
+  const row = useRef<HTMLDivElement>(null);
+  useClickedPlace(row, Boolean(viewer));
   return (
-    <div className="@container relative flex min-h-0 min-w-0 flex-1 overflow-clip">
+    <div ref={row} className="@container relative flex min-h-0 min-w-0 flex-1 overflow-clip">
       <div
         data-beside={viewer ? "" : undefined}
         className="group/page flex min-w-0 flex-1 flex-col transition-[visibility] duration-[360ms] @max-[860px]:has-[+[data-pane=open]]:invisible"
@@ -25,7 +28,7 @@ type ViewerPaneProps = { label: string; open: boolean; children: ReactNode };
 /** The pane itself: it slides in from the right and is as wide as the user has dragged it. */
 export function ViewerPane({ label, open, children }: ViewerPaneProps) {
   const { width, sectionRef, paneRef, dragRef, isResizing, isReflowing, isAlone, onDragStart, nudge } =
-    useResizableWidth();
+    useResizableWidth(open);
   useFocusBack();
   const onKeyDown = (press: KeyboardEvent) => {
     const steps = { ArrowLeft: 1, ArrowRight: -1 }[press.key];

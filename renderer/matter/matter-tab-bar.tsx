@@ -4,7 +4,7 @@ import { useMemo } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { isInCaseFile } from "../files/page/case-file";
-import { Waits } from "../kit";
+import { OneLine, Waits } from "../kit";
 import { useCorpusLite } from "../platform/lite-docs";
 import { isGuest } from "../platform/matter-rights";
 import { goSection, type Section } from "../platform/matter-view";
@@ -46,7 +46,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
       aria-label="Matter"
       className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
-      <div className="flex flex-wrap gap-x-[22px] px-6 @max-3xl:gap-x-4 @max-2xl:gap-x-3">
+      <OneLine current={active} className="gap-x-[22px] px-[max(24px,50%-776px)] @max-3xl:gap-x-4 @max-[650px]:gap-x-3">
         {MATTER_TABS.filter(isOffered).map(({ id, label }) => (
           <button
             key={id}
@@ -59,7 +59,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
             <Count {...counts[id]} />
           </button>
         ))}
-      </div>
+      </OneLine>
     </nav>
   );
 }
@@ -84,6 +84,9 @@ function Count({ count, isCapped, waits }: TabCount) {
   if (count === undefined) return null;
   const shown = `${count}${isCapped ? "+" : ""}`;
   return (
-    <span className="text-small font-normal text-muted">{waits && count > 0 ? <Waits>{shown}</Waits> : shown}</span>
+    // Beside a document there is room for the names, and for what waits.
+    <span className={`text-small font-normal text-muted ${waits && count > 0 ? "" : "@max-[650px]:hidden"}`}>
+      {waits && count > 0 ? <Waits>{shown}</Waits> : shown}
+    </span>
   );
 }

@@ -6,7 +6,7 @@ import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
 import { SECTION_PAGES } from "./sections";
 
-const WIDTHS = { table: "max-w-400", list: "max-w-400", reading: "mx-auto max-w-200" };
+const WIDTHS = { table: "mx-auto max-w-400", list: "mx-auto max-w-400", reading: "mx-auto max-w-200" };
 
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {

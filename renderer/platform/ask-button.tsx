@@ -7,13 +7,9 @@ export const OPEN_ASK_EVENT = "tolvo:open-ask";
 /** What was being said to the palette is over. */
 export const ASK_CLOSED_EVENT = "tolvo:ask-closed";
 
-export function AskTolvoButton({ size = "sm" }: { size?: "sm" | "md" }) {
+export function AskTolvoButton() {
   return (
-    <SecondaryButton
-      size={size}
-      onClick={() => window.dispatchEvent(new CustomEvent(OPEN_ASK_EVENT))}
-      className="group"
-    >
+    <SecondaryButton size="sm" onClick={() => window.dispatchEvent(new CustomEvent(OPEN_ASK_EVENT))} className="group">
       Ask Tolvo
       <kbd className="font-sans font-normal text-muted group-hover:text-inherit">{commandKey("K")}</kbd>
     </SecondaryButton>

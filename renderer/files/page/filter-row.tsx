@@ -1,4 +1,4 @@
-import { FilterChip, PlainButton } from "../../kit";
+import { FilterChip, OneLine, PlainButton } from "../../kit";
 import type { CaseFileView } from "./use-case-file";
 
 const DESIGNATIONS = [
@@ -28,54 +28,62 @@ export function FilterRow(props: {
     file.setDesignation("all");
   };
   return (
-    <nav aria-label="Filter documents" className="flex flex-wrap items-center gap-1">
-      <FilterChip label="All" active={!activeSet && designation === "all"} onClick={showAll} />
-      {sets.map(({ id, name, count }) => (
-        <FilterChip
-          key={id}
-          label={`${name} (${count})`}
-          active={activeSet?.id === id}
-          onClick={() => file.setActiveSetId(activeSet?.id === id ? undefined : id)}
-        />
-      ))}
-      {canWrite && activeSet && (
-        <>
-          <PlainButton size="sm" title="Rename this set" onClick={props.onRename}>
-            Rename
-          </PlainButton>
-          <PlainButton
-            size="sm"
-            title="Delete this set — documents stay, only the grouping is removed"
-            onClick={props.onDelete}
-          >
-            Delete set
-          </PlainButton>
-        </>
-      )}
-      <Divider />
-      {DESIGNATIONS.map(({ id, ...chip }) => (
-        <FilterChip
-          key={id}
-          {...chip}
-          active={designation === id}
-          onClick={() => file.setDesignation(designation === id ? "all" : id)}
-        />
-      ))}
-      {foldersToMap.length > 0 && (
-        <>
-          <Divider />
-          <PlainButton
-            size="sm"
-            look="soft"
-            title="Your uploads arrived with folder structure — turn folders into document sets"
-            onClick={props.onOrganize}
-          >
-            Organize from folders ({foldersToMap.length})
-          </PlainButton>
-        </>
-      )}
+    <nav aria-label="Filter documents">
+      <OneLine className="items-center gap-1">
+        <FilterChip label="All" active={!activeSet && designation === "all"} onClick={showAll} />
+        {sets.length > 0 && (
+          <OneLine current={activeSet?.id} className="min-w-28 flex-initial! gap-1">
+            {sets.map(({ id, name, count }) => (
+              <FilterChip
+                key={id}
+                label={`${name} (${count})`}
+                active={activeSet?.id === id}
+                onClick={() => file.setActiveSetId(activeSet?.id === id ? undefined : id)}
+              />
+            ))}
+          </OneLine>
+        )}
+        {canWrite && activeSet && (
+          <>
+            <PlainButton size="sm" title="Rename this set" onClick={props.onRename}>
+              Rename
+            </PlainButton>
+            <PlainButton
+              size="sm"
+              title="Delete this set — documents stay, only the grouping is removed"
+              onClick={props.onDelete}
+            >
+              Delete set
+            </PlainButton>
+          </>
+        )}
+        <Divider />
+        {DESIGNATIONS.map(({ id, ...chip }) => (
+          <FilterChip
+            key={id}
+            {...chip}
+            active={designation === id}
+            onClick={() => file.setDesignation(designation === id ? "all" : id)}
+          />
+        ))}
+        {foldersToMap.length > 0 && (
+          <>
+            <Divider />
+            <PlainButton
+              size="sm"
+              look="soft"
+              title="Your uploads arrived with folder structure — turn folders into document sets"
+              onClick={props.onOrganize}
+            >
+              Organize from folders ({foldersToMap.length})
+            </PlainButton>
+          </>
+        )}
+      </OneLine>
     </nav>
   );
 }
 
-const Divider = () => <span aria-hidden="true" className="mx-2 h-5 w-px bg-line-strong" />;
+const Divider = () => (
+  <span aria-hidden="true" className="mx-2 h-5 w-px bg-line-strong group-data-beside/page:mx-0.5" />
+);

@@ -1,9 +1,9 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { Outlet } from "react-router";
 import { useWordsLeftBehind } from "../../editor/sync/words-left-behind";
 import { FormGuard, QuietBoundary, useKeptPlace, useLatest } from "../../kit";
 import { FormLeaveGuard } from "../../platform/leave-guard";
-import { applyScale, readPrefs, readScale, useDisplayScale, writePrefs } from "../../platform/preferences";
+import { applyScale, readScale, useDisplayScale } from "../../platform/preferences";
 import { useUser } from "../../platform/session/user";
 import { shortcutOf } from "../../platform/shortcuts";
 import { ScreenBoundary } from "../error-screen";
@@ -11,19 +11,16 @@ import { usePageArrival } from "./page-arrival";
 import { AgentPermissionGate } from "./permission-gate";
 import { ReconnectBanner } from "./reconnect-banner";
 import { AppSidebar } from "./sidebar";
+import { useSidebarFold } from "./sidebar-fold";
 import { TopBar } from "./top-bar";
 
 /** The frame of the signed-in window: the sidebar beside whatever the address shows. */
 export function AppShell() {
-  const [min, setMin] = useState(() => readPrefs().navMin === true);
+  const { min, toggleMin } = useSidebarFold();
   useZoomKeys();
   usePageArrival();
   useKeptPlace();
   useWordsLeftBehind(useUser().user?._id);
-  const toggleMin = () => {
-    writePrefs({ navMin: !min });
-    setMin(!min);
-  };
   return (
     // Clipped and not hidden: what leads to a place in a list must not push the whole window away.
     <div data-appearance="light" className="relative flex h-dvh overflow-clip">

@@ -36,7 +36,7 @@ export function TopBar() {
       )}
       <HeaderAsk />
       <span className="-ml-3 flex-1" />
-      <AskTolvoButton size="md" />
+      <AskTolvoButton />
       <TalkToTolvoButton />
     </header>
   );

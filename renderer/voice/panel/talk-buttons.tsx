@@ -9,7 +9,7 @@ import { SpeakerGlyph } from "./speaker-glyph";
 import { toggleVoiceConversation } from "./voice-bar";
 
 /** Listening without a key, and reading aloud, where somebody uses the voice at all. */
-export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {
+export function TalkToTolvoButton() {
   const isAllowed = useVoiceAllowed();
   const isListening = useWakeWordEnabled();
   const isReading = useReadAloudOn();
@@ -18,7 +18,7 @@ export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {
   return (
     <span className="flex flex-none gap-1.5">
       <SquareButton
-        size={size}
+        size="sm"
         label={
           isListening
             ? `Hey Tolvo is listening. Click to stop (holding ${label} still works)`
@@ -31,7 +31,7 @@ export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {
         <GlyphSwap second={isListening} a={<Mic className="icon" />} b={<StopGlyph />} />
       </SquareButton>
       <SquareButton
-        size={size}
+        size="sm"
         label={isReading ? "Read aloud is on. Click to turn it off" : "Read aloud is off. Click to turn it on"}
         active={isReading}
         onClick={() => setVoiceMuted(isReading)}
@@ -41,9 +41,6 @@ export function TalkToTolvoButton({ size = "md" }: { size?: "sm" | "md" }) {
     </span>
   );
 }
-
-/** For the header of a matter or a client, which has less room. */
-export const HeaderTalkToTolvo = () => <TalkToTolvoButton size="sm" />;
 
 /** One glyph turns into the other in its place. */
 const GlyphSwap = ({ second, a, b }: { second: boolean; a: ReactNode; b: ReactNode }) => (
