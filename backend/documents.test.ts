@@ -16,6 +16,8 @@ const origin = "http://localhost:9000";
 let text: ExtractedText | { code: string };
 /** The hash of what lies in the storage; nothing there without one. Files differ unless a test says otherwise. */
 let contentHash: string | undefined;
+/** How the making of a PDF copy ends. */
+let conversion: "ready" | "failed" | "unavailable";
 /** What a model finds in somebody's edits. */
 let lessons: string[];
 
@@ -23,6 +25,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
   text = { pages: ["MEMORANDUM\nHarlow met the deadline on March 3, 2026."], pageCount: 1 };
   contentHash = "";
+  conversion = "ready";
   lessons = [];
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
@@ -42,7 +45,7 @@ beforeEach(() => {
       return new Response(frames.map((frame) => `data: ${JSON.stringify(frame)}\n\n`).join(""));
     }
     if (address.endsWith("/local/transcribe")) return Response.json({ state: "no_service" });
-    if (address.endsWith("/local/convert")) return Response.json({ status: "ready" });
+    if (address.endsWith("/local/convert")) return Response.json({ status: conversion });
     if (!address.endsWith("/local/recognise")) return new Response();
     // There is never time for more than five pages.
     const pages = (JSON.parse(body).pages as number[]).slice(0, 5);
@@ -477,6 +480,27 @@ test("what was read and gave no words says why, and a small picture can be descr
   await upload("lead", "Archive.mbox");
   await settle();
   expect(await statusOf("Archive.mbox")).toEqual(["ready", expect.stringMatching(/^Raw text only/)]);
+});
+
+test("a paper gets its PDF copy as soon as there is a program that can make it", async () => {
+  const { as, settle, generate, list } = await openFiles();
+  conversion = "unavailable";
+  await generate("Memo.docx");
+  await settle();
+  const documentId = (await list())[0]?._id;
+  if (!documentId) return expect.fail("no document");
+  const order = async (retryGaveUp?: true) => {
+    const status = await as("lead").mutation(api.intake.docxRender.requestRendition, { documentId, retryGaveUp });
+    await settle();
+    return [status, (await list())[0]?.pdfRenditionStatus];
+  };
+  // Nobody is told to wait for a copy that may never come.
+  expect(await order(true)).toEqual(["unavailable", "unavailable"]);
+  conversion = "failed";
+  expect(await order()).toEqual(["unavailable", "failed"]);
+  conversion = "ready";
+  expect(await order()).toEqual(["unavailable", "failed"]);
+  expect(await order(true)).toEqual(["unavailable", "ready"]);
 });
 
 test("a new version takes the place of the old text, and a broken-off reading says so", async () => {

@@ -1,11 +1,13 @@
 "use node";
 
 import { v } from "convex/values";
-import { internal } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
 import { readObject } from "./lib/objectStorage";
-import { toHtml } from "./lib/word/wordHtml";
+import { textToHtml, toHtml } from "./lib/word/wordHtml";
+
+const ONLY_TEXT = "These are the words of the file. Download it to see its layout and pictures.";
 
 /** A Word file as plain HTML, for reading where its own look can't be shown. */
 export const renderDocxHtml = action({
@@ -13,6 +15,11 @@ export const renderDocxHtml = action({
   handler: async (ctx, args): Promise<{ html: string; warnings: string[] }> => {
     const document = await ctx.runQuery(internal.storage.documentToRead, args);
     if (!document) return notFound("This document is no longer there, or not open to you.");
-    return toHtml(await readObject(document.storageKey));
+    const rendered = await toHtml(await readObject(document.storageKey));
+    if (rendered.html) return rendered;
+    // Papers from before 2007, for example: their words have been read, and only their look is unknown.
+    const pages = await ctx.runQuery(api.documents.getExtractedPages, args);
+    const html = textToHtml(pages.flatMap(({ text }) => text ?? []));
+    return html ? { html, warnings: [ONLY_TEXT] } : rendered;
   },
 });

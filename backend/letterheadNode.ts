@@ -169,7 +169,7 @@ export const storePreview = internalMutation({
       .query("letterheads")
       .withIndex("by_storage_key", (q) => q.eq("storageKey", storageKey))
       .first();
-    if (letterhead) await ctx.db.patch(letterhead._id, previewKey ? { previewKey } : { previewFailed: true });
+    if (letterhead) await ctx.db.patch(letterhead._id, { previewKey, previewFailed: previewKey ? undefined : true });
     // Replaced or removed meanwhile.
     else if (previewKey) await deleteFiles(ctx, [previewKey]);
   },
@@ -208,7 +208,12 @@ export const requestDownloadUrl = action({
 export const requestPreviewUrl = action({
   args: organization,
   handler: async (ctx, args): Promise<{ downloadUrl: string } | null> => {
-    const keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    let keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    if (keys?.previewFailed) {
+      // The program that prints it may have been installed since.
+      await ctx.runAction(internal.letterheadNode.preparePreview, { storageKey: keys.storageKey });
+      keys = await ctx.runQuery(internal.letterheadNode.keysOf, args);
+    }
     if (keys?.previewFailed) return invalid("This letterhead can't be shown as a PDF here.");
     return keys?.previewKey ? { downloadUrl: await downloadAddress(keys.previewKey) } : null;
   },

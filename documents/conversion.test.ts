@@ -1,6 +1,6 @@
 /** PDF copies of office files, as an office program makes them for the window. */
 import { execFileSync, spawnSync } from "node:child_process";
-import { mkdtempSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -74,4 +74,28 @@ test("a copy's tables of contents and authorities have their page numbers", asyn
       "O’Neil v. Vermont, 144 U.S. 323 (1892) … 3",
     ]),
   );
+});
+
+test("a file is to blame only when the office program is whole", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-half-"));
+  const objects = openObjects(join(folder, "objects"));
+  const kinds = ["docx", "xlsx", "pptx"];
+  // Cut off in the middle, which no office program repairs unasked.
+  for (const kind of kinds) await objects.put(`a/damaged.${kind}`, [Buffer.from("PK\x03\x04damaged")], "");
+  const convertAll = async () => {
+    const outcomes = [];
+    for (const kind of kinds) outcomes.push(await convertFile(objects, `a/damaged.${kind}`, "a/copy.pdf"));
+    return outcomes.map((outcome) => "status" in outcome && outcome.status);
+  };
+  expect(await convertAll()).toEqual(["failed", "failed", "failed"]);
+  // As while it is being installed: it starts, and prints nothing.
+  mkdirSync(join(folder, "bin"));
+  writeFileSync(join(folder, "bin/soffice"), "#!/bin/sh\n", { mode: 0o755 });
+  const path = process.env.PATH;
+  process.env.PATH = `${folder}/bin:${path}`;
+  try {
+    expect(await convertAll()).toEqual(["unavailable", "unavailable", "unavailable"]);
+  } finally {
+    process.env.PATH = path;
+  }
 });

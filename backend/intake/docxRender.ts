@@ -25,7 +25,14 @@ export async function orderRendition(
 ): Promise<Status> {
   if (!getsPdfCopy(fileType)) return "unavailable";
   if (status === "ready" || status === "pending") return status;
-  if (status && !retryGaveUp) return "unavailable";
+  if (status) {
+    // The program that converts may have been installed since, so it is tried again. Whoever waits is told what is known:
+    // "in a few seconds" would never come true for most of these.
+    if (status === "unavailable" || retryGaveUp) {
+      await ctx.scheduler.runAfter(0, internal.intake.docxRender.convert, { documentId, storageKey });
+    }
+    return "unavailable";
+  }
   await schedule(ctx, { documentId, storageKey }, 0);
   await watchWork(ctx, documentId);
   return "pending";

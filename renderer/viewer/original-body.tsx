@@ -13,6 +13,7 @@ import { EmlRender } from "./text/email-render";
 import { ExtractedTextRender, MarkdownRender, PlainTextRender } from "./text/text-renders";
 import { useQuoteCheck } from "./text/use-document-text";
 import type { Quoted } from "./text/use-marked-quote";
+import { useAwaitedCopy } from "./use-awaited-copy";
 
 const PdfRender = lazyPart(() => import("./pdf/pdf-render"), "PdfRender", BodySkeleton);
 const DocxPaginatedRender = lazyPart(() => import("./word/docx-render"), "DocxPaginatedRender", BodySkeleton);
@@ -30,6 +31,7 @@ type OriginalBodyProps = {
 
 /** The document in the form that suits its kind, and above it whatever there is to say about the quoted words. */
 export function OriginalBody({ doc, page, quote: asked, occurrence, quoteAt }: OriginalBodyProps) {
+  useAwaitedCopy(doc);
   const quote = asked?.trim() || undefined;
   const check = useQuoteCheck(doc, quote, page);
   const place = JSON.stringify([doc._id, page, quote, quoteAt]);

@@ -1,6 +1,7 @@
 "use node";
 
 import { unzipSync, zipSync } from "fflate";
+import { escapeXml } from "../../../shared/xml";
 import { MAX_PART_BYTES } from "./wordFile";
 
 const PICTURES_LEFT_OUT = "Pictures and drawings are left out here.";
@@ -29,6 +30,13 @@ export async function toHtml(bytes: ArrayBuffer): Promise<{ html: string; warnin
   } catch {
     return { html: "", warnings: ["This file can't be read as a Word document."] };
   }
+}
+
+/** Words that were read from a file in some other way, a paragraph for each line. */
+export function textToHtml(pages: readonly string[]): string {
+  const lines = pages.flatMap((page) => page.split(/[\n\f]/)).filter((line) => line.trim() !== "");
+  // In running text a tab is no wider than a blank, and the cells of a table would run together.
+  return lines.map((line) => `<p>${escapeXml(line.trimEnd()).replaceAll("\t", "\u2003")}</p>`).join("");
 }
 
 /** The file without its pictures, and without parts that would fill the memory once unpacked. */

@@ -6,7 +6,7 @@ import { createReadStream, existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { basename, extname, join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { fileTypeOf } from "../../../backend/lib/fileTypes";
+import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import type { Conversion } from "../../../backend/lib/reading/readingService";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
@@ -14,7 +14,7 @@ import { courtFonts } from "./court-fonts";
 import { readHead } from "./file-head";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
-import { outputOf } from "./problems";
+import { outputOf, refuse } from "./problems";
 import { MissingProgram, runProgram, runScript } from "./programs";
 import { withCopy } from "./work-copy";
 
@@ -97,12 +97,41 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
       const args = [...options, "--outdir", join(folder, "out"), file];
       outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000, settings: await courtFonts() }));
       // An office program that can't open a file ends as if all were well, without a copy.
-      return join(folder, "out", `${basename(file, extname(file))}.pdf`);
+      const copy = join(folder, "out", `${basename(file, extname(file))}.pdf`);
+      return existsSync(copy) ? copy : refuse("unreadable");
     };
-    return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
+    try {
+      return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
+    } catch (error) {
+      if (error instanceof HttpError && !(await isInstalled(fileTypeOf(path), folder, printed))) {
+        return { status: "unavailable" };
+      }
+      throw error;
+    }
   } finally {
     isConverting = false;
   }
+}
+
+const office = "urn:oasis:names:tc:opendocument:xmlns:office:1.0";
+const BLANK_SLIDES = `<office:document xmlns:office="${office}" office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.presentation"><office:body><office:presentation/></office:body></office:document>`;
+
+/**
+ * While it is being installed, an office program opens nothing, or only some kinds of files, and says nothing of it. So
+ * a file is to blame only when the program can print a blank one of its kind.
+ */
+async function isInstalled(
+  fileType: FileType,
+  folder: string,
+  printed: (file: string) => Promise<string>,
+): Promise<boolean> {
+  const [name, content] =
+    fileType === "pptx" ? ["blank.fodp", BLANK_SLIDES] : [fileType === "xlsx" ? "blank.csv" : "blank.txt", "1"];
+  await writeFile(join(folder, name), content);
+  return printed(join(folder, name)).then(
+    () => true,
+    () => false,
+  );
 }
 
 const WITH_PLACES = `:writer_pdf_Export:${JSON.stringify({

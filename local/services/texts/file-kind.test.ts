@@ -4,6 +4,13 @@ import { typeByContent } from "./file-kind";
 
 test.each<[string, FileType, string, string, FileType]>([
   ["a paper of Word under the name of a PDF", "pdf", "PK\x03\x04..", "..word/document.xml..", "docx"],
+  [
+    "slides with the workbook of a chart",
+    "pptx",
+    "PK\x03\x04..",
+    `xl/workbook.xml..PK\x05\x06..ppt/presentation.xmlPK\x05\x06${"\0".repeat(8)}\x14\0\0\0`,
+    "pptx",
+  ],
   ["a PDF without an ending", "other", "%PDF-1.7\n", "", "pdf"],
   ["a photograph of a telephone that was renamed", "pdf", "\0\0\0\x18ftypheic", "", "image"],
   ["sound in a box for films", "audio", "\0\0\0\x18ftypisom", "", "audio"],

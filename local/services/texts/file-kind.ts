@@ -53,13 +53,22 @@ export function typeByContent(named: FileType, head: Buffer, tail: Buffer): File
   const found = BEGINNINGS.find(([beginning]) => beginning.test(start))?.[1];
   // Sound and pictures that move come in the same boxes.
   if (found) return RECORDINGS.includes(found) && RECORDINGS.includes(named) ? named : found;
-  if (start.startsWith("PK")) return ARCHIVES.find(([name]) => tail.includes(name))?.[1] ?? named;
+  if (start.startsWith("PK")) {
+    const names = listOfArchive(tail);
+    return ARCHIVES.find(([name]) => names.includes(name))?.[1] ?? named;
+  }
   if (start.startsWith("\xd0\xcf\x11\xe0")) {
     if (OFFICE.includes(named)) return named;
     return tail.includes("__properties", 0, "utf16le") || head.includes("__properties", 0, "utf16le") ? "msg" : "doc";
   }
   if (["eml", "other", ...RECORDINGS].includes(named) || !isText(head)) return named;
   return /^(?:from|received|return-path|mime-version|message-id): /im.test(start) ? "eml" : "other";
+}
+
+/** Only the names of the archive itself: slides hold whole workbooks, with names of their own. */
+function listOfArchive(tail: Buffer): Buffer {
+  const end = tail.lastIndexOf("PK\x05\x06", undefined, "latin1");
+  return end < 0 || end + 16 > tail.length ? tail : tail.subarray(Math.max(0, end - tail.readUInt32LE(end + 12)), end);
 }
 
 /** No control characters but those between words and lines. */

@@ -51,8 +51,33 @@ export function markQuote(root: Node, quote: string): { outcome: QuoteOutcome; u
   const marks = CSS.highlights.get(NAME) ?? new Highlight();
   CSS.highlights.set(NAME, marks);
   marks.add(found.range);
-  found.range.startContainer.parentElement?.scrollIntoView({ block: "center" });
+  bringIntoView(found.range);
   return { outcome: { found: found.isExact ? "exact" : "near" }, unmark: () => marks.delete(found.range) };
+}
+
+/** A whole text file is one element, and its middle would show other words. */
+function bringIntoView(range: Range): void {
+  const start = range.startContainer.parentElement;
+  start?.scrollIntoView({ block: "center" });
+  const scroller = findScroller(start);
+  if (!scroller) return;
+  const [words, view] = [range.getBoundingClientRect(), scroller.getBoundingClientRect()];
+  // The beginning of a quotation that is longer than the view.
+  const height = Math.min(words.height, view.height);
+  scroller.scrollTop += words.top + height / 2 - (view.top + view.height / 2);
+}
+
+function findScroller(element: Element | null): Element | undefined {
+  for (let each = element; each; each = parentOf(each)) {
+    if (each.scrollHeight > each.clientHeight && /auto|scroll/.test(getComputedStyle(each).overflowY)) return each;
+  }
+  return undefined;
+}
+
+/** Also out of a tree that has styles of its own. */
+function parentOf(element: Element): Element | null {
+  const root = element.getRootNode();
+  return element.parentElement ?? (root instanceof ShadowRoot ? root.host : null);
 }
 
 /** Goes into every tree that has styles of its own. */
