@@ -21,16 +21,16 @@ type ClientHeaderProps = {
 export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
   const { navigate, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const party = useQuery(backend.parties.get, { partyId });
-  const { inHouse, companyPartyId } = useEdition(party?.organizationId);
+  const { inHouse, companyPartyId, say } = useEdition(party?.organizationId);
   const isCompany = inHouse && companyPartyId === partyId;
-  const kind = isCompany ? "Company" : "Client";
+  const kind = isCompany ? "Company" : say("Client");
   const name = party?.name || kind;
   return (
     <header className="flex h-14 flex-none items-center gap-3 pr-5 pl-6">
       <div className="grid min-w-0 justify-items-start">
         <button
           type="button"
-          data-tip={isCompany ? "Company" : "All clients"}
+          data-tip={isCompany ? "Company" : say("All clients")}
           onClick={() => navigate(isCompany ? "/company" : "/clients")}
           className={`inline-flex items-center text-muted hover:text-ink hover:underline ${
             showsName ? "text-[0.6875rem] leading-[0.875rem]" : `gap-1 text-ui ${isCompany ? "" : "-ml-1"}`

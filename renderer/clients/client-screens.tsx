@@ -4,10 +4,10 @@ import { Navigate, useParams } from "react-router";
 import type { Id } from "../../backend/_generated/dataModel";
 import { Spinner } from "../kit";
 import { CompanyWebsitesPage } from "../knowledge/websites/company-websites-page";
+import { useOwnEdition } from "../platform/firm";
 import { useChrome } from "../platform/top-bar-slots";
 import { ClientHeader } from "./client-header";
 import { ClientPage } from "./page/client-page";
-import { useFirmEdition } from "./use-firm-edition";
 
 type PartyId = Id<"parties">;
 
@@ -17,7 +17,7 @@ export function ClientDetailScreen() {
 }
 
 export function CompanyScreen() {
-  const { inHouse, companyPartyId, loading } = useFirmEdition();
+  const { inHouse, companyPartyId, loading } = useOwnEdition();
   if (loading) return <Spinner className="m-6" />;
   if (!inHouse) return <Navigate to="/clients" replace />;
   if (!companyPartyId) {
@@ -35,7 +35,7 @@ function ClientWithHeader({ partyId }: { partyId: PartyId }) {
 /** What was read on one of the client's web sites. */
 export function ClientWebsitesScreen() {
   const { partyId } = useParams();
-  const { companyPartyId } = useFirmEdition();
+  const { companyPartyId } = useOwnEdition();
   const id = (partyId ?? companyPartyId) as PartyId | undefined;
   useChrome(id ? <ClientHeader partyId={id} showsName /> : null, [id]);
   if (!id) return null;

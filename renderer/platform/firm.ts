@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
+import { SAY, type Say } from "./edition-words";
 import { editionOf, editionProfile } from "./editions";
 import { useUser } from "./session/user";
 
@@ -20,9 +21,19 @@ export function useEdition(organizationId: Id<"organizations"> | undefined) {
   return {
     edition,
     profile: editionProfile(edition),
+    /** For texts that stand there for both editions. */
+    say: SAY[edition],
     inHouse: edition === "in_house",
     companyPartyId: seat?.companyPartyId,
     companyName: seat?.companyName,
     loading: organizationId !== undefined && seat === undefined,
   };
 }
+
+/** Of the place the user works in. */
+export function useOwnEdition() {
+  const { activeOrg } = useUser();
+  return useEdition(activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined);
+}
+
+export const useSay = (): Say => useOwnEdition().say;

@@ -1,8 +1,10 @@
 /** A table of matters, as a client's page and the links of a matter show them. */
+
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../kit";
 import { PRACTICE_LABEL } from "./editions";
+import { useSay } from "./firm";
 import { type MatterRecord, statusWord } from "./matter-record";
 
 export type MatterStatus = MatterRecord["status"];
@@ -27,11 +29,17 @@ export type LedgerMatterRow = {
 };
 
 /** The firm looks on in such a matter. */
-export const ObservedStamp = () => (
-  <span data-tip="The firm monitors this case — neither counsel nor party" className="relative z-1 inline-flex">
-    <Stamp>Observed</Stamp>
-  </span>
-);
+export const ObservedStamp = () => {
+  const say = useSay();
+  return (
+    <span
+      data-tip={say("The firm monitors this case — neither counsel nor party")}
+      className="relative z-1 inline-flex"
+    >
+      <Stamp>Observed</Stamp>
+    </span>
+  );
+};
 
 export const MATTER_STATUS_TONE: Partial<Record<MatterStatus, StampTone>> = {
   active: "green",

@@ -1,8 +1,10 @@
 /** For a captured web page: when and where it was taken, and the button that drafts the certificate of capture. */
+
 import { useAction } from "convex/react";
 import { useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { errKind, isUserFacingBackendError, reportCaught, SecondaryButton, Stamp } from "../kit";
+import { useSay } from "../platform/firm";
 import type { OpenDocument } from "../platform/open-document";
 import { type DocumentRecord, webHost } from "./document-record";
 
@@ -23,6 +25,7 @@ export function CaptureCertificateButton(props: {
   documentId: DocumentRecord["_id"];
   onOpenDoc?: OpenDocument | undefined;
 }) {
+  const say = useSay();
   const { documentId, onOpenDoc } = props;
   const capture = useAction(api.investigationsNode.captureCertificate);
   const [isBusy, setIsBusy] = useState(false);
@@ -40,7 +43,7 @@ export function CaptureCertificateButton(props: {
     }
   };
   return (
-    <span data-tip={error ?? "Draft a certificate of web capture (FRE 902(14)) for the firm to sign"}>
+    <span data-tip={error ?? say("Draft a certificate of web capture (FRE 902(14)) for the firm to sign")}>
       <SecondaryButton size="sm" disabled={isBusy} onClick={() => void draft()}>
         {isBusy ? "Drafting…" : error ? "Certificate failed — retry" : "Capture certificate"}
       </SecondaryButton>

@@ -1,8 +1,10 @@
 /** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
+
 import { useQuery } from "convex/react";
 import { type ComponentType, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Stamp, tellFailure, useLatest } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { mayAsk } from "../../platform/matter-rights";
 import type { OpenDocument } from "../../platform/open-document";
 import { ComposerDock } from "../compose/dock";
@@ -146,11 +148,14 @@ function useSendPrompt(
   );
 }
 
-export const GuestWatchNote = () => (
-  <p className="rounded-card border border-line bg-surface px-4 py-3 text-muted">
-    Asking Tolvo stays with the firm — you’re watching live.
-  </p>
-);
+export const GuestWatchNote = () => {
+  const say = useSay();
+  return (
+    <p className="rounded-card border border-line bg-surface px-4 py-3 text-muted">
+      {say("Asking Tolvo stays with the firm — you’re watching live.")}
+    </p>
+  );
+};
 
 function ChatHeader(props: ChatCenterProps & { chatId?: ChatId; filenameToDocId: DocumentMap }) {
   const { chatId, hideChatTitle } = props;

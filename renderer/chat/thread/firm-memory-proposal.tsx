@@ -1,11 +1,14 @@
 /** A note for the whole firm that the assistant proposes, under the step that proposed it. */
+
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, describeMutationError, PrimaryButton, SecondaryButton } from "../../kit";
+import { useSay } from "../../platform/firm";
 
 export function FirmMemoryProposalCard({ memoryId }: { memoryId: string }) {
+  const say = useSay();
   const card = useQuery(backend.memories.proposalCard, { memoryId });
   const resolve = useMutation(backend.memories.resolveProposal);
   const [isBusy, setIsBusy] = useState(false);
@@ -30,8 +33,11 @@ export function FirmMemoryProposalCard({ memoryId }: { memoryId: string }) {
   return (
     <Collapse open={Boolean(card)} appear>
       {card && (
-        <section aria-label="Proposed firm-wide note" className="rounded-card border border-line bg-surface px-4 py-3">
-          <h3 className="text-ui font-semibold">Proposed firm-wide note</h3>
+        <section
+          aria-label={say("Proposed firm-wide note")}
+          className="rounded-card border border-line bg-surface px-4 py-3"
+        >
+          <h3 className="text-ui font-semibold">{say("Proposed firm-wide note")}</h3>
           <p className="mt-1 break-words whitespace-pre-line">{card.content}</p>
           {card.state === "waiting" && card.canDecide && !isLater && (
             <>

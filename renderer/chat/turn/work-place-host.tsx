@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ConfirmModal } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { inUseElsewhere, thisPlace, type WorkPlace } from "./work-place";
 
@@ -35,6 +36,7 @@ type Question = { where: string; answer: (isYes: boolean) => void };
 
 /** Asks whether to work here instead; the app shell shows one. */
 export function WorkPlaceHost() {
+  const say = useSay();
   const [question, setQuestion] = useState<Question>();
   const open = useRef<Question>(undefined);
   const kind = usePlatform().agent ? "desktop" : "web";
@@ -78,8 +80,9 @@ export function WorkPlaceHost() {
             one person, so it works in one place at a time.
           </p>
           <p>
-            If you switch, work already running there finishes, and then that one stops. Your firm's admins are told
-            when an account works in two places at once.
+            {say(
+              "If you switch, work already running there finishes, and then that one stops. Your firm's admins are told when an account works in two places at once.",
+            )}
           </p>
         </div>
       }

@@ -1,13 +1,13 @@
 import { Navigate } from "react-router";
+import { useOwnEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
-import { useFirmEdition } from "../use-firm-edition";
 import { ClientsDirectory } from "./clients-directory";
 
 /** What “Clients” opens: the firm's list, or the company itself where a legal department has no other client. */
 export function ClientsScreen() {
   const { activeOrg } = useUser();
-  const { inHouse } = useFirmEdition();
+  const { inHouse } = useOwnEdition();
   useCrumbs([{ label: "Clients" }]);
   if (inHouse) return <Navigate to="/company" replace />;
   if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;

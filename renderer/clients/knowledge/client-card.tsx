@@ -1,9 +1,11 @@
 /** Who the client is, how papers name it, and how it is reached; each value is edited where it stands. */
+
 import { Mail, MapPin, Phone as PhoneIcon, User } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { AddChip, CAPS, Collapse, formatPhone, Paper } from "../../kit";
 import { useSaveParty } from "../../people/conflicts/save-party";
+import { useSay } from "../../platform/firm";
 import { type Client, isOrganization } from "../page/client-facts";
 import { ADDRESS_LABEL, COMPANY_PHONE_LABEL, PHONE_LABEL } from "./contact-kinds";
 import { EditableField } from "./editable-field";
@@ -24,6 +26,7 @@ type ClientCardProps = {
 };
 
 export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }: ClientCardProps) {
+  const say = useSay();
   const { save, question } = useSaveParty(client._id);
   const [adding, setAdding] = useState<Slot>();
   const isOrg = isOrganization(client);
@@ -53,7 +56,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
     <Paper>
       <section
         id="client-card"
-        aria-label="Client card"
+        aria-label={say("Client card")}
         className="grid grid-cols-[minmax(0,1fr)] @3xl:grid-cols-[1.25fr_1fr]"
       >
         <div className="min-w-0 p-6">
@@ -218,8 +221,9 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
         {addresses.length === 0 && <AddChip label="Address" onClick={onAddresses} />}
       </AddStrip>
       <p className="border-t border-line bg-canvas px-6 py-2.5 text-small text-muted">
-        Tolvo writes a client's legal name, entity type and state only from what is on record. What is not on record it
-        asks for.
+        {say(
+          "Tolvo writes a client's legal name, entity type and state only from what is on record. What is not on record it asks for.",
+        )}
       </p>
       {question}
     </Paper>

@@ -1,4 +1,5 @@
 /** What the dialogs for numbers, addresses and web sites share: their rows, how they save, and their frame. */
+
 import { type FormEvent, type ReactNode, useId, useState } from "react";
 import {
   BaseModal,
@@ -11,6 +12,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { withAddedMeanwhile } from "../../people/party/added-meanwhile";
+import { useSay } from "../../platform/firm";
 import type { Client } from "../page/client-facts";
 
 export type ContactModalProps = { client: Client; isCompany: boolean; onClose: () => void };
@@ -74,10 +76,11 @@ export function ContactModal(props: {
   maxWidth?: "max-w-lg" | "max-w-3xl";
   children: ReactNode;
 }) {
+  const say = useSay();
   const { save, submitLabel = "Save", isReady = true } = props;
   return (
     <BaseModal
-      eyebrow="Client knowledge"
+      eyebrow={say("Client knowledge")}
       title={props.title}
       description={props.description}
       maxWidth={props.maxWidth ?? "max-w-3xl"}

@@ -1,8 +1,10 @@
 /** The dialogs for what has more than one part: numbers, addresses, and a web site to read. */
+
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { CheckBox, formatPhone, INPUT, normalizePhone, SecondaryButton, Select, TextField, typePhone } from "../../kit";
+import { useSay } from "../../platform/firm";
 import {
   ADDRESS_KINDS,
   ADDRESS_LABEL,
@@ -23,6 +25,7 @@ import {
 } from "./contact-modal-frame";
 
 export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
+  const say = useSay();
   const firstKind = isCompany ? "work" : "cell";
   const list = useRows(
     client.phones.map((phone) => ({ ...phone, number: formatPhone(phone.number) })),
@@ -52,7 +55,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
       description={
         isCompany
           ? "The company's telephone numbers."
-          : "The client's telephone numbers. How they prefer to be reached is under Settings."
+          : say("The client's telephone numbers. How they prefer to be reached is under Settings.")
       }
       save={save}
       addLabel="+ Add telephone number"
@@ -105,6 +108,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
 }
 
 export function AddressesModal({ client, isCompany, onClose }: ContactModalProps) {
+  const say = useSay();
   const firstKind = isCompany ? "work" : "home";
   const list = useRows(
     client.addresses,
@@ -129,7 +133,9 @@ export function AddressesModal({ client, isCompany, onClose }: ContactModalProps
   return (
     <ContactModal
       title="Addresses"
-      description="Where the client is: its main address, a mailing address, an address for notice. One is the main address."
+      description={say(
+        "Where the client is: its main address, a mailing address, an address for notice. One is the main address.",
+      )}
       save={save}
       addLabel="+ Add address"
       onAdd={list.add}
@@ -180,6 +186,7 @@ export function AddressesModal({ client, isCompany, onClose }: ContactModalProps
 }
 
 export function WebsitesModal({ client, onClose }: Omit<ContactModalProps, "isCompany">) {
+  const say = useSay();
   const update = useMutation(backend.parties.update);
   const [url, setUrl] = useState("");
   const [isKept, setIsKept] = useState(true);
@@ -198,7 +205,9 @@ export function WebsitesModal({ client, onClose }: Omit<ContactModalProps, "isCo
   return (
     <ContactModal
       title="Add a website"
-      description="One of the client's own websites. Tolvo reads it whole when you save, and searches it as one source on every matter of this client."
+      description={say(
+        "One of the client's own websites. Tolvo reads it whole when you save, and searches it as one source on every matter of this client.",
+      )}
       save={save}
       submitLabel="Add website"
       isReady={url.trim() !== ""}

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { AddChip, Collapse, Door, ListRow, RowName, Rows } from "../../kit";
 import { displayHost, siteLine } from "../../knowledge/websites/site-reading";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { type Client, isOrganization } from "../page/client-facts";
 import { ClientCard } from "./client-card";
@@ -28,6 +29,7 @@ const BACKGROUND = {
 
 /** The client's Knowledge tab: its card, the notes that hold on every matter, and its web sites. */
 export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) {
+  const say = useSay();
   const { _id: partyId, legalName, legalForm, stateOfOrganization, knowledgeNote } = client;
   const update = useMutation(backend.parties.update);
   const [dialog, setDialog] = useState<"phones" | "addresses" | "websites">();
@@ -35,8 +37,9 @@ export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) 
   return (
     <div key={partyId} className="grid grid-cols-[minmax(0,1fr)] gap-5">
       <p className="max-w-thread text-pretty text-soft">
-        What holds for this client on every matter. Tolvo finds it the way it finds any other source, and everyone
-        working on this client's matters can read it.
+        {say(
+          "What holds for this client on every matter. Tolvo finds it the way it finds any other source, and everyone working on this client's matters can read it.",
+        )}
       </p>
       <ClientCard
         client={client}
@@ -49,8 +52,12 @@ export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) 
         <NoteCard
           id="client-standing-notes"
           title="Notes for every matter"
-          hint="Everyone working on this client's matters can read it. Notes about one matter belong on that matter."
-          emptyText="Write what should be known on every matter for this client: who signs, how it is owned, what it always wants in its papers."
+          hint={say(
+            "Everyone working on this client's matters can read it. Notes about one matter belong on that matter.",
+          )}
+          emptyText={say(
+            "Write what should be known on every matter for this client: who signs, how it is owned, what it always wants in its papers.",
+          )}
           value={knowledgeNote}
           canEdit={canEdit}
           onSave={(text) => update({ partyId, knowledgeNote: text })}
@@ -68,7 +75,9 @@ export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) 
       )}
       {[legalName, legalForm, stateOfOrganization, knowledgeNote].some(Boolean) && (
         <p className="text-small text-muted">
-          Tolvo reads this record on every matter of this client. It is not listed among the client's documents.
+          {say(
+            "Tolvo reads this record on every matter of this client. It is not listed among the client's documents.",
+          )}
         </p>
       )}
       {dialog === "phones" && <PhonesModal client={client} isCompany={isCompany} onClose={close} />}
@@ -112,6 +121,7 @@ const NoteCard = ({ id, title, hint, emptyText, value, canEdit, onSave }: NoteCa
 );
 
 function Websites({ client, canEdit, isCompany, onAdd }: KnowledgeTabProps & { onAdd: () => void }) {
+  const say = useSay();
   const { _id: partyId, websites } = client;
   const { navigate } = usePlatform();
   const sites = useQuery(backend.companySites.forCompany, { partyId })?.sites ?? [];
@@ -135,7 +145,7 @@ function Websites({ client, canEdit, isCompany, onAdd }: KnowledgeTabProps & { o
         </Collapse>
         <p className="border-t border-line px-4 py-3 text-ui text-muted">
           {websites.length === 0
-            ? "Add the client's website and Tolvo reads it whole."
+            ? say("Add the client's website and Tolvo reads it whole.")
             : "Tolvo searches a website as one source. Open one to see what Tolvo read, or to delete it."}
         </p>
       </Door>

@@ -4,6 +4,7 @@ import { Page, PrimaryButton, ToolSearch, ToolSegment, ToolSelect, useColumnSort
 import { useStoredChoice } from "../../kit/stored-choice";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { matterTypesFor } from "../../platform/editions";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { useHasWholeFirm } from "../../platform/whole-firm";
 import { canImportCases, ImportCasesButton } from "../import-cases";
@@ -32,6 +33,7 @@ const SORT = {
 
 /** The page “Matters”: the firm's matters by practice, name or client, and the closed and deleted ones. */
 export function MattersDirectory({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const { navigate } = usePlatform();
   const [isOpeningMatter, setIsOpeningMatter] = useNewMatter();
   const { edition, rows, canRestore, toggleFavorite } = useMatterBook(organizationId);
@@ -108,7 +110,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       <div className="flex flex-wrap items-center gap-2">
         <ToolSearch
           ariaLabel="Filter matters"
-          placeholder="Filter by matter or client…"
+          placeholder={say("Filter by matter or client…")}
           value={search}
           onChange={setSearch}
         />

@@ -15,6 +15,7 @@ import {
   Select,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { type FolderAction, type FolderSummary, prefill, type SetKind } from "./folder-mapping-rules";
 
 type SetId = Id<"documentSets">;
@@ -44,6 +45,7 @@ export function FolderMappingSheet(props: {
   onClose: () => void;
   onApplied: () => void;
 }) {
+  const say = useSay();
   const { matterId } = props;
   const sets = useQuery(backend.documentSets.listForMatter, { matterId }) ?? [];
   const apply = useMutation(backend.documentSets.applyFolderMapping);
@@ -76,7 +78,9 @@ export function FolderMappingSheet(props: {
     <BaseModal
       eyebrow="Files"
       title="Organize from folders"
-      description="Your upload arrived with folder structure. Turn each folder into a document set (or mark it as your firm's work product). Nothing is applied until you confirm."
+      description={say(
+        "Your upload arrived with folder structure. Turn each folder into a document set (or mark it as your firm's work product). Nothing is applied until you confirm.",
+      )}
       maxWidth="max-w-xl"
       isExiting={isExiting}
       onRequestClose={beginExit}

@@ -14,6 +14,7 @@ import {
   Spinner,
   SteadyLabel,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { CfFileRow, CfFolderRow, COLUMNS, FoldingRow, type RowContext } from "./case-file-rows";
 import type { CaseFileView, SetId } from "./use-case-file";
 import type { DocumentActions } from "./use-document-actions";
@@ -104,6 +105,7 @@ export function SelectionActions(props: {
   onMove: () => void;
   onNewSet: () => void;
 }) {
+  const say = useSay();
   const { file, actions } = props;
   const { ticked, isBusy, progress } = actions;
   const { activeSet } = file;
@@ -124,7 +126,7 @@ export function SelectionActions(props: {
           action(
             "Move to Drafts",
             ticked.toDrafts,
-            "File these as the firm's own work product — they move to Drafts and are never cited as evidence",
+            say("File these as the firm's own work product — they move to Drafts and are never cited as evidence"),
           )}
         <PlainButton
           size="sm"

@@ -3,6 +3,7 @@ import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { FileTypeIcon, formatDate, formatSize, Paper, PlainButton, Stamp, type StampTone } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 
@@ -13,6 +14,7 @@ export function ClientDocumentsBand({
   matterId,
   onOpenDocument,
 }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  const say = useSay();
   const { navigate } = usePlatform();
   const library = useQuery(backend.clientLibrary.forMatter, { matterId });
   const isShown = library?.visible === true && library.fileCount > 0;
@@ -37,12 +39,12 @@ export function ClientDocumentsBand({
             className={`icon transition-transform duration-(--calm) ${isOpen ? "" : "-rotate-90"}`}
           />
           <span className="truncate text-ui text-muted">
-            <strong className="text-body font-semibold text-ink">Client documents</strong> · {library.clientName} ·{" "}
-            {library.fileCount} · read-only here
+            <strong className="text-body font-semibold text-ink">{say("Client documents")}</strong> ·{" "}
+            {library.clientName} · {library.fileCount} · read-only here
           </span>
         </button>
         <PlainButton size="sm" onClick={() => navigate(`/clients/${library.clientPartyId}`)}>
-          Manage on client page
+          {say("Manage on client page")}
         </PlainButton>
       </div>
       {isOpen && (

@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { mayAdd, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
@@ -193,6 +194,7 @@ function CaseFilePage(props: {
   onRequest?: () => void;
   children: ReactNode;
 }) {
+  const say = useSay();
   const { file } = props;
   const matter = useQuery(backend.projects.get, { matterId: props.matterId });
   return (
@@ -208,7 +210,9 @@ function CaseFilePage(props: {
             <SecondaryButton
               size="sm"
               className="h-8!"
-              data-tip="Email a secure upload link to a client or outside party — what they send waits for your review"
+              data-tip={say(
+                "Email a secure upload link to a client or outside party — what they send waits for your review",
+              )}
               onClick={props.onRequest}
             >
               Request files

@@ -20,6 +20,7 @@ import {
   TypeToConfirm,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { isAuthored, PRIVILEGE_OPTIONS } from "./privilege-choices";
 import type { PrivilegeReviewItem } from "./privilege-row";
 
@@ -34,6 +35,7 @@ export function AcceptAllPrivilegeModal(props: {
   queue: readonly PrivilegeReviewItem[];
   onClose: () => void;
 }) {
+  const say = useSay();
   const { matterId, queue } = props;
   const accept = useMutation(backend.intake.privilege.acceptAllPrivilegeProposals);
   const { isExiting, beginExit } = useModalExit(props.onClose);
@@ -100,8 +102,10 @@ export function AcceptAllPrivilegeModal(props: {
           })}
           {authored > 0 && (
             <Fact label="Authorship">
-              {authored} proposed as firm work product or court filing — NOT moved by this button; decide per document
-              here, or move any file between Files and Drafts from its row
+              {authored}
+              {say(
+                " proposed as firm work product or court filing — NOT moved by this button; decide per document here, or move any file between Files and Drafts from its row",
+              )}
             </Fact>
           )}
           <Fact label="Left for you">

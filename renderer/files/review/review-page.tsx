@@ -6,6 +6,7 @@ import { counted } from "../../../shared/counted";
 import { missingDocKey } from "../../../shared/missing-document";
 import { askedCount, MAX_ASKED } from "../../../shared/review-queue";
 import { GroupHead, Page, Paper, PlainButton, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
@@ -22,6 +23,7 @@ import { hasWords, isProvided, nameKey } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
 export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {
+  const say = useSay();
   const map = useQuery(backend.intake.matterMap.getMatterMap, { matterId });
   const duplicates = useQuery(backend.intake.dedup.listDuplicateCandidates, { matterId });
   const privilege = useQuery(backend.intake.privilege.listNeedsReview, { matterId });
@@ -86,7 +88,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
       >
         <div className="grid grid-cols-[minmax(0,1fr)] gap-7 pt-2">
           {matter && setupPending && (
-            <ReviewSection label="Who this firm represents">
+            <ReviewSection label={say("Who this firm represents")}>
               <Paper>
                 <ClientCheck matter={matter} clientName={clientName} />
               </Paper>

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { BaseModal, errName, ofFirstPress, PlainButton, PrimaryButton, reportCaught, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { confirmBatch, discardBatch, type IntakePrep } from ".";
 import { leftOutLines } from "./prepare";
 
@@ -15,6 +16,7 @@ export function UploadConfirmDialog(props: {
   intake?: boolean;
   batch: { id: string; prep: IntakePrep };
 }) {
+  const say = useSay();
   const { matterId, batch } = props;
   const { toUpload } = batch.prep;
   const matter = useQuery(backend.projects.get, { matterId });
@@ -74,10 +76,10 @@ export function UploadConfirmDialog(props: {
           </p>
           <div className="rounded-card bg-sunken px-4 py-3">
             {props.intake ? (
-              "a new client intake, private to you until you confirm it."
+              say("a new client intake, private to you until you confirm it.")
             ) : (
               <dl className="grid grid-cols-[auto_minmax(0,1fr)] gap-x-6 gap-y-1.5">
-                <dt className="text-ui text-soft">Client</dt>
+                <dt className="text-ui text-soft">{say("Client")}</dt>
                 <dd dir="auto" className="text-left font-semibold wrap-anywhere">
                   {client?.name ?? "…"}
                 </dd>

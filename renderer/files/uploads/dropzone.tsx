@@ -1,9 +1,11 @@
 /** Where files are dropped, pasted or chosen for a matter, with everything that is still arriving below. */
+
 import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { UPLOAD_LIMITS } from "../../../shared/upload-rules";
 import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
@@ -71,6 +73,7 @@ type DropAreaProps = Pick<ReturnType<typeof useFileSources>, "choose" | "drop" |
 const ABOUT = "or click to choose files — any type; misnamed files are identified by content.";
 
 function DropArea({ choose, drop, paste, look }: DropAreaProps) {
+  const say = useSay();
   const { isOver, handlers } = useFileDrop(drop);
   const [menu, setMenu] = useState<{ x: number; y: number }>();
   const pick = (act: () => void) => () => {
@@ -110,7 +113,7 @@ function DropArea({ choose, drop, paste, look }: DropAreaProps) {
             onClick={() => void choose("files")}
             className={`whole font-semibold text-ink after:absolute after:inset-0 ${isFirst ? "text-head" : "text-ui"}`}
           >
-            {look === "intake" ? "More files for this client?" : "Drop files to upload"}
+            {look === "intake" ? say("More files for this client?") : "Drop files to upload"}
           </button>{" "}
           {isFirst && <br />}
           {look === "intake" ? (

@@ -1,7 +1,7 @@
 /** The page “Firm admin”, where the firm's owner and admins keep what holds for everybody in it. */
 import { useState } from "react";
 import { Bones, SectionErrorBoundary, TabbedPage } from "../../kit";
-import { useActiveFirm, useEdition } from "../../platform/firm";
+import { useActiveFirm, useEdition, useSay } from "../../platform/firm";
 import { leaveThen } from "../../platform/leave-guard";
 import { usePlatform } from "../../platform/platform";
 import { type UserOrganization, useUser } from "../../platform/session/user";
@@ -18,12 +18,13 @@ import { firstPlace, type SectionId, shownSection, visibleSections } from "./sec
 import { WebSearchSetting } from "./web-search-setting";
 
 export function FirmAdminScreen() {
+  const say = useSay();
   const { activeOrg, isLoading } = useUser();
-  useCrumbs([{ label: "Firm admin" }]);
+  useCrumbs([{ label: say("Firm admin") }]);
   if (isLoading) return <Bones className="px-6 pt-4" />;
   if (activeOrg && !activeOrg.isPersonal) return <FirmAdminPage />;
   return (
-    <TabbedPage title="Firm admin">
+    <TabbedPage title={say("Firm admin")}>
       <NoFirmYet />
     </TabbedPage>
   );
@@ -31,14 +32,16 @@ export function FirmAdminScreen() {
 
 function FirmAdminPage() {
   const { firm, canManage } = useActiveFirm();
-  const { profile } = useEdition(firm?._id);
+  const { profile, say } = useEdition(firm?._id);
   if (firm === undefined) return null;
-  if (!firm) return <TabbedPage title={profile.adminTitle} facts="Join or create a firm to manage it here." />;
+  if (!firm) return <TabbedPage title={profile.adminTitle} facts={say("Join or create a firm to manage it here.")} />;
   if (!canManage) {
     return (
       <TabbedPage title={profile.adminTitle} facts={firm.name}>
         <section className="rounded-card border border-line bg-surface px-6 py-10 text-center text-balance text-muted">
-          Firm administration is for the firm’s owner and admins. Ask a firm admin if something here needs changing.
+          {say(
+            "Firm administration is for the firm’s owner and admins. Ask a firm admin if something here needs changing.",
+          )}
         </section>
       </TabbedPage>
     );

@@ -1,9 +1,11 @@
 /** Whether the firm's attorneys may search the public web. Turning it off stops every running search. */
+
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, reportCaught, Section, Subject, ToolSegment } from "../../kit";
+import { useSay } from "../../platform/firm";
 
 const SIDES = [
   { id: "on", label: "On" },
@@ -13,6 +15,7 @@ const SIDES = [
 const inUs = (count: number) => count.toLocaleString("en-US");
 
 export function WebSearchSetting({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const state = useQuery(backend.investigations.firmWebSearch, { organizationId });
   const setFirmWebSearch = useMutation(backend.investigations.setFirmWebSearch);
   const [isBusy, setIsBusy] = useState(false);
@@ -45,9 +48,9 @@ export function WebSearchSetting({ organizationId }: { organizationId: Id<"organ
               Web.
             </p>
             <p className="text-ui text-muted">
-              Searches use only what the attorney types — never the matter’s files. A search naming your client or your
-              firm asks before it is sent; case numbers are never sent. Any matter can opt out in its own settings, and
-              turning this off stops every running search.
+              {say(
+                "Searches use only what the attorney types — never the matter’s files. A search naming your client or your firm asks before it is sent; case numbers are never sent. Any matter can opt out in its own settings, and turning this off stops every running search.",
+              )}
             </p>
             {state.platformKilled && (
               <p className="text-ui font-medium text-warning">Paused for everyone by Tolvo right now.</p>

@@ -1,4 +1,5 @@
 /** What the firm's AI work cost, by client and by matter, in dollars, to be passed on. */
+
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
@@ -6,6 +7,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import type { Period } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
 import { formatUsd, Stamp, Subject } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
 import { BillingCycleSetting } from "./billing-cycle-setting";
@@ -26,6 +28,7 @@ export function ClientsTab() {
 }
 
 function FirmCosts({ firmOrg }: { firmOrg: UserOrganization }) {
+  const say = useSay();
   const [period, setPeriod] = useState<Period>("this");
   const anchorDay = firmOrg.billingAnchorDay ?? 1;
   const { sinceMs, untilMs } = usePeriodWindow(anchorDay, period);
@@ -36,8 +39,8 @@ function FirmCosts({ firmOrg }: { firmOrg: UserOrganization }) {
   return (
     <>
       <Subject
-        title="Cost by client"
-        about={`Matter costs rolled up to the client, for your billing period (${label}). Click a client for a printable statement you can bill from.`}
+        title={say("Cost by client")}
+        about={say`Matter costs rolled up to the client, for your billing period (${label}). Click a client for a printable statement you can bill from.`}
         actions={<PeriodToggle value={period} onChange={setPeriod} />}
       >
         {hasFailed ? (
@@ -51,7 +54,9 @@ function FirmCosts({ firmOrg }: { firmOrg: UserOrganization }) {
       {!hasFailed && (
         <Subject
           title="Cost by matter"
-          about="Billable AI cost per matter for this period — ready to pass through to clients. Click a matter for the breakdown."
+          about={say(
+            "Billable AI cost per matter for this period — ready to pass through to clients. Click a matter for the breakdown.",
+          )}
         >
           <MatterCosts reply={matters} openId={openId} onToggle={toggle} />
         </Subject>
@@ -171,10 +176,13 @@ const Amount = ({ cents }: { cents: number }) => (
   <span className="ml-auto min-w-24 text-right">{formatUsd(cents)}</span>
 );
 
-const FirmLevel = ({ costs }: { costs: { sellingCents: number } | null }) =>
-  costs && (
+const FirmLevel = ({ costs }: { costs: { sellingCents: number } | null }) => {
+  const say = useSay();
+  if (!costs) return null;
+  return (
     <li className={ROW}>
-      <span className="text-muted">Firm-wide (not tied to a matter)</span>
+      <span className="text-muted">{say("Firm-wide (not tied to a matter)")}</span>
       <Amount cents={costs.sellingCents} />
     </li>
   );
+};

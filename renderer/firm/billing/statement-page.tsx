@@ -1,7 +1,9 @@
 /** What a client's matters cost in a billing period: the firm prints it and bills from it. */
+
 import { useState } from "react";
 import { useParams } from "react-router";
 import { Bones, EmptyState, formatUsd, guardAction, Page, Paper, PrimaryButton, SecondaryButton } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import type { UserOrganization } from "../../platform/session/user";
 import { useCrumbs } from "../../platform/top-bar-slots";
@@ -12,9 +14,10 @@ import { useCosts } from "./use-costs";
 import { useFirmBilling } from "./use-firm-billing";
 
 export function StatementPage() {
+  const say = useSay();
   const { partyId = "" } = useParams();
   const { firmOrg, canViewBilling, loadingIdentity } = useFirmBilling();
-  useCrumbs([{ label: "Costs by client", to: "/firm-admin?tab=clients" }, { label: "Statement" }]);
+  useCrumbs([{ label: say("Costs by client"), to: "/firm-admin?tab=clients" }, { label: "Statement" }]);
   if (loadingIdentity) return <Bones className="px-6 pt-4" />;
   if (firmOrg && canViewBilling) return <ClientStatement key={`${firmOrg._id} ${partyId}`} {...{ firmOrg, partyId }} />;
   return (
@@ -25,6 +28,7 @@ export function StatementPage() {
 }
 
 function ClientStatement({ firmOrg, partyId }: { firmOrg: UserOrganization; partyId: string }) {
+  const say = useSay();
   const { searchParams } = usePlatform();
   const current = usePeriodWindow(firmOrg.billingAnchorDay ?? 1, "this");
   const sinceMs = Number(searchParams.get("since")) || current.sinceMs;
@@ -54,7 +58,7 @@ function ClientStatement({ firmOrg, partyId }: { firmOrg: UserOrganization; part
           </p>
         )}
         {!clients && !hasFailed && <Bones className="p-4" />}
-        {clients && !client && <EmptyState title="No AI usage of this client in this period." />}
+        {clients && !client && <EmptyState title={say("No AI usage of this client in this period.")} />}
         {statement && <Lines {...statement} />}
       </Paper>
     </Page>

@@ -1,8 +1,10 @@
 /** Each matter's share of the firm's AI work, in this calendar month and since the beginning. */
+
 import { useConvex } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, Subject } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { ShareCell, WaitingRows } from "./usage-report-parts";
 import { formatShare } from "./usage-words";
 import { useFetched } from "./use-fetched";
@@ -11,6 +13,7 @@ const MATTER_COLUMNS =
   "grid grid-cols-[minmax(0,1fr)_7.5rem_4rem] items-center gap-x-3 px-4 @[52rem]:grid-cols-[minmax(0,1fr)_13.5rem_5rem]";
 
 export function UsageByMatter({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const client = useConvex();
   // Asked once: each answer that the assistant gives anybody in the firm changes the sums.
   const { answer: rows, hasFailed } = useFetched(
@@ -23,7 +26,9 @@ export function UsageByMatter({ organizationId }: { organizationId: Id<"organiza
   return (
     <Subject
       title="Usage by matter"
-      about="Each matter’s share of the firm’s AI work, by calendar month. “Outside matters” covers firm-level work: storage, cite-checks, research lookups."
+      about={say(
+        "Each matter’s share of the firm’s AI work, by calendar month. “Outside matters” covers firm-level work: storage, cite-checks, research lookups.",
+      )}
     >
       <div className="@container overflow-clip rounded-card border border-line bg-surface">
         {hasFailed && (

@@ -1,4 +1,5 @@
 /** How many turns each member took with the assistant in a billing period, and their share of the firm's AI work. */
+
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
@@ -6,6 +7,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { Period } from "../../../shared/billing-period";
 import { CAPS, PlainButton, Subject } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { PeriodToggle, utcDate } from "./period";
 import { Headline, ShareCell, useOpenRow, WaitingRows } from "./usage-report-parts";
 import { formatCategory, formatShare, memberLabel, UNIT_VISIBLE_CATEGORIES } from "./usage-words";
@@ -21,6 +23,7 @@ const MEMBER_COLUMNS =
 const keyOf = ({ organizationId, sinceMs, untilMs }: Span) => `${organizationId} ${sinceMs} ${untilMs}`;
 
 export function UsageByMember(props: { span: Span; period: Period; onPeriod: (period: Period) => void }) {
+  const say = useSay();
   const { span } = props;
   const firmUsageReport = useAction(backend.usageBilling.firmUsageReport);
   const { organizationId } = span;
@@ -46,7 +49,8 @@ export function UsageByMember(props: { span: Span; period: Period; onPeriod: (pe
       ) : (
         <>
           <Headline figure={report?.turns.toLocaleString()}>
-            {report?.turns === 1 ? "turn" : "turns"} this period · firm-wide
+            {report?.turns === 1 ? "turn" : "turns"}
+            {say(" this period · firm-wide")}
           </Headline>
           <div className="@container overflow-clip rounded-card border border-line bg-surface">
             {!report && <WaitingRows count={3} />}
@@ -138,6 +142,7 @@ function MemberDetail(props: {
   span: Span;
   onClose: () => void;
 }) {
+  const say = useSay();
   const { span, userId } = props;
   const firmUsageReport = useAction(backend.usageBilling.firmUsageReport);
   const { answer: own, hasFailed } = useFetched(
@@ -159,7 +164,9 @@ function MemberDetail(props: {
       </div>
       <div className="grid gap-x-8 gap-y-4 @[36rem]:grid-cols-[8rem_minmax(0,1fr)]">
         <dl className="flex flex-wrap content-start gap-x-8 gap-y-3">
-          <Stat label="Share of firm usage">{own && formatShare(own.totalCostCents, props.report.totalCostCents)}</Stat>
+          <Stat label={say("Share of firm usage")}>
+            {own && formatShare(own.totalCostCents, props.report.totalCostCents)}
+          </Stat>
           <Stat label="Turns">{own?.turns.toLocaleString()}</Stat>
         </dl>
         <div>

@@ -1,4 +1,5 @@
 /** The firm's letterhead: a Word document whose headers and footers frame every outgoing letter. */
+
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";
@@ -18,6 +19,7 @@ import {
   Subject,
   useFileDrop,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
 import { formatBytes, TOKEN_VOCABULARY, tokenHint } from "./tokens";
 import { DOCX_MIME, useLetterhead } from "./use-letterhead";
@@ -25,6 +27,7 @@ import { DOCX_MIME, useLetterhead } from "./use-letterhead";
 type FirmLetterhead = NonNullable<FunctionReturnType<typeof backend.letterhead.getForFirm>>;
 
 export function LetterheadSection({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const letterhead = useQuery(backend.letterhead.getForFirm, { organizationId });
   const role = useQuery(backend.organizationMembers.myRole, { organizationId });
   const canManage = role === "owner" || role === "admin";
@@ -43,7 +46,9 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
     <div {...handlers} className="relative">
       <Subject
         title={<Section>Letterhead</Section>}
-        about="Outgoing letters — demand letters, engagement letters, general correspondence — are generated on your firm’s letterhead. Court filings and internal work product are never letterheaded."
+        about={say(
+          "Outgoing letters — demand letters, engagement letters, general correspondence — are generated on your firm’s letterhead. Court filings and internal work product are never letterheaded.",
+        )}
         actions={
           canManage && (
             <Upload size="sm" disabled={isBusy} onClick={() => picker.current?.click()}>
@@ -183,21 +188,24 @@ function LetterheadOnFile(props: {
   );
 }
 
-const NoLetterhead = () => (
-  <div className="grid gap-3 rounded-card border border-dashed border-line-strong p-4">
-    <p className="max-w-[40rem] text-soft">
-      Upload your letterhead as a Word document (.docx), or drop the file onto this section. Its headers, footers, and
-      margins become the page chrome for every outgoing letter; the body of the file serves as your firm’s model letter,
-      so Tolvo follows its date, salutation, and signature conventions.
-    </p>
-    <p className="text-ui text-muted">Headers and footers may include these placeholders, filled in per letter:</p>
-    <dl>
-      {TOKEN_VOCABULARY.map(([token, fills]) => (
-        <div key={token} className="grid grid-cols-[11rem_minmax(0,1fr)] gap-x-4 border-t border-line py-1.5">
-          <dt className="font-mono text-small font-medium leading-5">{token}</dt>
-          <dd className="text-ui text-muted">{fills}</dd>
-        </div>
-      ))}
-    </dl>
-  </div>
-);
+const NoLetterhead = () => {
+  const say = useSay();
+  return (
+    <div className="grid gap-3 rounded-card border border-dashed border-line-strong p-4">
+      <p className="max-w-[40rem] text-soft">
+        {say(
+          "Upload your letterhead as a Word document (.docx), or drop the file onto this section. Its headers, footers, and margins become the page chrome for every outgoing letter; the body of the file serves as your firm’s model letter, so Tolvo follows its date, salutation, and signature conventions.",
+        )}
+      </p>
+      <p className="text-ui text-muted">Headers and footers may include these placeholders, filled in per letter:</p>
+      <dl>
+        {TOKEN_VOCABULARY.map(([token, fills]) => (
+          <div key={token} className="grid grid-cols-[11rem_minmax(0,1fr)] gap-x-4 border-t border-line py-1.5">
+            <dt className="font-mono text-small font-medium leading-5">{token}</dt>
+            <dd className="text-ui text-muted">{fills}</dd>
+          </div>
+        ))}
+      </dl>
+    </div>
+  );
+};

@@ -1,4 +1,5 @@
 /** Short notes on how the firm works, which the assistant reads in everybody's conversations. */
+
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -12,6 +13,7 @@ import {
   SecondaryButton,
   Subject,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { type FirmMemory, source } from "./firm-memory-origin";
 import { CLOSE_MS, useLingering } from "./use-lingering";
 import { WaitsBadge } from "./waits-badge";
@@ -19,6 +21,7 @@ import { WaitsBadge } from "./waits-badge";
 const NONE: FirmMemory[] = [];
 
 export function FirmMemoryCard({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const notes = useQuery(backend.memories.listFirm, { organizationId });
   const resolveProposal = useMutation(backend.memories.resolveProposal);
   const removeFirm = useMutation(backend.memories.removeFirm);
@@ -45,9 +48,11 @@ export function FirmMemoryCard({ organizationId }: { organizationId: Id<"organiz
   };
   return (
     <Subject
-      title="Firm memory"
+      title={say("Firm memory")}
       mark={waiting > 0 && <WaitsBadge>{waiting} to review</WaitsBadge>}
-      about="Short notes on how the firm works, which Tolvo reads in every teammate’s conversations. A note Tolvo writes waits here and is read by no one until an owner or admin accepts it."
+      about={say(
+        "Short notes on how the firm works, which Tolvo reads in every teammate’s conversations. A note Tolvo writes waits here and is read by no one until an owner or admin accepts it.",
+      )}
     >
       <div className="overflow-clip rounded-card border border-line bg-surface">
         {pending.map((note) => (
@@ -76,7 +81,7 @@ export function FirmMemoryCard({ organizationId }: { organizationId: Id<"organiz
       </div>
       <ConfirmModal
         open={removing !== undefined}
-        title="Remove this firm memory"
+        title={say("Remove this firm memory")}
         body={
           <>
             <p>Tolvo will stop reading it in every teammate’s conversations.</p>

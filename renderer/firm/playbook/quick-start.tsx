@@ -10,6 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { type Answers, compose, QUESTIONS } from "./quick-start-questions";
 
 /** Five questions that make a firm's first playbook. */
@@ -20,6 +21,7 @@ export function PlaybookQuickStart(props: {
   /** Somebody has stored a playbook since the questions were opened. */
   isOvertaken: boolean;
 }) {
+  const say = useSay();
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const [answers, setAnswers] = useState<Answers>({});
   const [isWriting, setIsWriting] = useState(false);
@@ -41,7 +43,9 @@ export function PlaybookQuickStart(props: {
   return (
     <BaseModal
       title="A few quick questions"
-      description="Answer in your own words — skip any that don't apply. Tolvo turns them into your firm playbook, and you can edit every line after."
+      description={say(
+        "Answer in your own words — skip any that don't apply. Tolvo turns them into your firm playbook, and you can edit every line after.",
+      )}
       maxWidth="max-w-xl"
       isExiting={isExiting}
       onRequestClose={beginExit}
@@ -75,7 +79,7 @@ export function PlaybookQuickStart(props: {
       </div>
       <ConfirmModal
         open={isAsking}
-        title="Replace the firm’s playbook?"
+        title={say("Replace the firm’s playbook?")}
         body="Somebody has written one since you opened these questions. Your answers would take its place."
         confirmLabel="Replace it"
         tone="danger"

@@ -1,9 +1,11 @@
 /** The steps that a new firm takes once, for everybody: profile, letterhead, playbook, team, first matter. */
+
 import type { FunctionReturnType } from "convex/server";
 import { Building2, Check, Minus, UserRound } from "lucide-react";
 import { Fragment, type ReactNode } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
 import { Collapse, LINK, PrimaryButton, SecondaryButton } from "../../kit";
+import { useSay } from "../../platform/firm";
 
 export type FirmSetupItem = NonNullable<FunctionReturnType<typeof backend.firmSetup.checklist>>["items"][number];
 
@@ -29,6 +31,7 @@ export function FirmSection(props: {
   onGo: (href: string) => void;
   onSkip: (itemId: string, skipped: boolean) => void;
 }) {
+  const say = useSay();
   const { items, inHouse = false } = props;
   const isSettled = (item: FirmSetupItem) => item.done || item.skipped;
   const open = items.filter((item) => !isSettled(item));
@@ -37,7 +40,7 @@ export function FirmSection(props: {
     <section>
       <SetupPart
         kind="firm"
-        title={inHouse ? "For the legal department" : "For your firm"}
+        title={inHouse ? "For the legal department" : say("For your firm")}
         count={`${settled.length} / ${items.length}`}
         side={
           <span aria-hidden="true" className="mt-2 flex gap-1">

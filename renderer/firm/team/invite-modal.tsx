@@ -1,4 +1,5 @@
 /** Invites somebody to the firm by email, as a member or an admin. */
+
 import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -13,6 +14,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 
 const ROLES = [
   { value: "member", label: "Member" },
@@ -20,6 +22,7 @@ const ROLES = [
 ];
 
 export function InviteModal(props: { organizationId: Id<"organizations">; onClose: () => void }) {
+  const say = useSay();
   const { organizationId } = props;
   const create = useMutation(backend.teamInvites.create);
   const { isExiting, beginExit } = useModalExit(props.onClose);
@@ -45,8 +48,8 @@ export function InviteModal(props: { organizationId: Id<"organizations">; onClos
   };
   return (
     <BaseModal
-      eyebrow="Firm"
-      title="Invite to the firm"
+      eyebrow={say("Firm")}
+      title={say("Invite to the firm")}
       isExiting={isExiting}
       onRequestClose={beginExit}
       onSubmit={send}

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { ConfirmModal, describeMutationError, PlainButton, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { canSuspend, displayName, type FirmMember, type FirmRole, roleChoices, type Viewer } from "./role-rules";
 import { SuspendModal } from "./suspend-member";
 
@@ -15,6 +16,7 @@ export const RoleBadge = ({ role }: { role: string }) => (
 
 /** The member's role: a badge, or a choice for whoever may change it. It always shows what the firm's list says. */
 export function RoleControl(props: { organizationId: Id<"organizations">; member: FirmMember; viewer: Viewer }) {
+  const say = useSay();
   const { organizationId, member, viewer } = props;
   const changeRole = useMutation(backend.organizationMembers.changeRole);
   const [isBusy, setIsBusy] = useState(false);
@@ -49,7 +51,7 @@ export function RoleControl(props: { organizationId: Id<"organizations">; member
       {canSuspend(viewer, member) && (
         <PlainButton
           size="sm"
-          data-tip="Suspend from firm"
+          data-tip={say("Suspend from firm")}
           disabled={isBusy}
           onClick={() => setAsks("suspend")}
           // It stands below the row as well; the name has no other place.
@@ -82,8 +84,8 @@ export function RoleControl(props: { organizationId: Id<"organizations">; member
         title="Make owner"
         body={
           <>
-            Make <strong className="font-semibold">{name}</strong> an owner? Owners have full control of the firm —
-            members, billing, and every matter.
+            Make <strong className="font-semibold">{name}</strong>
+            {say(" an owner? Owners have full control of the firm — members, billing, and every matter.")}
           </>
         }
         confirmLabel="Make owner"

@@ -1,4 +1,5 @@
 /** Which of Tolvo's staff can see the firm, and the firm's say in it. */
+
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
@@ -7,11 +8,13 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { ConfirmModal, formatDate, GroupHead, guardAction, PrimaryButton, SecondaryButton } from "../../kit";
 import { Avatar } from "../../platform/avatar";
+import { useSay } from "../../platform/firm";
 
 type SupportAccessRow = FunctionReturnType<typeof backend.supportAccess.listForFirm>[number];
 type Grant = Extract<SupportAccessRow, { kind: "grant" }>;
 
 export function SupportAccessBanner({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const rows = useQuery(backend.supportAccess.listForFirm, { organizationId });
   const isOwner = useQuery(backend.organizationMembers.myRole, { organizationId }) === "owner";
   const approveByFirm = useMutation(backend.supportAccess.approveByFirm);
@@ -67,8 +70,9 @@ export function SupportAccessBanner({ organizationId }: { organizationId: Id<"or
           <GroupHead label="Tolvo staff access" count={rows.length} />
           <div className="rounded-card border border-line bg-surface">
             <p className="px-4 py-2.5 text-ui text-muted">
-              Access lasts until you revoke it, or until its end date when one is set. Every use is logged in your
-              firm’s audit log.
+              {say(
+                "Access lasts until you revoke it, or until its end date when one is set. Every use is logged in your firm’s audit log.",
+              )}
             </p>
             <ul>
               {rows.map((row) => (
@@ -91,9 +95,10 @@ export function SupportAccessBanner({ organizationId }: { organizationId: Id<"or
         title="Revoke Tolvo support access"
         body={
           <>
-            End <strong className="font-semibold">{ending?.staffName}</strong>’s access to your firm? They immediately
-            lose the ability to see or work on your matters, and any support work in progress stops. Everything they did
-            stays in your firm, and this action is logged. You can grant access again later if needed.
+            End <strong className="font-semibold">{ending?.staffName}</strong>
+            {say(
+              "’s access to your firm? They immediately lose the ability to see or work on your matters, and any support work in progress stops. Everything they did stays in your firm, and this action is logged. You can grant access again later if needed.",
+            )}
           </>
         }
         confirmLabel="Revoke access"
@@ -106,15 +111,18 @@ export function SupportAccessBanner({ organizationId }: { organizationId: Id<"or
   );
 }
 
-const StandingMember = ({ name }: { name: string }) => (
-  <>
-    <Avatar size="md" name={name} />
-    <div className="min-w-0">
-      <p className="truncate font-medium">{name}</p>
-      <p className="text-small text-muted">Standing member · added by your firm · no expiry</p>
-    </div>
-  </>
-);
+const StandingMember = ({ name }: { name: string }) => {
+  const say = useSay();
+  return (
+    <>
+      <Avatar size="md" name={name} />
+      <div className="min-w-0">
+        <p className="truncate font-medium">{name}</p>
+        <p className="text-small text-muted">{say("Standing member · added by your firm · no expiry")}</p>
+      </div>
+    </>
+  );
+};
 
 function GrantText({ grant }: { grant: Grant }) {
   const { staffName, reason, expiresAt, scopedMatterCount: matters } = grant;

@@ -1,14 +1,17 @@
 /** Suspends a member of the firm: their access ends at once, their work stays. */
+
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { ConfirmModal, PrimaryButton } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { displayName, type FirmMember } from "./role-rules";
 
 type MemberProps = { organizationId: Id<"organizations">; member: FirmMember };
 
 export function SuspendMemberAction(props: MemberProps) {
+  const say = useSay();
   const [isAsking, setIsAsking] = useState(false);
   const { member } = props;
   return (
@@ -16,7 +19,8 @@ export function SuspendMemberAction(props: MemberProps) {
       <div className="min-w-0 flex-[1_1_20rem] wrap-anywhere">
         <h3 className="font-semibold text-danger">Danger zone</h3>
         <p className="text-ui text-soft">
-          Suspending ends {displayName(member)}’s access immediately. Their work stays in the firm, attributed to them.
+          Suspending ends {displayName(member)}
+          {say("’s access immediately. Their work stays in the firm, attributed to them.")}
         </p>
       </div>
       <PrimaryButton size="sm" tone="danger" onClick={() => setIsAsking(true)}>
@@ -28,6 +32,7 @@ export function SuspendMemberAction(props: MemberProps) {
 }
 
 export function SuspendModal({ organizationId, member, onClose }: MemberProps & { onClose: () => void }) {
+  const say = useSay();
   const remove = useMutation(backend.organizationMembers.remove);
   return (
     <ConfirmModal
@@ -35,8 +40,10 @@ export function SuspendModal({ organizationId, member, onClose }: MemberProps & 
       title="Suspend member"
       body={
         <>
-          Suspend <strong className="font-semibold">{displayName(member)}</strong>? They lose access to every matter
-          immediately, but everything they worked on stays in the firm, attributed to them.
+          Suspend <strong className="font-semibold">{displayName(member)}</strong>
+          {say(
+            "? They lose access to every matter immediately, but everything they worked on stays in the firm, attributed to them.",
+          )}
         </>
       }
       confirmLabel="Suspend"

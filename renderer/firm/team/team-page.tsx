@@ -1,7 +1,7 @@
 /** Who works in the firm, who is invited, and which of Tolvo's staff can see it. */
 import { useState } from "react";
 import { GroupHead, Page, Paper, Rows, SecondaryButton } from "../../kit";
-import { useActiveFirm } from "../../platform/firm";
+import { useActiveFirm, useSay } from "../../platform/firm";
 import { useCrumbs } from "../../platform/top-bar-slots";
 import { OnlySomeMatters } from "../../platform/whole-firm";
 import { NoFirmYet } from "../no-firm-yet";
@@ -13,12 +13,13 @@ import { SupportAccessBanner } from "./support-access";
 import { useTeam } from "./use-team";
 
 export function TeamPage() {
+  const say = useSay();
   const { firm, canManage } = useActiveFirm();
   useCrumbs([{ label: "Team" }]);
   if (firm === undefined) return null;
   if (!firm) {
     return (
-      <Page eyebrow="Firm" title="Team" facts="Join or create a firm to see your team here.">
+      <Page eyebrow={say("Firm")} title="Team" facts={say("Join or create a firm to see your team here.")}>
         <NoFirmYet />
       </Page>
     );
@@ -26,9 +27,9 @@ export function TeamPage() {
   if (firm.onlySomeMatters) return <OnlySomeMatters firmName={firm.name} />;
   return (
     <Page
-      eyebrow={`Firm · ${firm.name}`}
+      eyebrow={say`Firm · ${firm.name}`}
       title="Team"
-      facts="Who works here, who is invited, and who at Tolvo can see your firm."
+      facts={say("Who works here, who is invited, and who at Tolvo can see your firm.")}
     >
       <PeopleTab key={firm._id} organizationId={firm._id} canManage={canManage} />
     </Page>
@@ -42,6 +43,7 @@ function PeopleTab({
   organizationId: Parameters<typeof useTeam>[0];
   canManage: boolean;
 }) {
+  const say = useSay();
   const { people, hasStaff, viewer, invites } = useTeam(organizationId, canManage);
   const [openId, setOpenId] = useState<string>();
   const [isInviting, setIsInviting] = useState(false);
@@ -73,7 +75,9 @@ function PeopleTab({
           {people.length === 0 && (
             <p className="px-4 py-3 text-muted">
               {hasStaff
-                ? "Only Tolvo staff are on this firm right now. Staff never appear on a firm's roster; the people you invite will."
+                ? say(
+                    "Only Tolvo staff are on this firm right now. Staff never appear on a firm's roster; the people you invite will.",
+                  )
                 : "No one here yet. Invite a teammate below and they will appear here."}
             </p>
           )}

@@ -5,6 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { AskComposer } from "../../chat/compose/ask-composer";
 import { BaseModal, Collapse, Icon, useEscapeKey, useModalExit } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { leaveThen } from "../../platform/leave-guard";
 import { mayAsk } from "../../platform/matter-rights";
 import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
@@ -16,6 +17,7 @@ import { type AskVoice, useAskVoice } from "./use-ask-voice";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
 export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: () => void }) {
+  const say = useSay();
   const { navigate, openWeb } = usePlatform();
   const { pathname } = useLocation();
   const { activeOrg } = useUser();
@@ -84,7 +86,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
         variant="dialog"
         autoFocus
         label="Ask Tolvo, or find a matter"
-        placeholder={voice.state === "off" ? "Ask Tolvo, or find a matter or a client" : "What can I do for you?"}
+        placeholder={voice.state === "off" ? say("Ask Tolvo, or find a matter or a client") : "What can I do for you?"}
         header={<VoiceHeader voice={voice} />}
         draft={text}
         setDraft={type}
@@ -112,7 +114,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
                 {voice.state === "hearing" ? " when you pause" : !text && MORE[voice.state]}
               </>
             ) : (
-              `Type a name to open a matter.${isGuest ? " Asking Tolvo stays with the firm." : ""}`
+              `Type a name to open a matter.${isGuest ? say(" Asking Tolvo stays with the firm.") : ""}`
             )}
           </p>
         }

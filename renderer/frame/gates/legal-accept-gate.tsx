@@ -11,6 +11,7 @@ import {
   ModalError,
   ModalSubmitButton,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 
 /** Asks for agreement to new terms. “Not now” is there only during their period of grace. */
@@ -42,6 +43,7 @@ type TermsModalProps = {
 };
 
 export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProps) {
+  const say = useSay();
   const { openWeb } = usePlatform();
   const [isChecked, setIsChecked] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
@@ -87,8 +89,9 @@ export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProp
         {grace
           ? "Please read and accept the documents below. "
           : "To keep using Tolvo, please read and accept the documents below. "}
-        They govern your firm’s use of Tolvo, including your responsibility to review everything Tolvo produces before
-        you rely on it.
+        {say(
+          "They govern your firm’s use of Tolvo, including your responsibility to review everything Tolvo produces before you rely on it.",
+        )}
       </p>
       {grace && <p className="text-ui text-soft">{graceSentence(grace.until)}</p>}
       <ul className="divide-y divide-line rounded-control border border-line">
@@ -100,8 +103,9 @@ export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProp
         ))}
       </ul>
       <CheckBox checked={isChecked} onChange={setIsChecked}>
-        I have read and agree to the documents listed above, for myself and on behalf of my firm, and I am authorized to
-        accept them for it.
+        {say(
+          "I have read and agree to the documents listed above, for myself and on behalf of my firm, and I am authorized to accept them for it.",
+        )}
       </CheckBox>
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>

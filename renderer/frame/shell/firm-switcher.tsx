@@ -1,14 +1,17 @@
 /** Shows which firm the user works in, and switches to another of theirs. */
+
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { Icon, MenuSurface, RowMenuItem, tellFailure } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { leaveThen } from "../../platform/leave-guard";
 import { useUser } from "../../platform/session/user";
 import { START_PATH } from "../pages";
 
 export function FirmSwitcher({ min }: { min: boolean }) {
+  const say = useSay();
   const { activeOrg, orgs = [] } = useUser();
   const [isOpen, setIsOpen] = useState(false);
   const switchTo = useMutation(backend.users.setActiveOrganization);
@@ -29,7 +32,7 @@ export function FirmSwitcher({ min }: { min: boolean }) {
       tellFailure("firm-switcher", { organizationId })(error);
     }
   };
-  const label = canSwitch ? `Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;
+  const label = canSwitch ? say`Working in ${activeOrg.name} — click to switch firm` : activeOrg.name;
   return (
     <div className="relative mb-2 flex-none">
       <button
@@ -51,8 +54,8 @@ export function FirmSwitcher({ min }: { min: boolean }) {
         {canSwitch && !min && <Icon name="chevUpDown" className="icon-sm" />}
       </button>
       {isOpen && (
-        <MenuSurface aria-label="Switch firm" onClose={() => setIsOpen(false)} isAsWide>
-          <p className="px-2.5 pt-1.5 pb-1 text-small text-muted">Working Firm</p>
+        <MenuSurface aria-label={say("Switch firm")} onClose={() => setIsOpen(false)} isAsWide>
+          <p className="px-2.5 pt-1.5 pb-1 text-small text-muted">{say("Working Firm")}</p>
           {firms.map((firm) => (
             <RowMenuItem
               key={firm._id}

@@ -3,9 +3,10 @@
 type Figures = Record<"activeMatters" | "deadlinesThisWeek" | "overdue" | "openTasks" | "workProduct", number>;
 
 export function StatBar({ figures }: { figures?: Figures }) {
+  const say = useSay();
   const overdue = figures?.overdue ?? 0;
   const tiles = [
-    { id: "matters", label: "Active matters", figure: figures?.activeMatters, caption: "across your firm" },
+    { id: "matters", label: "Active matters", figure: figures?.activeMatters, caption: say("across your firm") },
     {
       id: "deadlines",
       label: "Deadlines this week",
@@ -39,3 +40,5 @@ export function StatBar({ figures }: { figures?: Figures }) {
     </dl>
   );
 }
+
+import { useSay } from "../../platform/firm";

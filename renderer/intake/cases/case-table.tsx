@@ -2,7 +2,9 @@
  * The table of an import: one line for each case folder, with its matter and client. Only what is ticked can be
  * changed.
  */
+
 import { CAPS, CheckBox, INPUT, LongList, Paper, Select, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { ClientCombo } from "./client-combo";
 import { choiceOptions, choiceValue, chosenCandidate, decisionText, type ImportCandidate } from "./folder-to-matter";
 import type { ImportRow } from "./proposed-cases";
@@ -15,6 +17,7 @@ const MATTER = "min-w-0 col-start-2 @3xl:col-start-3 @3xl:row-start-1";
 const CLIENT = "min-w-0 col-start-2 @3xl:col-start-4 @3xl:row-start-1";
 
 export function CaseTable({ wizard }: { wizard: ImportWizard }) {
+  const say = useSay();
   const { rows } = wizard;
   return (
     <Paper className="@container">
@@ -22,7 +25,7 @@ export function CaseTable({ wizard }: { wizard: ImportWizard }) {
         <span />
         <span>Folder</span>
         <span className="hidden @3xl:block @3xl:pl-3">Matter name</span>
-        <span className="hidden @3xl:block @3xl:pl-3">Client</span>
+        <span className="hidden @3xl:block @3xl:pl-3">{say("Client")}</span>
         <span className="text-right">Files</span>
       </div>
       <LongList
@@ -39,7 +42,7 @@ export function CaseTable({ wizard }: { wizard: ImportWizard }) {
               {isFirst && (
                 <button
                   type="button"
-                  title="Select / unselect all of this client's cases"
+                  title={say("Select / unselect all of this client's cases")}
                   onClick={() => wizard.includeBand(row.band ?? "")}
                   className="flex min-h-8 w-full items-center border-t border-line bg-canvas px-4 text-left text-ui font-semibold hover:text-action"
                 >
@@ -56,6 +59,7 @@ export function CaseTable({ wizard }: { wizard: ImportWizard }) {
 }
 
 function CaseRow({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
+  const say = useSay();
   const { absPath, folderName, include, decision, targetChoice } = row;
   const target = chosenCandidate(decision, targetChoice);
   const stamp = stampOf(row, target);
@@ -84,7 +88,7 @@ function CaseRow({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
             <span className={`truncate @3xl:pl-3 ${MATTER}`} title={target.name}>
               {target.name}
             </span>
-            <span className={`truncate @3xl:pl-3 ${CLIENT}`}>{target.clientName ?? "No client on file"}</span>
+            <span className={`truncate @3xl:pl-3 ${CLIENT}`}>{target.clientName ?? say("No client on file")}</span>
           </>
         ) : (
           <>

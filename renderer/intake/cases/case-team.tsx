@@ -1,13 +1,16 @@
 /** Who works on the matters that an import opens. */
+
 import { X } from "lucide-react";
 import { GroupHead } from "../../kit";
 import { TEAM_ROLE_LABEL, type TeamRole, teamRolesFor } from "../../people/team-roles";
+import { useSay } from "../../platform/firm";
 import { TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
 
 const MAX_LISTED = 8;
 
 export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
+  const say = useSay();
   const { members, team, includesSelf, userId, removeMember, setRole } = wizard;
   const free = members.filter((member) => (member.userId === userId ? !includesSelf : !team.has(member.userId)));
   return (
@@ -32,7 +35,7 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
           );
         })}
         <TypeAhead
-          label="Add a firm member to all cases"
+          label={say("Add a firm member to all cases")}
           placeholder="Add person…"
           className="w-44"
           entriesFor={(typed) => {

@@ -1,4 +1,5 @@
 import { counted } from "../../../shared/counted";
+import { useSay } from "../../platform/firm";
 import { type ImportRow, newKeyIn, partyIdIn } from "./proposed-cases";
 import { type Entry, TypeAhead } from "./type-ahead";
 import type { ImportWizard } from "./use-import-wizard";
@@ -8,6 +9,7 @@ const MAX_CLIENTS = 6;
 
 /** Whose case it is: a client on file, one that this import brings along, or somebody new. */
 export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
+  const say = useSay();
   const { clients, groups } = wizard;
   const { absPath, clientChoice } = row;
   const key = newKeyIn(clientChoice);
@@ -15,9 +17,9 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
   const shown =
     key === undefined
       ? chosen
-        ? `${chosen.isClosed ? "Reopen client: " : ""}${chosen.name}`
+        ? `${chosen.isClosed ? say("Reopen client: ") : ""}${chosen.name}`
         : "…"
-      : `New client: ${groups.get(key)?.name ?? row.newClientName}`;
+      : say`New client: ${groups.get(key)?.name ?? row.newClientName}`;
 
   const toEntry = ({ _id, name, isClosed }: (typeof clients)[number]): Entry => ({
     key: _id,
@@ -39,7 +41,7 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
     return [
       ...(exact(typed)
         ? []
-        : [{ key: "new", label: `+ New client “${typed}”`, onPick: () => wizard.nameClient(absPath, typed) }]),
+        : [{ key: "new", label: say`+ New client “${typed}”`, onPick: () => wizard.nameClient(absPath, typed) }]),
       ...brought.map(([other, { name, count }]) => ({
         key: other,
         label: name,
@@ -51,8 +53,8 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
   };
   return (
     <TypeAhead
-      label="Client for this case"
-      placeholder="Search clients or type a new name…"
+      label={say("Client for this case")}
+      placeholder={say("Search clients or type a new name…")}
       shown={shown}
       disabled={!row.include}
       entriesFor={entriesFor}

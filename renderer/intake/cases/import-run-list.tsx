@@ -2,10 +2,12 @@
  * How far each folder of an import is, and what the user still has to settle: a conflict, or somebody who could not
  * join the team.
  */
+
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";
 import { foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "../../people/conflicts/name-conflict-rules";
+import { useSay } from "../../platform/firm";
 import { chosenCandidate } from "./folder-to-matter";
 import { type ImportRow, stateOf } from "./proposed-cases";
 import { type TeamStep, teamStepText } from "./team-steps";
@@ -160,13 +162,15 @@ function ConflictPanel(props: {
   onWrite: (note: string) => void;
   onResolve: () => Promise<void>;
 }) {
+  const say = useSay();
   const { note } = props;
   return (
     <div className="grid gap-3 border-t border-line bg-accent-soft py-3.5 pr-4 pl-12">
       <p className="max-w-thread text-ui text-soft">
-        This matter was <strong className="font-semibold text-ink">not created</strong> — the firm-wide conflicts check
-        found parties on other matters matching this client. Review the matches and record how the conflict is resolved
-        to finish the import.
+        This matter was <strong className="font-semibold text-ink">not created</strong>
+        {say(
+          " — the firm-wide conflicts check found parties on other matters matching this client. Review the matches and record how the conflict is resolved to finish the import.",
+        )}
       </p>
       <ul className="grid gap-2">
         {foldHits(props.hits).map(({ hit, matters }, place) => (

@@ -13,6 +13,7 @@ import {
   Spinner,
   StatusLine,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
@@ -25,9 +26,10 @@ import { stateOf } from "./proposed-cases";
 import { type ImportWizard, useImportWizard } from "./use-import-wizard";
 
 export function ImportScreen() {
+  const say = useSay();
   const { activeOrg } = useUser();
   useCrumbs([{ label: "Tools", to: "/tools" }, { label: "Import cases" }]);
-  if (!activeOrg) return <p className="px-6 text-muted">No active firm.</p>;
+  if (!activeOrg) return <p className="px-6 text-muted">{say("No active firm.")}</p>;
   return <ImportCasesWizard key={activeOrg._id} organizationId={activeOrg._id} />;
 }
 
@@ -56,16 +58,15 @@ const Intro = ({ children }: { children: ReactNode }) => (
 );
 
 function PickStage({ wizard }: { wizard: ImportWizard }) {
+  const say = useSay();
   const { isScanning, isReady, root, note } = wizard;
   const isElsewhere = wizard.isRunning;
   return (
     <>
       <Intro>
-        Point Tolvo at the folder on your office drive that holds your cases — client folders containing case folders,
-        or one folder per case; Tolvo recognizes either. It proposes a matter and client for each (you review everything
-        before anything is created) and copies each folder’s files into its matter. Nothing on your drive is watched or
-        changed. Run the import again whenever you like: a folder Tolvo has imported before is recognized and only
-        what’s new is added — and it asks before adding files to any matter that merely shares a name.
+        {say(
+          "Point Tolvo at the folder on your office drive that holds your cases — client folders containing case folders, or one folder per case; Tolvo recognizes either. It proposes a matter and client for each (you review everything before anything is created) and copies each folder’s files into its matter. Nothing on your drive is watched or changed. Run the import again whenever you like: a folder Tolvo has imported before is recognized and only what’s new is added — and it asks before adding files to any matter that merely shares a name.",
+        )}
       </Intro>
       <div>
         <PrimaryButton disabled={isScanning || !isReady || isElsewhere} onClick={() => void wizard.pickRoot()}>
@@ -73,7 +74,7 @@ function PickStage({ wizard }: { wizard: ImportWizard }) {
         </PrimaryButton>
       </div>
       {isElsewhere && (
-        <Notice>An import into your other firm is still running. You can start here when it is done.</Notice>
+        <Notice>{say("An import into your other firm is still running. You can start here when it is done.")}</Notice>
       )}
       {isScanning ? (
         <Notice glyph={<Spinner />} title={`Reading ${root ?? "the folder"}…`} className="max-w-thread">
@@ -89,6 +90,7 @@ function PickStage({ wizard }: { wizard: ImportWizard }) {
 }
 
 function MapStage({ wizard }: { wizard: ImportWizard }) {
+  const say = useSay();
   const { rows, groups, note } = wizard;
   const included = rows.filter(({ include }) => include);
   const files = included.reduce((sum, { fileCount }) => sum + fileCount, 0);
@@ -98,8 +100,8 @@ function MapStage({ wizard }: { wizard: ImportWizard }) {
       <p className="max-w-4xl text-soft">
         <span className="font-mono text-small font-medium wrap-anywhere text-ink">{wizard.root}</span> —{" "}
         <strong className="font-semibold text-ink">{counted(included.length, "case")}</strong>,{" "}
-        {counted(groups.size, "new client")}, {files.toLocaleString()} files ({formatSize(bytes)}). Check the cases to
-        bring in — start with the ones you're working now; you can run the import again anytime for the rest.
+        {counted(groups.size, say("new client"))}, {files.toLocaleString()} files ({formatSize(bytes)}). Check the cases
+        to bring in — start with the ones you're working now; you can run the import again anytime for the rest.
       </p>
       {note && <p className="max-w-4xl text-small text-soft">{note}</p>}
       <div className="flex flex-wrap items-center gap-x-3 gap-y-2">
@@ -109,7 +111,7 @@ function MapStage({ wizard }: { wizard: ImportWizard }) {
           value={wizard.layout}
           onChange={(layout) => void wizard.switchLayout(layout)}
           options={[
-            { value: "nested", label: "Client folders hold case folders" },
+            { value: "nested", label: say("Client folders hold case folders") },
             { value: "flat", label: "Each folder is one case" },
           ]}
         />

@@ -1,10 +1,12 @@
 /** The lines of a matter's connections: a pool, a heading with its action, and what can be done with a related matter. */
+
 import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { guardAction, PrimaryButton, SecondaryButton, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { MatterPool, RelatedRow } from "./related-rows";
 
 type MatterId = Id<"projects">;
@@ -17,6 +19,7 @@ export const Line = ({ lead, children }: { lead: ReactNode; children?: ReactNode
 );
 
 export function PoolLine({ pool, children }: { pool: MatterPool; children: ReactNode }) {
+  const say = useSay();
   const { crossClient, conflictReviewed, corpusActive, members } = pool;
   return (
     <div className="flex min-h-12 flex-wrap items-center gap-x-2 gap-y-1 border-b border-line py-2 pr-4 pl-10.5 text-ui text-soft">
@@ -25,7 +28,7 @@ export function PoolLine({ pool, children }: { pool: MatterPool; children: React
       </strong>
       <Stamp>pool</Stamp>
       {crossClient && (
-        <span data-tip="Spans clients — covered by a pool-level conflict review" className="inline-flex">
+        <span data-tip={say("Spans clients — covered by a pool-level conflict review")} className="inline-flex">
           <Stamp tone="gold">cross-client</Stamp>
         </span>
       )}

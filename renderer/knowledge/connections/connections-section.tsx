@@ -1,4 +1,5 @@
 /** The pools and links that join a matter to others, and what of the same client stands apart. */
+
 import { FolderOpen } from "lucide-react";
 import { useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -11,6 +12,7 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
@@ -34,6 +36,7 @@ type Opened =
 const TONE: Record<RelatedRow["tone"], StampTone> = { accent: "gold", warning: "gold", plain: "plain" };
 
 export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
+  const say = useSay();
   const platform = usePlatform();
   const { matter, isOfFirm, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
   const [opened, setOpened] = useState<Opened>();
@@ -67,7 +70,9 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               </SecondaryButton>
               <SecondaryButton
                 size="sm"
-                data-tip="Create an observed matter — a case the firm monitors but doesn't litigate — linked to this one"
+                data-tip={say(
+                  "Create an observed matter — a case the firm monitors but doesn't litigate — linked to this one",
+                )}
                 onClick={() => open({ what: "watch" })}
               >
                 + Watch a related case
@@ -89,9 +94,9 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
             lead={
               <>
                 <FolderOpen aria-hidden="true" className="icon icon-sm mr-2 inline text-muted" />
-                <strong className="font-semibold text-ink">Client documents</strong> ·{" "}
+                <strong className="font-semibold text-ink">{say("Client documents")}</strong> ·{" "}
                 {library.enabled
-                  ? `${library.fileCount} from ${library.clientName} · read here as Client Files`
+                  ? say`${library.fileCount} from ${library.clientName} · read here as Client Files`
                   : `${library.clientName} · off for this matter`}
               </>
             }
@@ -106,8 +111,8 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               >
                 <SteadyLabel
                   align="start"
-                  show={library.enabled ? "Manage on client page" : "Turn on in Settings"}
-                  labels={["Manage on client page", "Turn on in Settings"]}
+                  show={library.enabled ? say("Manage on client page") : "Turn on in Settings"}
+                  labels={[say("Manage on client page"), "Turn on in Settings"]}
                 />
               </LinkButton>
             )}

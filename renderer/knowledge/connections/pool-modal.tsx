@@ -15,6 +15,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { PRACTICE_LABEL } from "../../platform/editions";
+import { useSay } from "../../platform/firm";
 import { statusWord } from "../../platform/matter-record";
 import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matters-ledger";
 import type { FirmMatter } from "./related-rows";
@@ -26,6 +27,7 @@ type PoolDialog = ReturnType<typeof usePoolDialog>;
 
 /** Puts matters into a pool, or changes one: every matter in it sees all the others. */
 export function AddToPoolModal(props: PoolDialogProps) {
+  const say = useSay();
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const dialog = usePoolDialog(props, beginExit);
   const { isEdit, isBusy, plan, blockedBy } = dialog;
@@ -61,7 +63,9 @@ export function AddToPoolModal(props: PoolDialogProps) {
       {dialog.dissolves ? (
         <p className="text-ui text-warning">Fewer than two matters left — saving dissolves the pool.</p>
       ) : (
-        !plan.crossClient && <p className="text-ui text-muted">Same client throughout — no conflict review needed.</p>
+        !plan.crossClient && (
+          <p className="text-ui text-muted">{say("Same client throughout — no conflict review needed.")}</p>
+        )
       )}
       {dialog.problem && <ModalError>{dialog.problem}</ModalError>}
     </BaseModal>
@@ -160,6 +164,7 @@ function WhichPool({ dialog }: { dialog: PoolDialog }) {
 }
 
 function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string }) {
+  const say = useSay();
   const { candidates, viewed, scope } = dialog;
   return (
     <div>
@@ -175,7 +180,7 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
           value={scope}
           onChange={dialog.setScope}
           options={[
-            { id: "client", label: "Client" },
+            { id: "client", label: say("Client") },
             { id: "all", label: "All" },
           ]}
         />
@@ -200,10 +205,10 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
           {dialog.isLoaded && candidates.length === 0 && (
             <p className="px-3 py-2.5 text-muted">
               {scope === "client"
-                ? "No other matters for this client — switch to All."
+                ? say("No other matters for this client — switch to All.")
                 : dialog.isExisting
-                  ? "Every other matter in the firm is already in this pool."
-                  : "No other matters in the firm."}
+                  ? say("Every other matter in the firm is already in this pool.")
+                  : say("No other matters in the firm.")}
             </p>
           )}
         </div>
@@ -211,8 +216,10 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
           <div className="border-t border-warning-line bg-warning-soft px-3 py-2.5 text-ui">
             <CheckBox checked={dialog.isReviewed} onChange={dialog.setIsReviewed}>
               <span>
-                <strong className="font-semibold">Required before adding:</strong> this pool spans clients. Check to
-                confirm the firm has reviewed it for conflicts — recorded in the audit trail.
+                <strong className="font-semibold">Required before adding:</strong>
+                {say(
+                  " this pool spans clients. Check to confirm the firm has reviewed it for conflicts — recorded in the audit trail.",
+                )}
               </span>
             </CheckBox>
           </div>

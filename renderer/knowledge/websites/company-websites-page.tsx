@@ -15,6 +15,7 @@ import {
   SecondaryButton,
   SteadyLabel,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import {
   displayHost,
@@ -114,6 +115,7 @@ type SitePanelProps = {
 };
 
 function SitePanel({ url, isKept, site, canDecide, actions, onDeleted }: SitePanelProps) {
+  const say = useSay();
   const [isDeleting, setIsDeleting] = useState(false);
   const isUpdating = isBeingRead(site) || actions.running === "update";
   const { heading, value } = readingProgress(site);
@@ -160,8 +162,8 @@ function SitePanel({ url, isKept, site, canDecide, actions, onDeleted }: SitePan
         title="Delete this website"
         body={
           <>
-            Tolvo stops reading <strong className="font-semibold">{displayHost(url)}</strong> and its pages leave what
-            Tolvo searches on this client's matters. You can add it again later.
+            Tolvo stops reading <strong className="font-semibold">{displayHost(url)}</strong>
+            {say(" and its pages leave what Tolvo searches on this client's matters. You can add it again later.")}
           </>
         }
         confirmLabel="Delete website"

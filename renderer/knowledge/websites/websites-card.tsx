@@ -1,10 +1,12 @@
 /** The web sites of the companies on a matter, which the assistant reads to learn who they are. */
+
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { CAPS, ConfirmModal, KnowledgeSection, PlainButton, PrimaryButton, QuietBoundary } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { type CompanySite, roleOf, type SiteParty } from "./site-address";
 import { displayHost, statusOf } from "./site-reading";
 import { WebsiteModal } from "./website-modal";
@@ -18,6 +20,7 @@ export const MatterKnowledgeWebsites = (props: { matterId: Id<"projects">; canEd
 );
 
 export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; canEdit: boolean }) {
+  const say = useSay();
   const view = useQuery(backend.companySites.forMatter, { matterId });
   const removeSite = useMutation(backend.companySites.removeSiteForMatter);
   const [asked, setAsked] = useState<Asked>();
@@ -45,7 +48,9 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
           <p className="my-4 mr-4 ml-10.5 rounded-control border border-dashed border-line-strong px-4 py-3 text-pretty text-muted">
             No websites yet.
             {canEdit &&
-              " Add your client's website or the other side's, and Tolvo reads it and learns who they are and what they do."}
+              say(
+                " Add your client's website or the other side's, and Tolvo reads it and learns who they are and what they do.",
+              )}
           </p>
         )}
         {shown.map((party) => (

@@ -3,6 +3,7 @@ import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel, useLatest } from "../../kit";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
@@ -13,6 +14,7 @@ const UNDO = { idle: "Undo this setup", busy: "Undoing…", done: "Undone" } as 
 
 /** What has happened on the matter, the newest first. */
 export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
+  const say = useSay();
   const platform = usePlatform();
   const entries = useQuery(backend.audit.listForMatter, { matterId, limit: SHOWN_ENTRIES });
   const setup = useSetupUndo(matterId, entries?.[0]);
@@ -34,7 +36,9 @@ export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
             )}
             <SecondaryButton
               size="sm"
-              data-tip="Put the people, roles, client and jurisdiction back to how they were before this confirmation"
+              data-tip={say(
+                "Put the people, roles, client and jurisdiction back to how they were before this confirmation",
+              )}
               disabled={setup.state !== "idle"}
               onClick={() => void setup.undo()}
             >

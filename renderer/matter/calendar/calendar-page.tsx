@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { Bones, Choices, EmptyState, Paper, PrimaryButton, Rows } from "../../kit";
 import { isUnconfirmed } from "../../platform/calendar-events";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
@@ -17,6 +18,7 @@ const VIEWS = [
 
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
 export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
+  const say = useSay();
   const { events, add, confirm, remove } = useMatterEvents(matterId);
   const { mayWrite } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
@@ -57,7 +59,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
             ))}
           </Rows>
         ) : (
-          <EmptyState sub="No events yet. Add filing deadlines, hearings, depositions, or client meetings." />
+          <EmptyState sub={say("No events yet. Add filing deadlines, hearings, depositions, or client meetings.")} />
         )}
       </Paper>
       {adding && <AddEventModal defaultDay={adding.day} onAdd={add} onClose={() => setAdding(undefined)} />}

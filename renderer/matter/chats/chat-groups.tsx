@@ -1,7 +1,9 @@
 /** The matter's chats, favourites first; archives them, and deletes them after a question. */
+
 import { useState } from "react";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { ConfirmModal, ContextMenu, ListBand, RowMenuItem, Rows } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { ChatLine } from "./chat-line";
 import type { ChatRow } from "./chat-rules";
 import type { MatterChats } from "./use-matter-chats";
@@ -76,26 +78,29 @@ export function ChatGroups({ book, favorites, recent, namesRecent, onOpen }: Cha
 }
 
 /** Asks before a chat goes for good. */
-export const DeleteChatModal = (props: { onDelete: () => Promise<unknown>; onClose: () => void }) => (
-  <ConfirmModal
-    open
-    tone="danger"
-    title="Delete this chat?"
-    body={
-      <>
-        This permanently removes the chat and its full conversation for everyone on the matter.{" "}
-        <strong>Consider Archive instead</strong> — it tucks the chat away but keeps every message recoverable.
-      </>
-    }
-    confirmLabel="Delete chat"
-    busyLabel="Deleting…"
-    onConfirm={async () => {
-      try {
-        await props.onDelete();
-      } catch {
-        throw new Error("Only the chat's creator or a firm admin can delete it.");
+export const DeleteChatModal = (props: { onDelete: () => Promise<unknown>; onClose: () => void }) => {
+  const say = useSay();
+  return (
+    <ConfirmModal
+      open
+      tone="danger"
+      title="Delete this chat?"
+      body={
+        <>
+          This permanently removes the chat and its full conversation for everyone on the matter.{" "}
+          <strong>Consider Archive instead</strong> — it tucks the chat away but keeps every message recoverable.
+        </>
       }
-    }}
-    onClose={props.onClose}
-  />
-);
+      confirmLabel="Delete chat"
+      busyLabel="Deleting…"
+      onConfirm={async () => {
+        try {
+          await props.onDelete();
+        } catch {
+          throw new Error(say("Only the chat's creator or a firm admin can delete it."));
+        }
+      }}
+      onClose={props.onClose}
+    />
+  );
+};

@@ -16,6 +16,7 @@ import {
   tellFailure,
 } from "../../kit";
 import { chatName } from "../../platform/chat-name";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
 import { ChatGroups } from "./chat-groups";
@@ -108,7 +109,8 @@ function useFirstChat(
 }
 
 export function NoChats(props: { mayAsk: boolean; isStarting?: boolean; title?: string; onBegin: () => void }) {
-  if (!props.mayAsk) return <EmptyState sub="No chats yet — the firm’s chats will appear here." />;
+  const say = useSay();
+  if (!props.mayAsk) return <EmptyState sub={say("No chats yet — the firm’s chats will appear here.")} />;
   if (props.isStarting) return <EmptyState sub="Starting your first chat…" />;
   return (
     <EmptyState title={props.title}>

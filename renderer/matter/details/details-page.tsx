@@ -6,6 +6,7 @@ import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, Lis
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { PRACTICE_LABEL } from "../../platform/editions";
+import { useSay } from "../../platform/firm";
 import { isGuest } from "../../platform/matter-rights";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
@@ -39,6 +40,7 @@ export function MatterDetailsPage(props: SectionPageProps) {
 }
 
 function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & { limitation?: Limitation }) {
+  const say = useSay();
   const platform = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
@@ -52,12 +54,12 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
   // Many a court has its state in its name.
   const place = [courtName, state && courtName?.includes(state) ? undefined : state];
   const facts: [label: string, value: string | undefined][] = [
-    ["Client", nameOf("client")],
+    [say("Client"), nameOf("client")],
     ["Other side", nameOf("opposing_party")],
     ["Their counsel", nameOf("opposing_counsel")],
     ["Case number", caseNumber],
     ["Court", place.filter(Boolean).join(" · ")],
-    ["Practice area", matterType && (PRACTICE_LABEL[matterType] ?? "Other")],
+    [say("Practice area"), matterType && (PRACTICE_LABEL[matterType] ?? "Other")],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
     ["Lead", team && leadOf(team)],
     ["Fee", fee && (feeOption(fee)?.label ?? fee)],

@@ -1,8 +1,10 @@
 /**
  * The list of work product: what the assistant has written, then what the firm has, under the names of their columns.
  */
+
 import { useMemo } from "react";
 import { CAPS, type ColumnSort, ListHead, LongList, SortHeader } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentRecord } from "../../viewer/document-record";
 import { COLUMNS, FIGURE } from "./draft-columns";
@@ -65,12 +67,17 @@ function keyOf(row: Row | undefined): string {
   return "draft" in row ? row.draft._id : row.paper._id;
 }
 
-const OwnBand = () => (
-  <div className="flex min-h-9 flex-wrap items-center gap-x-2.5 border-t border-line bg-canvas px-4 py-1.5">
-    <h2 className="text-ui font-semibold">Firm work product</h2>
-    <p className="text-small text-muted">The firm's own memos, drafts & letters — kept out of fact citations.</p>
-  </div>
-);
+const OwnBand = () => {
+  const say = useSay();
+  return (
+    <div className="flex min-h-9 flex-wrap items-center gap-x-2.5 border-t border-line bg-canvas px-4 py-1.5">
+      <h2 className="text-ui font-semibold">{say("Firm work product")}</h2>
+      <p className="text-small text-muted">
+        {say("The firm's own memos, drafts & letters — kept out of fact citations.")}
+      </p>
+    </div>
+  );
+};
 
 function Columns(props: Pick<DraftListProps, "sort" | "onSort">) {
   const right = { ...props, align: "right" } as const;

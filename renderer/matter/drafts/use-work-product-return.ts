@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { contentTypeFor } from "../../../shared/content-types";
 import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { describeMutationError, errKind, reportCaught, unsavedDuring } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import type { DocumentId, DocumentRecord } from "../../viewer/document-record";
 import { isSameKind } from "./match-dropped-copy";
@@ -16,6 +17,7 @@ export type UpdateResult = { ok: true } | { ok: false; message: string };
 
 /** Saves an edited copy as the next version of its paper, one at a time. */
 export function useWorkProductReturn() {
+  const say = useSay();
   const convex = useConvex();
   const { putSignedUrl } = usePlatform();
   const requestUpload = useAction(backend.storage.requestUploadUrl);
@@ -74,7 +76,7 @@ export function useWorkProductReturn() {
       const saved = await unsavedDuring(() => save({ ...doc, matterId }, file));
       setNote(
         saved?.savedAs
-          ? `“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`
+          ? say`“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`
           : `Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`,
       );
       return { ok: true };

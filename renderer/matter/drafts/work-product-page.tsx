@@ -14,6 +14,7 @@ import {
   ToolSearch,
   useFileDrop,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
@@ -29,6 +30,7 @@ const NO_LISTS: DraftLists = { drafts: [], generated: [], own: [] };
 
 /** Everything the matter holds as work product. An edited copy dropped on the page becomes its paper's next version. */
 export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  const say = useSay();
   const { lists, made = [] } = useDraftLists(matterId) ?? {};
   const opened = useQuery(backend.documents.viewState, { matterId });
   const { mayWrite, mayAdd } = useMayWrite(matterId);
@@ -52,7 +54,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
     <PageHead
       eyebrow={lists ? `Work product · ${counted(count, "draft")}` : "Work product"}
       title="Draft Documents"
-      facts={lists ? "Memos, letters and documents — the firm's and Tolvo's, shared with your team." : "Loading…"}
+      facts={lists ? say("Memos, letters and documents — the firm's and Tolvo's, shared with your team.") : "Loading…"}
       actions={
         hasAny && (
           <>

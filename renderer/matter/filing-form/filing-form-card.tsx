@@ -2,6 +2,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Paper, PlainButton, SecondaryButton, tellFailure } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { FilingFormModal } from "./filing-form-modal";
 
@@ -9,6 +10,7 @@ const DAY = new Intl.DateTimeFormat(undefined, { dateStyle: "long" });
 
 /** Which form the matter's papers follow, in its settings. */
 export function FilingFormCard({ matterId, canChange }: Pick<SectionPageProps, "matterId"> & { canChange: boolean }) {
+  const say = useSay();
   const form = useQuery(backend.filingForms.current, { matterId })?.confirmed;
   const stop = useMutation(backend.filingForms.stop);
   const [isStopping, setIsStopping] = useState(false);
@@ -26,7 +28,7 @@ export function FilingFormCard({ matterId, canChange }: Pick<SectionPageProps, "
         <p className="text-ui text-muted">
           {form
             ? `${confirmed}Caption, signature block, footer and certificate of service.`
-            : "Tolvo follows the firm's most recent filed paper each time."}
+            : say("Tolvo follows the firm's most recent filed paper each time.")}
         </p>
       </div>
       {form && (

@@ -1,4 +1,5 @@
 /** The menu of the open chat: saves its transcript, archives or deletes it, and lets an admin clear it. */
+
 import { useAction, useMutation } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
@@ -15,6 +16,7 @@ import {
   RowMenuItem,
   useShown,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
@@ -25,6 +27,7 @@ const REFUSAL_MS = 5000;
 
 /** `isFixed` for those who may add to the matter, but not change what the firm asks. */
 export function MatterMoreMenu({ chatId, isFixed }: { chatId: ChatId; isFixed: boolean }) {
+  const say = useSay();
   const platform = usePlatform();
   const isAdmin = useUser().user?.role === "admin";
   const saveTranscript = useAction(backend.chatExport.saveTranscript);
@@ -55,7 +58,7 @@ export function MatterMoreMenu({ chatId, isFixed }: { chatId: ChatId; isFixed: b
       toChats();
     } catch (error) {
       describeMutationError("chat-archive", error, { chatId });
-      tell("Only the chat's creator or a firm admin can archive it.", REFUSAL_MS);
+      tell(say("Only the chat's creator or a firm admin can archive it."), REFUSAL_MS);
     }
   };
   const choose = (run: () => unknown) => () => {

@@ -1,10 +1,12 @@
 /** The line above a matter that names its client, the matter and the open chat, and shows who else is there. */
+
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { ChatTitle } from "../../chat/thread/rename-chat";
 import { CrumbChevron, QuietBoundary, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { notedMatterName } from "../../platform/matter-names";
 import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import { usePlatform } from "../../platform/platform";
@@ -12,6 +14,7 @@ import { MatterMoreMenu } from "./chat-menu";
 import { PresenceStack } from "./viewing-now";
 
 export function MatterHeader({ matterId }: { matterId: string }) {
+  const say = useSay();
   const { navigate, searchParams, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const client = useQuery(backend.parties.get, matter?.clientPartyId ? { partyId: matter.clientPartyId } : "skip");
@@ -22,7 +25,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
 
   const crumbs = [
     client && (
-      <Crumb kind="Client" tip="All clients" onKind={() => navigate("/clients")}>
+      <Crumb kind={say("Client")} tip={say("All clients")} onKind={() => navigate("/clients")}>
         {isGuest(access) ? (
           // The client's own page belongs to the firm.
           <span dir="auto" className="truncate text-left" title={client.name}>

@@ -1,10 +1,12 @@
 /** The cards of the overview that lead to what waits, what was drafted and what was received. */
+
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { isInCaseFile } from "../../files/page/case-file";
 import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, Stamp, Waits } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
@@ -29,11 +31,12 @@ export function ToSection({ section, children }: { section: Section; children: R
 }
 
 export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
+  const say = useSay();
   const platform = usePlatform();
   const waiting = useQuery(backend.intake.reviewQueue.count, { matterId });
   const { total = 0, capped = false, duplicates = 0, privilege = 0, missing = 0, setup = 0 } = waiting ?? {};
   const rows = [
-    setup > 0 && "The client to confirm",
+    setup > 0 && say("The client to confirm"),
     duplicates > 0 && counted(duplicates, "possible duplicate"),
     privilege > 0 && counted(privilege, "privilege check"),
     missing > 0 && counted(missing, "missing document"),

@@ -12,16 +12,16 @@ export function ClientLibraryField({ matter }: { matter: MatterRecord }) {
   const matterId = matter._id;
   const library = useQuery(backend.clientLibrary.forMatter, matter.clientPartyId ? { matterId } : "skip");
   const update = useMutation(backend.projects.update);
-  const { inHouse } = useEdition(matter.organizationId);
+  const { inHouse, say } = useEdition(matter.organizationId);
   if (!library) return null;
   const { fileCount, clientName, enabled } = library;
   const plural = fileCount === 1 ? "" : "s";
   const read = inHouse
     ? `${fileCount} company document${plural} read on this matter.`
-    : `${fileCount} shared file${plural} from ${clientName} read as Client Files on this matter.`;
+    : say`${fileCount} shared file${plural} from ${clientName} read as Client Files on this matter.`;
   return (
     <MatterSwitch
-      label={inHouse ? "Uses company documents" : "Uses client documents"}
+      label={inHouse ? "Uses company documents" : say("Uses client documents")}
       hint={enabled ? read : "Off for sealed matters — this matter then sees only its own files."}
       isOn={enabled}
       onChange={(isOn) => update({ matterId, clientLibrary: isOn ? "on" : "off" })}

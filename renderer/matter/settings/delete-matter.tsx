@@ -19,6 +19,7 @@ import {
   TypeToConfirm,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { useClientFile } from "./download-client-file";
@@ -97,9 +98,10 @@ function DeleteMatterModal({ matter, onClose }: DialogProps) {
 }
 
 function PurgeNowModal({ matter, onClose }: DialogProps) {
+  const say = useSay();
   const purge = useMutation(backend.projects.purgeNow);
   const file = useClientFile(matter, "Could not create the archive — nothing was erased.");
-  const labels = ["Download client file", "Zipping", "✓ Downloaded"];
+  const labels = [say("Download client file"), "Zipping", "✓ Downloaded"];
   return (
     <EndOfMatter
       matter={matter}
@@ -120,7 +122,7 @@ function PurgeNowModal({ matter, onClose }: DialogProps) {
             </SecondaryButton>
           }
         >
-          The client file belongs to the client — download a copy before it’s erased.
+          {say("The client file belongs to the client — download a copy before it’s erased.")}
         </Notice>
       }
       noticeError={file.error}

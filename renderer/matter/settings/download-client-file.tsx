@@ -1,8 +1,10 @@
 /** Downloads everything in a matter as one zip, ready to hand to the client. */
+
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
@@ -35,18 +37,21 @@ export function useClientFile(matter: MatterRecord, fallback: string) {
 }
 
 export function ClientFileSection({ matter }: { matter: MatterRecord }) {
+  const say = useSay();
   const { isBusy, saved, error, download } = useClientFile(matter, "Could not create the archive");
   return (
-    <section aria-label="Client file" className="grid gap-2">
-      <GroupHead label="Client file" />
+    <section aria-label={say("Client file")} className="grid gap-2">
+      <GroupHead label={say("Client file")} />
       <Paper>
         <SettingsAction
-          about="Download everything in this matter — source documents and generated work product — as a single zip, ready to hand to the client."
+          about={say(
+            "Download everything in this matter — source documents and generated work product — as a single zip, ready to hand to the client.",
+          )}
           action={
             <ActionButton onClick={download} disabled={isBusy}>
               <SteadyLabel
-                show={isBusy ? "Zipping…" : "Download client file"}
-                labels={["Zipping…", "Download client file"]}
+                show={isBusy ? "Zipping…" : say("Download client file")}
+                labels={["Zipping…", say("Download client file")]}
               />
             </ActionButton>
           }

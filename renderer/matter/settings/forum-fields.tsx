@@ -3,6 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { courtNameFor, courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { courtSystemOf, type MatterRecord } from "../../platform/matter-record";
 import { LeftField } from "./field-saved-on-leave";
 import { courtNote } from "./forum-rules";
@@ -50,6 +51,7 @@ export function ForumFields({ matter, save }: { matter: MatterRecord; save: Save
 }
 
 function Jurisdiction({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
+  const say = useSay();
   const firm = useQuery(backend.organizations.listForUser, {})?.find(({ _id }) => _id === matter.organizationId);
   const firmState = stateCodeFor(firm?.defaultJurisdiction ?? firm?.primaryState);
   const stored = matter.jurisdiction ?? "";
@@ -57,7 +59,7 @@ function Jurisdiction({ matter, save }: { matter: MatterRecord; save: SaveRecord
   const options = STATES.map(({ code, name }) => ({
     id: code as string,
     label: name as string,
-    tag: code === firmState ? "Firm default" : undefined,
+    tag: code === firmState ? say("Firm default") : undefined,
   }));
   return (
     <Field label="Jurisdiction" hint="Governing law — drives limitations and state procedure.">

@@ -1,4 +1,5 @@
 /** Moves a matter to another client. Where names conflict, somebody has to say first how that was resolved. */
+
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -7,9 +8,11 @@ import { describeMutationError, Field, PlainButton, SecondaryButton } from "../.
 import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
 import { NameConflicts } from "../../people/conflicts/name-conflicts";
 import { PartyPicker } from "../../people/party-picker";
+import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 
 export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: () => void }) {
+  const say = useSay();
   const reassign = useMutation(backend.projects.reassignClient);
   const [picked, setPicked] = useState<{ id: Id<"parties">; name: string }>();
   const [hits, setHits] = useState<readonly ConflictHit[]>();
@@ -35,9 +38,9 @@ export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: (
   };
   return (
     <Field
-      label="Client"
+      label={say("Client")}
       error={error}
-      hint="Documents, chat, and work product all stay with the matter — only the client it belongs to changes."
+      hint={say("Documents, chat, and work product all stay with the matter — only the client it belongs to changes.")}
     >
       {(aria) => (
         <div className="grid gap-2">

@@ -103,7 +103,7 @@ export const ReadOnly = ({ id, children }: { id?: string; children: ReactNode })
 );
 
 function EngagementFields({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
-  const { inHouse, companyName, edition } = useEdition(matter.organizationId);
+  const { inHouse, companyName, edition, say } = useEdition(matter.organizationId);
   const types = matterTypesFor(edition).map(({ id, label }) => ({ value: id, label }));
   return (
     <>
@@ -131,7 +131,7 @@ function EngagementFields({ matter, save }: { matter: MatterRecord; save: SaveRe
         />
       ) : (
         <Field
-          label="Firm role"
+          label={say("Firm role")}
           hint={
             <span
               className="block truncate"

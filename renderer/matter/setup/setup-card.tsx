@@ -18,7 +18,7 @@ import { useSetup } from "./use-setup";
  */
 export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matterId"> & { onOpenDoc: OpenDocument }) {
   const { matter, fee, letter, limitation, progress, ...act } = useSetup(matterId);
-  const { inHouse } = useEdition(matter?.organizationId);
+  const { inHouse, say } = useEdition(matter?.organizationId);
   const [open, setOpen] = useState<"fee" | "sol">();
   const close = () => setOpen(undefined);
   const { solDone } = progress;
@@ -44,7 +44,7 @@ export function SetupCard({ matterId, onOpenDoc }: Pick<SectionPageProps, "matte
       <ul>
         {!inHouse && (
           <>
-            <SetupRow done={progress.clientDone} label="Client added" />
+            <SetupRow done={progress.clientDone} label={say("Client added")} />
             <SetupRow
               done={progress.feeDone}
               label="Set fee"

@@ -5,6 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { baseName } from "../../../shared/file-names";
 import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
+import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { syncFailures } from "../../platform/sync-failures";
 import { courtFormatOffers } from "../court-fix/offers";
@@ -15,6 +16,7 @@ const FOLLOW_AGAIN_MS = 20_000;
 
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
 export function useSyncWorkProduct(matterId: Id<"projects">): void {
+  const say = useSay();
   const client = useConvex();
   const [reconciledId, setReconciledId] = useState<string>();
   // A long list, which is needed once for each opening: nobody should pay for its every change.
@@ -39,10 +41,10 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       onRenamed: ({ fileName }, path) =>
         notify(`“${fileName}” is called “${baseName(path)}” now. What you wrote is saved there.`),
       onSavedAs: ({ fileName }, name) =>
-        notify(`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
+        notify(say`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
     });
     return { sync, watching: Promise.resolve() };
-  }, [matterId, client]);
+  }, [matterId, client, say]);
 
   useEffect(() => {
     const report = (error: unknown) => reportError("work-product-watcher", error, { matterId });

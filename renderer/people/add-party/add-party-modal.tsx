@@ -10,6 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { RoleConflictNotice } from "../conflicts/role-conflict";
 import { DesignationField, SideChoices } from "../side-field";
@@ -19,6 +20,7 @@ import { type AddParty, type AddPartyProps, useAddParty } from "./use-add-party"
 
 /** Puts somebody on a matter: from the firm's directory, or somebody new. */
 export function AddPartyToMatterModal(props: AddPartyProps) {
+  const say = useSay();
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const flow = useAddParty(props, beginExit);
   const { step, isBusy } = flow;
@@ -47,7 +49,7 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
         step="search"
         eyebrow="Who"
         title={flow.matter ? `Add party to ${flow.matter.name}` : "Add party"}
-        description="Pick someone the firm already knows. You choose their role on this matter next."
+        description={say("Pick someone the firm already knows. You choose their role on this matter next.")}
         maxWidth="max-w-lg"
         footer={
           <>
@@ -83,7 +85,9 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
       title={step.id === "role" ? step.party.name : "New party"}
       description={
         isNew
-          ? "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards."
+          ? say(
+              "A new person or entity in the firm’s directory, added to this matter with a side. Address, alternate phones and employer can be added on the party record afterwards.",
+            )
           : "Role on this matter"
       }
       maxWidth={isNew ? "max-w-2xl" : "max-w-lg"}

@@ -1,4 +1,5 @@
 /** The form for somebody who is new to the firm's directory, and what they are on this matter. */
+
 import { useId } from "react";
 import {
   Choices,
@@ -12,6 +13,7 @@ import {
   TextAreaField,
   TextField,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { ENTITY_TYPES, PHONE_KINDS } from "../party-roles";
 import { SamePartyAsk } from "../same-party-ask";
 import { DesignationField, SideChoices } from "../side-field";
@@ -20,6 +22,7 @@ import type { AddParty } from "./use-add-party";
 const COLUMNS = "grid grid-cols-[minmax(0,1fr)] gap-x-5 gap-y-4 sm:grid-cols-[repeat(2,minmax(0,1fr))]";
 
 export function CreateStep({ flow }: { flow: AddParty }) {
+  const say = useSay();
   const { form, change, client, candidates } = flow;
   const name = form.name.trim();
   const asksAlias = form.role === "client" && client !== undefined;
@@ -99,7 +102,9 @@ export function CreateStep({ flow }: { flow: AddParty }) {
           value={form.role}
           onChange={(role) => change({ role })}
           hint={
-            asksAlias ? undefined : "Picking Client for someone who is the other side elsewhere will ask for a reason."
+            asksAlias
+              ? undefined
+              : say("Picking Client for someone who is the other side elsewhere will ask for a reason.")
           }
         />
         {asksAlias && (
@@ -142,11 +147,13 @@ function AliasChoice(props: {
   isAlias: boolean;
   onChange: (isAlias: boolean) => void;
 }) {
+  const say = useSay();
   const id = useId();
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card bg-sunken px-3.5 py-3 text-ui">
       <p id={`${id}-label`} className="wrap-anywhere">
-        <strong className="font-semibold">{props.clientName}</strong> is already the client on this matter. Is{" "}
+        <strong className="font-semibold">{props.clientName}</strong>
+        {say(" is already the client on this matter. Is")}{" "}
         <strong className="font-semibold">{props.name || "this"}</strong>…
       </p>
       <Choices
@@ -155,13 +162,13 @@ function AliasChoice(props: {
         onChange={props.onChange}
         options={[
           { value: true, label: "The same organization, another name it goes by" },
-          { value: false, label: "A separate co-client" },
+          { value: false, label: say("A separate co-client") },
         ]}
       />
       <p className="text-small text-pretty wrap-anywhere text-muted">
         {props.isAlias
           ? `Records the name on ${props.clientName}. Nothing new is created; documents using either name resolve to them.`
-          : "Creates a second client record on this matter — for co-plaintiffs, co-petitioners, estate heirs."}
+          : say("Creates a second client record on this matter — for co-plaintiffs, co-petitioners, estate heirs.")}
       </p>
     </div>
   );

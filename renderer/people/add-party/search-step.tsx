@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
 import { useCallback } from "react";
 import { PersonPicker, type PickerGroup, type PickerRow, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";
 import { isOrganization } from "../party-roles";
@@ -17,6 +18,7 @@ export function SearchStep(props: {
   typed: string;
   onType: (typed: string) => void;
 }) {
+  const say = useSay();
   const { go, current, recent, client } = props.flow;
   const groups = useCallback(
     (typed: string): PickerGroup[] => {
@@ -27,23 +29,23 @@ export function SearchStep(props: {
         toRow(entry.partyId, entry.name, recentLine(entry), records.get(entry.partyId)),
       );
       const firmRows = ofFirm.map((party) => toRow(party._id, party.name, contactLine(party), party));
-      const label = ofClient.length > 0 ? "All firm parties" : "Firm parties";
+      const label = ofClient.length > 0 ? say("All firm parties") : say("Firm parties");
       return [
-        { id: "recent", label: "On this client's other matters", rows: recentRows },
+        { id: "recent", label: say("On this client's other matters"), rows: recentRows },
         { id: "firm", label, rows: firmRows },
       ];
     },
-    [current, recent, client],
+    [current, recent, client, say],
   );
   return (
     <PersonPicker
-      label="Search the firm's people"
+      label={say("Search the firm's people")}
       placeholder="Search by name, email or phone…"
       initialQuery={props.initialQuery}
       onType={props.onType}
       groups={current && groups}
       verb="Add"
-      empty="No parties in the firm yet. Add your first one below."
+      empty={say("No parties in the firm yet. Add your first one below.")}
       onPick={({ id, name }) => {
         const found =
           current?.find((party) => party._id === id)?._id ?? recent?.find(({ partyId }) => partyId === id)?.partyId;

@@ -2,9 +2,11 @@
  * The last look at a new matter before the assistant reads: its name, client and lead attorney, each of which can be
  * put right here.
  */
+
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { NameConflicts } from "../conflicts/name-conflicts";
 import { PartyPicker } from "../party-picker";
 import { personName } from "../team-roles";
@@ -12,6 +14,7 @@ import type { NewMatter } from "./use-new-matter";
 import type { NewTeam, SetupRow } from "./use-new-team";
 
 export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) {
+  const say = useSay();
   const lead = team.roster.find(({ userId }) => userId === team.lead);
   return (
     <>
@@ -20,14 +23,16 @@ export function ConfirmStep({ flow, team }: { flow: NewMatter; team: NewTeam }) 
         {flow.inHouse ? (
           <RowFrame label="Company">{flow.companyName ?? flow.clientName ?? "…"}</RowFrame>
         ) : (
-          <Row flow={flow} team={team} row="client" label="Client" value={flow.clientName} />
+          <Row flow={flow} team={team} row="client" label={say("Client")} value={flow.clientName} />
         )}
         <Row flow={flow} team={team} row="lead" label="Lead attorney" value={lead && personName(lead)} />
       </div>
       <Notice>
         {flow.inHouse
           ? `Tolvo works this matter for ${(flow.companyName ?? "the company").replace(/\.$/, "")}. Once it has read the documents it will ask you, once, to confirm the people it found.`
-          : "Once Tolvo has read the documents it will ask you, once, to confirm the people it found and which party this firm represents. Until then it double-checks the client’s identity before drafting anything adversarial."}
+          : say(
+              "Once Tolvo has read the documents it will ask you, once, to confirm the people it found and which party this firm represents. Until then it double-checks the client’s identity before drafting anything adversarial.",
+            )}
       </Notice>
     </>
   );

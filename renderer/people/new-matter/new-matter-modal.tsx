@@ -8,6 +8,7 @@ import {
   SectionErrorBoundary,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { NameConflicts } from "../conflicts/name-conflicts";
 import { ConfirmStep } from "./confirm-step";
@@ -21,6 +22,7 @@ type View = "form" | "conflicts" | "attorneys" | "notice";
 
 /** Opens a matter: what it is and for whom, who works on it, and a last look before the assistant reads. */
 export function NewMatterModal(props: NewMatterProps) {
+  const say = useSay();
   const made = useRef<Id<"projects">>(undefined);
   const settle = useRef<() => void>(undefined);
   const { isExiting, beginExit } = useModalExit(() => {
@@ -46,7 +48,7 @@ export function NewMatterModal(props: NewMatterProps) {
       {label}
     </ModalSubmitButton>
   );
-  const start = inHouse ? "A matter name is" : "Client and matter name are";
+  const start = inHouse ? "A matter name is" : say("Client and matter name are");
   const views: Record<View, Partial<ComponentProps<typeof BaseModal>> & { submit: () => unknown }> = {
     form: {
       eyebrow: "Matter",

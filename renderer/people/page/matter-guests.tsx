@@ -17,6 +17,7 @@ import {
   Stamp,
   SteadyLabel,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { PersonRow } from "../../platform/person-row";
 
 export const GUEST_ROLE_LABEL: Readonly<Record<string, string>> = {
@@ -30,6 +31,7 @@ type Guest = { userId: Id<"users">; name: string };
 
 /** People from outside the firm who share this one matter, and who has been asked to. */
 export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolean; mayInvite: boolean }) {
+  const say = useSay();
   const { matterId, readOnly, mayInvite } = props;
   const guests = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
   const invites = useQuery(backend.projectInvites.listByMatter, { matterId }) ?? [];
@@ -71,8 +73,9 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
       </div>
       {isEmpty && !isInviting && (
         <p className="border-t border-line px-4 py-3 text-ui text-muted">
-          Share this matter with outside counsel, experts, or co-counsel at another firm. They see this matter only —
-          never your other work.
+          {say(
+            "Share this matter with outside counsel, experts, or co-counsel at another firm. They see this matter only — never your other work.",
+          )}
         </p>
       )}
       {!isEmpty && (
@@ -127,7 +130,7 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
         open={leaving !== undefined}
         tone="danger"
         title="Remove outside counsel?"
-        body={`${leaving?.name} immediately loses all access to this matter — documents, chats, and anything they uploaded stays with the firm. You can re-invite them later.`}
+        body={say`${leaving?.name} immediately loses all access to this matter — documents, chats, and anything they uploaded stays with the firm. You can re-invite them later.`}
         confirmLabel="Remove access"
         // The answer shows in the block: the question is settled.
         onConfirm={() => void (leaving && remove(leaving))}

@@ -1,4 +1,5 @@
 /** Everybody on the matter: our side left, the other side right. */
+
 import { type ReactNode, useCallback, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -14,6 +15,7 @@ import {
   Rows,
   Stamp,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import { PersonRow } from "../../platform/person-row";
 import { AddPartyToMatterModal } from "../add-party/add-party-modal";
@@ -39,6 +41,7 @@ type Dialog =
   | { kind: "remove-party"; party: PartyOnMatter };
 
 export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePageProps) {
+  const say = useSay();
   const people = useMatterPeople(matterId);
   const [dialog, setDialog] = useState<Dialog>();
   const [openParty, setOpenParty] = useState<Id<"parties">>();
@@ -59,7 +62,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
       key={party._id}
       party={party}
       isMain={isMain}
-      label={isMain && people.isCoClient(party) ? "Co-client" : partyRoleLabel(party.role)}
+      label={isMain && people.isCoClient(party) ? say("Co-client") : partyRoleLabel(party.role)}
       onOpen={mayEdit ? () => setOpenParty(party.partyId) : undefined}
       onRemove={mayEdit ? () => setDialog({ kind: "remove-party", party }) : undefined}
     />
@@ -84,14 +87,14 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
             {groups && team ? (
               <>
                 {groups.clients.length > 0 ? (
-                  <Rows label="Clients">{groups.clients.map((party) => partyRow(party, true))}</Rows>
+                  <Rows label={say("Clients")}>{groups.clients.map((party) => partyRow(party, true))}</Rows>
                 ) : (
                   <p className="px-4 py-3 text-muted">
-                    No client set yet.
+                    {say("No client set yet.")}
                     {mayEdit && (
                       <>
                         {" "}
-                        <LinkButton onClick={add("client")}>Add the client</LinkButton>.
+                        <LinkButton onClick={add("client")}>{say("Add the client")}</LinkButton>.
                       </>
                     )}
                   </p>
@@ -123,7 +126,9 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                 )}
                 {team.length === 0 && (
                   <p className="border-t border-line px-4 py-3 text-muted">
-                    No firm members assigned yet — add the lead attorney, paralegal, and others working this matter.
+                    {say(
+                      "No firm members assigned yet — add the lead attorney, paralegal, and others working this matter.",
+                    )}
                   </p>
                 )}
                 <MatterGuests matterId={matterId} readOnly={!mayEdit} mayInvite={people.mayInvite} />
@@ -134,17 +139,17 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
           </Paper>
         </Block>
         <div className="flex min-w-0 flex-col gap-6">
-          <Block label="Opposing Team" actions={addButton("opposing_party", "the other side")}>
+          <Block label={say("Opposing Team")} actions={addButton("opposing_party", "the other side")}>
             <Paper>
               {!groups ? (
                 <Bones widths={[45, 40]} className="gap-8! px-4 py-6" />
               ) : groups.opposing.length > 0 ? (
-                <Rows label="Opposing team">{groups.opposing.map((party) => partyRow(party))}</Rows>
+                <Rows label={say("Opposing team")}>{groups.opposing.map((party) => partyRow(party))}</Rows>
               ) : (
                 <EmptyState variant="inline">
                   {mayEdit
-                    ? "No opposing parties yet. Add the opposing party and counsel."
-                    : "No opposing parties recorded."}
+                    ? say("No opposing parties yet. Add the opposing party and counsel.")
+                    : say("No opposing parties recorded.")}
                 </EmptyState>
               )}
             </Paper>
@@ -202,7 +207,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
         open={dialog?.kind === "remove-party"}
         tone="danger"
         title={`Remove ${dialog?.kind === "remove-party" ? partyRoleLabel(dialog.party.role).toLowerCase() : ""}?`}
-        body={`${dialog?.kind === "remove-party" ? dialog.party.party.name : ""} comes off this matter and stops appearing in its conflict scan. They stay in the firm's directory, and on any other matter they're on.`}
+        body={say`${dialog?.kind === "remove-party" ? dialog.party.party.name : ""} comes off this matter and stops appearing in its conflict scan. They stay in the firm's directory, and on any other matter they're on.`}
         confirmLabel="Remove from matter"
         onConfirm={() => dialog?.kind === "remove-party" && people.removeParty(dialog.party._id)}
         onClose={close}

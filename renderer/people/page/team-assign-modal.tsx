@@ -30,7 +30,7 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
   const organizationId = useQuery(backend.projects.get, { matterId })?.organizationId;
   const members = useQuery(backend.organizationMembers.list, organizationId ? { organizationId } : "skip");
   const team = useQuery(backend.matterTeam.list, { matterId });
-  const { profile } = useEdition(organizationId);
+  const { profile, say } = useEdition(organizationId);
   const assign = useMutation(backend.matterTeam.assign);
   const unassign = useMutation(backend.matterTeam.unassign);
 
@@ -66,7 +66,9 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
     <BaseModal
       eyebrow="Team"
       title={existing ? `Update ${existing.name}` : "Assign team member"}
-      description="Firm members on this matter. Set who's responsible for what — Tolvo frames analysis differently for the lead attorney vs. a paralegal."
+      description={say(
+        "Firm members on this matter. Set who's responsible for what — Tolvo frames analysis differently for the lead attorney vs. a paralegal.",
+      )}
       maxWidth="max-w-lg"
       isExiting={isExiting}
       onRequestClose={beginExit}
@@ -90,8 +92,9 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
           <Bones widths={[60]} />
         ) : candidates.length === 0 ? (
           <p className="text-muted">
-            Every active firm member is already on this team. Invite more firm members in Settings, or update an
-            existing assignment by clicking their role badge.
+            {say(
+              "Every active firm member is already on this team. Invite more firm members in Settings, or update an existing assignment by clicking their role badge.",
+            )}
           </p>
         ) : (
           <SelectField

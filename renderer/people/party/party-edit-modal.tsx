@@ -1,4 +1,5 @@
 /** Edits the whole record of a party, as it holds on all its matters. */
+
 import { useMutation, useQuery } from "convex/react";
 import { ChevronRight } from "lucide-react";
 import { type FormEvent, useState } from "react";
@@ -20,6 +21,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { useSaveParty } from "../conflicts/save-party";
 import { CONTACT_METHODS, ENTITY_TYPES } from "../party-roles";
 import { Addresses, type PartProps, Phones } from "./contact-rows";
@@ -175,45 +177,48 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
   );
 }
 
-const Details = ({ form, change }: PartProps) => (
-  <>
-    <TextAreaField
-      label="Aliases"
-      rows={2}
-      placeholder="Maiden names, DBAs, nicknames — one on each line"
-      value={form.aliases}
-      onChange={(aliases) => change({ aliases })}
-    />
-    <div className="grid grid-cols-[repeat(2,minmax(0,1fr))] gap-4">
-      <TextField
-        label="Employer"
-        placeholder="Optional"
-        value={form.employer}
-        onChange={(employer) => change({ employer })}
+const Details = ({ form, change }: PartProps) => {
+  const say = useSay();
+  return (
+    <>
+      <TextAreaField
+        label="Aliases"
+        rows={2}
+        placeholder="Maiden names, DBAs, nicknames — one on each line"
+        value={form.aliases}
+        onChange={(aliases) => change({ aliases })}
       />
-      <DateField
-        label="Date of birth"
-        lies="past"
-        isWide
-        value={form.dateOfBirth}
-        onChange={(dateOfBirth) => change({ dateOfBirth })}
+      <div className="grid grid-cols-[repeat(2,minmax(0,1fr))] gap-4">
+        <TextField
+          label="Employer"
+          placeholder="Optional"
+          value={form.employer}
+          onChange={(employer) => change({ employer })}
+        />
+        <DateField
+          label="Date of birth"
+          lies="past"
+          isWide
+          value={form.dateOfBirth}
+          onChange={(dateOfBirth) => change({ dateOfBirth })}
+        />
+      </div>
+      <SelectField
+        label="Preferred contact"
+        value={form.preferredContactMethod}
+        onChange={(method) =>
+          change({ preferredContactMethod: CONTACT_METHODS.find(({ value }) => value === method)?.value ?? "" })
+        }
+        options={CONTACT_METHODS}
       />
-    </div>
-    <SelectField
-      label="Preferred contact"
-      value={form.preferredContactMethod}
-      onChange={(method) =>
-        change({ preferredContactMethod: CONTACT_METHODS.find(({ value }) => value === method)?.value ?? "" })
-      }
-      options={CONTACT_METHODS}
-    />
-    <TextAreaField
-      label="Notes"
-      rows={2}
-      placeholder="e.g. “Don’t call at work — text only after 5pm”"
-      hint="When this party is a matter’s client, these notes are shared with Tolvo as context."
-      value={form.notes}
-      onChange={(notes) => change({ notes })}
-    />
-  </>
-);
+      <TextAreaField
+        label="Notes"
+        rows={2}
+        placeholder="e.g. “Don’t call at work — text only after 5pm”"
+        hint={say("When this party is a matter’s client, these notes are shared with Tolvo as context.")}
+        value={form.notes}
+        onChange={(notes) => change({ notes })}
+      />
+    </>
+  );
+};

@@ -1,5 +1,6 @@
 import type { InputHTMLAttributes } from "react";
 import { Bones, CheckBox, FormLine, INPUT, SaveBar, Subject, typePhone } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { type UserRecord, useUser } from "../../platform/session/user";
 import { BarAdmissions } from "./bar-admissions";
@@ -139,11 +140,17 @@ function Form({ user }: { user: UserRecord }) {
   );
 }
 
-const OfficeAddress = ({ label, address }: { label?: string | null; address?: string | null }) => (
-  <div>
-    <p className="min-h-9 rounded-control border border-line bg-sunken px-3 py-1.5 whitespace-pre-line text-soft">
-      {address ?? "No firm office address yet — your admin can add one in Firm admin → Offices."}
-    </p>
-    <p className="pt-1.5 text-small text-muted">{label ? `${label} · ` : ""}Firm office — managed by your admin</p>
-  </div>
-);
+const OfficeAddress = ({ label, address }: { label?: string | null; address?: string | null }) => {
+  const say = useSay();
+  return (
+    <div>
+      <p className="min-h-9 rounded-control border border-line bg-sunken px-3 py-1.5 whitespace-pre-line text-soft">
+        {address ?? say("No firm office address yet — your admin can add one in Firm admin → Offices.")}
+      </p>
+      <p className="pt-1.5 text-small text-muted">
+        {label ? `${label} · ` : ""}
+        {say("Firm office — managed by your admin")}
+      </p>
+    </div>
+  );
+};

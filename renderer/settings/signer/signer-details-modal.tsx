@@ -1,6 +1,7 @@
 /**
  * Asks which details from a paper's signature block to save; those that would replace a value on file are not ticked.
  */
+
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -16,6 +17,7 @@ import {
   SteadyLabel,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { isFigure, labelOf, type SignerDetailRow, type SignerDetailsProposal, saveLabel } from "./signer-rows";
 
 export function SignerDetailsModal(props: {
@@ -24,6 +26,7 @@ export function SignerDetailsModal(props: {
   proposal: SignerDetailsProposal;
   onClose: () => void;
 }) {
+  const say = useSay();
   const { organizationId, firmName } = props;
   const { proposalId, source, rows } = props.proposal;
   const resolve = useMutation(backend.signerDetails.resolve);
@@ -53,8 +56,12 @@ export function SignerDetailsModal(props: {
   return (
     <BaseModal
       eyebrow="Found in a filed paper"
-      title={personal.length > 0 ? "Save your details from this paper?" : "Save the firm's details from this paper?"}
-      description="Tolvo read these from the signature block of a paper your firm filed, and will use what you save on the papers it drafts."
+      title={
+        personal.length > 0 ? "Save your details from this paper?" : say("Save the firm's details from this paper?")
+      }
+      description={say(
+        "Tolvo read these from the signature block of a paper your firm filed, and will use what you save on the papers it drafts.",
+      )}
       maxWidth={source ? "max-w-3xl" : "max-w-lg"}
       isExiting={isExiting}
       onRequestClose={beginExit}
@@ -87,7 +94,7 @@ export function SignerDetailsModal(props: {
         )}
         <div className="grid content-start gap-5">
           <RowGroup title="Your profile" whom="only you" rows={personal} {...group} />
-          <RowGroup title="Firm" whom={`everyone at ${firmName}`} rows={ofScope("firm")} {...group} />
+          <RowGroup title={say("Firm")} whom={`everyone at ${firmName}`} rows={ofScope("firm")} {...group} />
         </div>
       </div>
     </BaseModal>

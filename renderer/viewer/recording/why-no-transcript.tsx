@@ -1,9 +1,12 @@
 /** Stands where the transcript of a recording will be, or says why there is none. */
+
 import type { ReactNode } from "react";
 import { Spinner } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { DocumentRecord } from "../document-record";
 
 export function NoTranscript({ doc }: { doc: DocumentRecord }) {
+  const say = useSay();
   const { status, statusDetail = "", errorMessage } = doc;
   if (status === "processing_transcribe") {
     return (
@@ -21,7 +24,7 @@ export function NoTranscript({ doc }: { doc: DocumentRecord }) {
     }
     if (status === "error") return errorMessage ?? "This recording could not be processed.";
     if (/^AV transcription not enabled/i.test(statusDetail)) {
-      return "There is no transcript: no speech service is set up for this firm.";
+      return say("There is no transcript: no speech service is set up for this firm.");
     }
     if (/^No speech detected/i.test(statusDetail)) return "No speech was detected in this recording.";
     return "Transcript is not available for this recording.";

@@ -4,6 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../../backend/_generated/api";
 import { counted } from "../../../../shared/counted";
 import { CAPS, FieldNote, guardAction, Paper, Spinner } from "../../../kit";
+import { useSay } from "../../../platform/firm";
 import { type Investigation, type InvestigationQuery, SOURCE_STAMP } from "../web-search-words";
 import { MonitoringControl } from "./monitoring-control";
 import { RefineAndAdd } from "./refine-and-add";
@@ -12,6 +13,7 @@ type QueriesColumnProps = { search: Investigation; queries?: readonly Investigat
 
 /** What was searched, and what can be searched next. On a narrow page it folds into its head. */
 export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
+  const say = useSay();
   const [isOpen, setIsOpen] = useState(false);
   const isStopped = search.status === "stopped";
   const canSend = canRun && !isStopped;
@@ -65,8 +67,8 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
         </div>
         <MonitoringControl search={search} canRun={canRun} />
         <p className="border-t border-line bg-canvas px-4 py-2.5 text-small text-pretty text-muted">
-          <strong className="font-semibold text-soft">Privacy</strong> Only your words are sent to search — never the
-          matter's files. Client and firm names ask first.
+          <strong className="font-semibold text-soft">Privacy</strong>
+          {say(" Only your words are sent to search — never the matter's files. Client and firm names ask first.")}
         </p>
       </div>
     </Paper>
