@@ -3,6 +3,7 @@ import { Slice } from "@tiptap/pm/model";
 import { ReplaceStep, Step } from "@tiptap/pm/transform";
 import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
+import { fromStored } from "../shared/editor/compact";
 import { decided } from "../shared/editor/open-proposals";
 import { paperSchema } from "../shared/editor/schema";
 import type { EditorNode } from "../shared/editor/to-sections";
@@ -66,7 +67,7 @@ export const getSnapshot = query({
     const draft = await findSync(ctx, syncId, "read");
     const snapshot =
       draft && (await newestSnapshot(ctx, syncId, Math.min(upTo ?? draft.latestVersion, draft.latestVersion)));
-    return snapshot && { version: snapshot.version, content: snapshot.content };
+    return snapshot && { version: snapshot.version, content: JSON.stringify(fromStored(JSON.parse(snapshot.content))) };
   },
 });
 

@@ -7,6 +7,7 @@ import type { Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
 import { openWordFile, withTexts } from "../main/legal/word/docx-parts";
+import { fromStored } from "../shared/editor/compact";
 import { differences } from "../shared/editor/difference";
 import { docToPaper, type PaperSpec, paperToDoc } from "../shared/editor/paper";
 import { saveInWord } from "../shared/editor/word-save";
@@ -92,7 +93,7 @@ test.each(files)("%s", (path) => {
 
 function saveAgain(bytes: Uint8Array, { document }: PaperSpec): Uint8Array {
   const file = openWordFile(bytes);
-  const saved = file && document && saveInWord(file.text, document);
+  const saved = file && document && saveInWord(file.text, fromStored(document));
   if (!saved?.ok) throw new Error(saved?.reason);
   expect([...saved.changed.keys()]).toEqual(["word/document.xml"]);
   return withTexts(bytes, saved.changed) as Uint8Array;

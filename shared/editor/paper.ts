@@ -1,7 +1,7 @@
 /** A paper as it is stored beside its Word file: how it is set, its title block, and its sections. */
 import type { Node } from "@tiptap/pm/model";
 import { isRecord } from "../is-record";
-import { compactJson } from "./compact";
+import { compactJson, fromStored, type StoredDocument, storedForm } from "./compact";
 import { type CourtPageStyle, KINDS } from "./court-page";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { paperSchema } from "./schema";
@@ -14,7 +14,7 @@ export type PaperSpec = {
    * The text as the editor has it, of a Word file that is changed in place. Sections can't say how somebody else has set
    * it; there are none then.
    */
-  document?: EditorNode;
+  document?: StoredDocument;
   title_block?: { banner?: string; title?: string; byline?: string; lines?: [string, string][] };
   footer_title?: string;
   /** Its file has a page of its own, which it keeps. Here is only what the editor shows of it. */
@@ -59,7 +59,10 @@ export function readPaper(text: string): PaperSpec | undefined {
 
 /** The document to edit, or nothing when the paper holds what the editor can't carry. */
 export function paperToDoc(spec: PaperSpec): Node | undefined {
-  const content = spec.document?.content ?? [...titleBlocks(spec.title_block), ...sectionsToBlocks(spec.sections)];
+  const content = (spec.document && fromStored(spec.document).content) ?? [
+    ...titleBlocks(spec.title_block),
+    ...sectionsToBlocks(spec.sections),
+  ];
   try {
     const doc = paperSchema.nodeFromJSON({
       type: "doc",
@@ -75,7 +78,7 @@ export function paperToDoc(spec: PaperSpec): Node | undefined {
 
 /** The paper with what was edited; how it is set stays. */
 export function docToPaper(doc: Node, spec: PaperSpec): PaperSpec {
-  if (spec.document) return { ...spec, document: withoutProposals(compactJson(doc)) };
+  if (spec.document) return { ...spec, document: storedForm(withoutProposals(compactJson(doc))) };
   const { content = [] } = doc.toJSON() as EditorNode;
   const { title_block: before, ...settings } = spec;
   const head = before ? readTitleBlock(content, before) : undefined;

@@ -1,6 +1,8 @@
 /** Reads an ordinary Word document as a paper that can be edited, or says what in it the editor can't carry. */
+
 import { strFromU8, unzipSync } from "fflate";
 import { contentOf, descendantsOf } from "../xml";
+import { storedForm } from "./compact";
 import type { PaperSpec } from "./paper";
 import { docToSections } from "./to-sections";
 import { isLine, type WordBlock } from "./word-blocks";
@@ -68,7 +70,7 @@ export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   // What can't be saved again is refused before somebody writes in it.
   const saved = saveInWord(textOf, document);
   if (!saved.ok || saved.changed.size > 0) return { ok: false, reasons: [UNKNOWN] };
-  return { ok: true, paper: { ...pages, stationery, sections: [], document } };
+  return { ok: true, paper: { ...pages, stationery, sections: [], document: storedForm(document) } };
 }
 
 const FIRST_LINES = 25;

@@ -1,7 +1,7 @@
 /** The shared editor document of a draft: the steps that people's editors sent, and a whole copy now and then. */
 import type { Node } from "@tiptap/pm/model";
 import { Step } from "@tiptap/pm/transform";
-import { compactJson } from "../../../shared/editor/compact";
+import { compactJson, fromStored, storedForm } from "../../../shared/editor/compact";
 import { paperToDoc, readPaper } from "../../../shared/editor/paper";
 import { replaceDocument } from "../../../shared/editor/replace-document";
 import { paperSchema } from "../../../shared/editor/schema";
@@ -23,7 +23,9 @@ const MAX_STEP_BYTES = 1_000_000;
 const bytesOf = (text: string) => new TextEncoder().encode(text).length;
 
 /** Nobody could open a draft with this text. */
-export const isTooLarge = (doc: Node): boolean => bytesOf(JSON.stringify(compactJson(doc))) > MAX_CONTENT_BYTES;
+export const isTooLarge = (doc: Node): boolean => bytesOf(storedText(doc)) > MAX_CONTENT_BYTES;
+
+const storedText = (doc: Node): string => JSON.stringify(storedForm(compactJson(doc)));
 
 export function findDraft(ctx: QueryCtx, documentId: Id<"documents">): Promise<LiveDraft | null> {
   return ctx.db
@@ -53,7 +55,7 @@ export async function documentAt(ctx: QueryCtx, syncId: string, version: number)
   const steps = await stepsBetween(ctx, syncId, snapshot.version, version);
   return steps.reduce(
     (doc, { step }) => applyStep(doc, Step.fromJSON(paperSchema, JSON.parse(step))) ?? doc,
-    paperSchema.nodeFromJSON(JSON.parse(snapshot.content)),
+    paperSchema.nodeFromJSON(fromStored(JSON.parse(snapshot.content))),
   );
 }
 
@@ -104,7 +106,7 @@ export async function refuseWhileWritten(ctx: MutationCtx, documentId: Id<"docum
 }
 
 export async function saveSnapshot(ctx: MutationCtx, syncId: string, version: number, doc: Node): Promise<void> {
-  const content = JSON.stringify(compactJson(doc));
+  const content = storedText(doc);
   // Without a copy the steps still tell the whole document.
   if (bytesOf(content) > MAX_CONTENT_BYTES) return;
   await ctx.db.insert("draftSnapshots", { syncId, version, content });

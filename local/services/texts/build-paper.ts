@@ -7,8 +7,8 @@ import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
 import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
 import { isChangedInWord, structureFor } from "../../../main/legal/word/built-paper";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
+import { fromStored, type StoredDocument, storedForm } from "../../../shared/editor/compact";
 import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
-import type { EditorNode } from "../../../shared/editor/to-sections";
 import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
 import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
@@ -45,8 +45,9 @@ export async function buildPaper(
   const build = (paper: PaperSpec) =>
     buildAnew(objects, { ...paper, ...(rules && { court_record: rules }) }, paper.stationery && earlier);
   const before = earlier && !spec.document && isChangedInWord(earlier) ? readPaper(earlierSpec) : undefined;
-  const made = spec.document
-    ? changeInPlace(earlier, (textOf) => saveInWord(textOf, spec.document as EditorNode))
+  const { document } = spec;
+  const made = document
+    ? changeInPlace(earlier, (textOf) => saveInWord(textOf, fromStored(document)))
     : earlier && before
       ? carryOver(earlier, await build(before), await build(spec))
       : { bytes: await build(spec) };
@@ -61,14 +62,14 @@ export async function buildPaper(
     sizeBytes: bytes.length,
     failures,
     ...(checkedAgainst && { checkedAgainst }),
-    ...(spec.document && { spec: JSON.stringify({ ...spec, document: readDocument(bytes) ?? spec.document }) }),
+    ...(document && { spec: JSON.stringify({ ...spec, document: readDocument(bytes) ?? document }) }),
   };
 }
 
 /** What somebody made a list of in the editor is one of Word's now, with its numbers. */
-function readDocument(bytes: Uint8Array): EditorNode | undefined {
+function readDocument(bytes: Uint8Array): StoredDocument | undefined {
   const file = readWordFile(openWordFile(bytes)?.text ?? (() => undefined));
-  return file && { type: "doc", content: shownBlocks(file) };
+  return file && storedForm({ type: "doc", content: shownBlocks(file) });
 }
 
 type Made = { bytes: Uint8Array } | { refusal: string };
