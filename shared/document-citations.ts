@@ -13,17 +13,25 @@ export type SourceCitation = {
 };
 export type CitationBracket = { start: number; end: number; citations: SourceCitation[] };
 
+/** No writer leaves more, and a search for any number of spaces takes long where there are many. */
+const GAP = "\\s{0,4}";
 const PAGE = "(?:at\\s+)?(?:p\\.?p?\\.?|pgs?\\.?|pages?)\\s*(\\d+)(?:\\s*(?:[-–,&]|and)\\s*\\d+(?!\\d))*";
 const TIME = "@\\s*(\\d{1,2}):(\\d{2})(?::(\\d{2}))?";
-const NAME = '[^[\\]\\r\\n"“”@]+?\\.[A-Za-z0-9]{2,5}';
-const CITATION = new RegExp(`\\s*(${NAME})?(?:\\s*,?\\s*${PAGE})?(?:\\s*${TIME})?\\s*(?=[\\]:;,])`, "y");
+/** "Lease [signed].pdf" */
+const NAME = '(?!\\s)(?:[^[\\]\\r\\n"“”@]|\\[[^[\\]\\r\\n"“”]*\\])+?\\.[A-Za-z0-9]{2,5}';
+/** Between a citation and its words stands a colon, or what a hurried writer takes for one. */
+const TO_QUOTE = `${GAP}[:,;–—-]?${GAP}["“]`;
+const CITATION = new RegExp(
+  `${GAP}(${NAME})?(?:${GAP},?${GAP}${PAGE})?(?:${GAP}${TIME})?${GAP}(?=[\\]:;,]|${TO_QUOTE})`,
+  "y",
+);
 const BREAK = new RegExp(
-  `\\s*[;,]\\s*(?:and\\s+)?(?=${PAGE}\\s*[\\]:;,]|${TIME}|${NAME}\\s*(?:[\\]:;,]|@|${PAGE}))`,
+  `${GAP}[;,]${GAP}(?:and\\s+)?(?=${PAGE}${GAP}[\\]:;,]|${TIME}|${NAME}${GAP}(?:[\\]:;,]|@|${PAGE}))`,
   "y",
 );
 /** A bracket that an address follows is a link. */
 const CLOSE = /\s*\](?!\()/y;
-const QUOTE_OPENS = /:\s*["“]/y;
+const QUOTE_OPENS = new RegExp(TO_QUOTE, "y");
 /** `"first words" … "last words"`: a viewer can show only one of them. */
 const NEXT_QUOTATION = /^([^"“”]+)["”](?:\s|[,;&/.…]|and)+["“]/;
 const MAX_QUOTE_CHARS = 2000;

@@ -2,12 +2,17 @@
  * Shows formatted text that nobody in the firm wrote, without letting it load anything, run anything or lead the window
  * away.
  */
+import type { Nodes, Root } from "mdast";
+import { fromMarkdown } from "mdast-util-from-markdown";
+import { gfmFromMarkdown } from "mdast-util-gfm";
+import { gfm } from "micromark-extension-gfm";
 import { memo, type ReactNode, useMemo } from "react";
 import Markdown, { type Components, defaultUrlTransform, type Options } from "react-markdown";
-import remarkGfm from "remark-gfm";
 import { isUnreadableMarkdown } from "../../shared/markdown-limits";
 import { APP_LINK_SCHEME, isAppMintedImageSrc, isExternalHttpHref, isNavigableHref, pageOrigin } from "./addresses";
 import { LINK } from "./buttons";
+import { errName } from "./errors";
+import { reportCaught } from "./report";
 import { SectionErrorBoundary } from "./section-boundary";
 
 const BLOCKED_MARKDOWN_ELEMENTS = [
@@ -32,11 +37,48 @@ const BLOCKED_MARKDOWN_ELEMENTS = [
   "select",
 ];
 
+/** Formatted text as it was read, for those who change it before it is drawn. */
+export type ReadMarkdown = { root: Root; text: string; isPlain?: true };
+
 /** One tilde means "about": "~$500". */
-const PLUGINS: Options["remarkPlugins"] = [[remarkGfm, { singleTilde: false }]];
+const READING = {
+  extensions: [gfm({ singleTilde: false })],
+  mdastExtensions: [gfmFromMarkdown(), { transforms: [withLineBreaks] }],
+};
+
+/** The cell of a table has no other way to a second line than "<br>". No other tag means anything here. */
+function withLineBreaks(tree: { children: Nodes[] }): void {
+  tree.children.forEach((node, at) => {
+    if (node.type === "html" && /^<br\s*\/?>$/i.test(node.value)) tree.children[at] = { type: "break" };
+    else if ("children" in node) withLineBreaks(node);
+  });
+}
+
+export function readMarkdown(text: string): ReadMarkdown {
+  if (!isUnreadableMarkdown(text)) {
+    try {
+      return { text, root: fromMarkdown(text, READING) };
+    } catch (error) {
+      reportCaught("markdown", errName(error));
+    }
+  }
+  const paragraph = { type: "paragraph" as const, children: [{ type: "text" as const, value: text }] };
+  return { text, root: { type: "root", children: [paragraph] }, isPlain: true };
+}
+
+/** Has the text drawn as it was read, and not read once more. */
+const asRead = (root: Root): Options["remarkPlugins"] => [
+  function given() {
+    this.parser = () => root;
+  },
+];
+
+const PlainWords = ({ children }: { children?: ReactNode }) => (
+  <p className="break-words whitespace-pre-wrap">{children}</p>
+);
 
 type SafeMarkdownProps = {
-  children: string;
+  children: string | ReadMarkdown;
   components?: Components;
   renderAppLink?: (href: string, children: ReactNode) => ReactNode;
 };
@@ -46,9 +88,14 @@ type SafeMarkdownProps = {
  * outside or bring active content; the application's own links go to `renderAppLink`.
  */
 export const SafeMarkdown = memo(function SafeMarkdown({ children, components, renderAppLink }: SafeMarkdownProps) {
+  const { text, root, isPlain } = useMemo(
+    () => (typeof children === "string" ? readMarkdown(children) : children),
+    [children],
+  );
   const guarded = useMemo<Components>(
     () => ({
       ...components,
+      ...(isPlain && { p: PlainWords }),
       a: ({ href, children }) => {
         const own = href?.startsWith(APP_LINK_SCHEME) ? renderAppLink?.(href, children) : undefined;
         if (own !== undefined && own !== null) return own;
@@ -56,21 +103,17 @@ export const SafeMarkdown = memo(function SafeMarkdown({ children, components, r
       },
       img: ({ src, alt }) => <InertImage src={src} alt={alt} />,
     }),
-    [components, renderAppLink],
+    [components, renderAppLink, isPlain],
   );
-  const plain = <p className="break-words whitespace-pre-wrap">{children}</p>;
-  if (isUnreadableMarkdown(children)) return plain;
   return (
-    <SectionErrorBoundary quiet section="markdown" fallback={plain}>
+    <SectionErrorBoundary quiet section="markdown" fallback={<PlainWords>{text}</PlainWords>}>
       <Markdown
-        remarkPlugins={PLUGINS}
+        remarkPlugins={asRead(root)}
         urlTransform={keepOwnAddresses}
         disallowedElements={BLOCKED_MARKDOWN_ELEMENTS}
         unwrapDisallowed
         components={guarded}
-      >
-        {children}
-      </Markdown>
+      />
     </SectionErrorBoundary>
   );
 });

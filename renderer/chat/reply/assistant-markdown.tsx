@@ -2,7 +2,7 @@
 import { isValidElement, memo, type ReactNode, useMemo, useRef } from "react";
 import type { Components } from "react-markdown";
 import { NEXT_STEPS } from "../../../shared/draft-phrases";
-import { SafeMarkdown, useSteady } from "../../kit";
+import { type ReadMarkdown, SafeMarkdown, useSteady } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
 import type { DocumentMap } from "./citations";
 import { AuthoritiesListContext, type CiteNumbers, type ReplyAuthority } from "./contexts";
@@ -55,7 +55,7 @@ const areSame = (before: ReplyAuthority[], after: ReplyAuthority[]): boolean =>
   before.length === after.length &&
   after.every(({ display, caseName }, i) => display === before[i]?.display && caseName === before[i].caseName);
 
-type BlockProps = { content: string; level: number; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
+type BlockProps = { content: ReadMarkdown; level: number; citeNumbers: CiteNumbers; onOpenDocument: OpenDocument };
 
 /** Drawn again only when its own text changes: of a streaming reply that is the last block. */
 export const MarkdownBlock = memo(

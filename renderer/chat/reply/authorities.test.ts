@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { preprocessAuthorities } from "./authorities";
 import { pageMarksOf, paragraphsOf } from "./opinion-text";
 import { linkReply } from "./reply-blocks";
+import { linkedText, written } from "./written.fixture";
 
 test.each([
   [
@@ -28,7 +28,7 @@ test.each([
   [
     "an emphasised name has any form, and emphasis around it all stays whole",
     "**Poe v. Doe, 1 F.3d 2 (1993)** *eBay Inc. v. Poe*, No. 5-cv-1, 2019 WL 12, at *3 (D.D.C. May 4, 2019); *The Paquete Habana*, 175 U.S. 677; *Id.*, 3 F.3d 4",
-    "**[Poe v. Doe, 1 F.3d 2 (1993)](0)** [*eBay Inc. v. Poe*, No. 5-cv-1, 2019 WL 12, at *3 (D.D.C. May 4, 2019)](1); [*The Paquete Habana*, 175 U.S. 677](2); *Id.*, [3 F.3d 4](3)",
+    "[**Poe v. Doe, 1 F.3d 2 (1993)**](0) [*eBay Inc. v. Poe*, No. 5-cv-1, 2019 WL 12, at *3 (D.D.C. May 4, 2019)](1); [*The Paquete Habana*, 175 U.S. 677](2); *Id.*, [3 F.3d 4](3)",
     [
       ["1 F.3d 2", "Poe v. Doe", undefined, "(1993)"],
       ["2019 WL 12", "eBay Inc. v. Poe", undefined, "(D.D.C. May 4, 2019)"],
@@ -52,9 +52,18 @@ test.each([
     "[*State v. Poe*, 1 F.3d 2 (11th Cir. 1993)](0), *State*, [Roe v. Wade, 410 U.S. 113 (1973)](https://law.test)",
     [["1 F.3d 2", "State v. Poe", undefined, "(11th Cir. 1993)"]],
   ],
+  [
+    "a name and its citation are one link only inside one passage, and emphasis may begin or end anywhere",
+    "| Case | Cite |\n|---|---|\n| Poe v. Doe | 1 F.3d 2 |\n\n- *Poe v. Doe*\n- **Citation:** 1 F.3d 2\n\n**Leading case: *Poe v. Doe*, 1** F.3d 2\n\n[*Roe v. Wade*](https://law.test), 410 U.S. 113",
+    "|Case|Cite|Poe v. Doe|[1 F.3d 2](0)\n\n*Poe v. Doe*\n**Citation:** [1 F.3d 2](0)\n\n**Leading case: **[***Poe v. Doe*, 1** F.3d 2](0)\n\n[*Roe v. Wade*](https://law.test), [410 U.S. 113](1)",
+    [
+      ["1 F.3d 2", "Poe v. Doe", undefined, undefined],
+      ["410 U.S. 113", "Roe v. Wade", undefined, undefined],
+    ],
+  ],
 ])("%s", (_, reply, linked, cases) => {
-  const { text, authorities } = preprocessAuthorities(reply);
-  expect(text.replaceAll("tolvo-cite:case?i=", "")).toBe(linked);
+  const { authorities } = linkReply(reply, new Map());
+  expect(linkedText(reply).replaceAll("tolvo-cite:case?i=", "")).toBe(linked);
   expect(authorities.map((each) => [each.citation, each.caseName, each.pinpoint, each.courtYear])).toEqual(cases);
 });
 
@@ -64,17 +73,18 @@ test("cases are counted through all blocks of a reply, and code is left alone", 
     "*Poe v. Doe*, 1 F.3d 2 (1993)\n\n```\n2 F.3d 3 [a.pdf]\n```\n\nRun `[a.pdf]`, see [a.pdf] and 3 F.3d 4 (1994), unlike *Poe*.",
     documents,
   );
-  expect(blocks[1]).toBe("```\n2 F.3d 3 [a.pdf]\n```");
-  expect(blocks[2]).toBe(
+  expect(blocks.slice(1).map(written)).toEqual([
+    "2 F.3d 3 [a.pdf]",
+
     "Run `[a.pdf]`, see\u2060[a.pdf](tolvo-cite:doc1) and [3 F.3d 4 (1994)](tolvo-cite:case?i=1), unlike [*Poe*](tolvo-cite:case?i=0).",
-  );
+  ]);
   expect(authorities.map(({ i }) => i)).toEqual([0, 1]);
 });
 
 test("hostile names and marks cost no more than their length", () => {
   const text = `${"A, Inc. ".repeat(50_000)}v. B, 1 F.3d 2 (1993)`;
-  expect(preprocessAuthorities(text)).toBeTruthy();
-  for (const mark of ["[", "![^", " ", '[a.pdf: "']) {
+  expect(linkReply(text, new Map())).toBeTruthy();
+  for (const mark of ["[", "![^", " ", '[a.pdf: "', "[b]("]) {
     expect(linkReply(mark.repeat(50_000), new Map([["a.pdf", "doc1"]])).authorities).toEqual([]);
   }
 });

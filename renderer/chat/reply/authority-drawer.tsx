@@ -3,7 +3,6 @@ import { useAction } from "convex/react";
 import { useContext, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Drawer, extractError, isNavigableHref, Notice, OutsideLink, PlainButton, Spinner } from "../../kit";
-import { withoutEmphasis } from "./authorities";
 import { AuthorityOpenContext, type ReplyAuthority } from "./contexts";
 import { type OpinionParagraph, pageMarksOf, paragraphsOf } from "./opinion-text";
 
@@ -20,8 +19,8 @@ export function AuthoritiesList({ authorities }: { authorities: ReplyAuthority[]
           className="flex min-h-6 max-w-full items-baseline gap-1.5 text-left hover:text-ink"
         >
           <span className="text-muted">§</span>
-          <span className="min-w-0 truncate" title={withoutEmphasis(authority.display)}>
-            {withoutEmphasis(authority.display)}
+          <span className="min-w-0 truncate" title={authority.display}>
+            {authority.display}
           </span>
         </button>
       ))}
@@ -106,7 +105,7 @@ function Opinion({ authority, reading }: { authority: ReplyAuthority; reading: R
       </div>
       <div className="flex flex-none items-center gap-4 border-t border-line px-6 py-3">
         {isNavigableHref(url) && <OutsideLink href={url}>Open the full opinion ↗</OutsideLink>}
-        <CopyCitation display={withoutEmphasis(authority.display)} />
+        <CopyCitation display={authority.display} />
       </div>
     </div>
   );

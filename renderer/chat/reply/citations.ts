@@ -1,32 +1,41 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
-import { documentHref } from "../../../shared/cite-link";
+import type { Link, Text } from "mdast";
+import { documentHref, parseCiteHref } from "../../../shared/cite-link";
 import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/document-citations";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
+import type { Span } from "../../../shared/legal/citations/citation";
+import type { Change, Passage } from "./passage";
 
 /** From the normalised file name to the document's id. */
 export type DocumentMap = ReadonlyMap<string, string>;
 
-export const MD_LINK_RE = /(!?)\[([^[\]]+)\]\(\s*(?:<([^<>\r\n]*)>|([^\s()<>]+))\s*\)/g;
-export const CITE_LINK_RE = /\[([^[\]]*)\]\(tolvo-cite:(?!case[?)])([a-z0-9]+)(?:\?[^)]*)?\)/g;
-
 const QUOTE_BEFORE = /["“]([^"“”\r\n]{12,300})["”][.,;:]?[ \t\u00a0—–-]*$/;
 const PAGE_OR_TIME_AT_END = /\s+(?:p\.?p?\.?\s*\d+(?:\s*[-–]\s*\d+)?|@\s*[\d:]+)$/i;
-/** Not the space after a list's number, and not before a citation that has its line to itself. */
-const SPACE_BEFORE_MARK =
-  /(?<=[\p{L}\p{N}.,;:!?"”’')…])(?<!^\s*\d+[.)]) (?=\[[^[\]\n]*\]\(tolvo-cite:(?!case\?)(?![^)]*as=)[^)\s]*\))/gmu;
+/** What a mark is tied to, so that it stays on the line of the words that it stands behind. */
+const WORD_AND_SPACE = /[\p{L}\p{N}.,;:!?"”’')…] $/u;
+const TIE = "\u2060";
+/** A link to a file with a space in its name, which Markdown reads as mere text. */
+const SPACED_LINK = /\[([^[\]\n]+)\]\(([^()\n]*(?:\([^()\n]*\)[^()\n]*)*\.[A-Za-z0-9]{2,5})\)/g;
 const PAGE_SECONDS = 300;
 
-export const preprocessCitations = (text: string, documents: DocumentMap): string =>
-  linkCitations(text, documents).text;
+/** Where the assistant finds the matter's documents, and their text. A reader knows neither place. */
+const OWN_FOLDER = /(?<![^\s[;,])(?:\.\/)?(?:\.tolvo\/text\/)?sources\//g;
+const TEXT_OF_FILE = /^(?:\.\/)?\.tolvo\/text\/(.+)\.txt$/;
+const withoutOwnFolders = (words: string): string => words.replace(OWN_FOLDER, "");
 
-/** `recording` is the document that a time without a name means: at first an earlier text's, then this text's last. */
-export type LinkedText = { text: string; recording?: string };
+/** A document that a reply cites, and how the reply calls it. */
+export type CitedDocument = { id: string; label: string };
+/** `recording` is the document that a time without a name means. */
+export type LinkedCitations = { changes: Change[]; cited: CitedDocument[]; recording?: string };
 
-export function linkCitations(text: string, documents: DocumentMap, earlierRecording?: string): LinkedText {
-  const brackets = [...citationBrackets(text)];
+/** `earlierRecording` is the one that was named last further up. */
+export function linkCitations(passage: Passage, documents: DocumentMap, earlierRecording?: string): LinkedCitations {
+  const { words, code, links: already } = passage;
+  const brackets = [...citationBrackets(words)].filter(
+    ({ start, end }) => ![...code, ...already].some((each) => each.start <= start && end <= each.end),
+  );
   let recording = earlierRecording;
-  let linked = "";
-  let copiedTo = 0;
+  const changes: Change[] = linkFiles(passage, documents);
   for (const { start, end, citations } of brackets) {
     let document: Cited | undefined;
     const links = citations.map((citation, at) => {
@@ -35,31 +44,67 @@ export function linkCitations(text: string, documents: DocumentMap, earlierRecor
       if (name && time && document) recording = document.id;
       if (time) return recordingLink(citation, name ? document?.id : recording);
       return documentLink(citation, document, {
-        quoteBefore: at === 0 ? adjacentQuoteBefore(text, start) : undefined,
-        isNamed: citeStandsAlone(text, start, brackets),
+        quoteBefore: at === 0 ? adjacentQuoteBefore(words, start) : undefined,
+        isNamed: !passage.isCell && citeStandsAlone(words, start, brackets),
       });
     });
-    // One that names nothing here stays as it was written, beside those that do.
-    const isAnyFound = links.some((link) => link !== undefined);
-    const shown = links.map((link, at) => link ?? `[${asWritten(citations[at])}]`).join(" ");
-    linked += text.slice(copiedTo, start) + (isAnyFound ? shown : text.slice(start, end));
-    copiedTo = end;
+    const written = words.slice(start, end);
+    if (links.some(Boolean)) changes.push(instead(words, { start, end }, links, citations));
+    else if (withoutOwnFolders(written) !== written) {
+      changes.push({ start, end, instead: [text(withoutOwnFolders(written))] });
+    }
   }
-  linked += text.slice(copiedTo);
-  return { text: bindRelativeFileLinks(linked, documents), ...(recording && { recording }) };
+  changes.sort((one, other) => one.start - other.start);
+  return { changes, cited: changes.flatMap((change) => citedBy(change, words)), ...(recording && { recording }) };
 }
 
-/** Keeps the mark of a source on the line of the words that it stands behind. */
-export const tieMarksToWords = (linked: string): string => linked.replace(SPACE_BEFORE_MARK, "\u2060");
+function citedBy(change: Change, words: string): CitedDocument[] {
+  const documentAt = (url: string | undefined, label: string) =>
+    url ? [{ id: parseCiteHref(url).documentId, label }] : [];
+  if ("relink" in change) return documentAt(change.relink, words.slice(change.start, change.end));
+  if (!("instead" in change)) return [];
+  return change.instead.flatMap((node) =>
+    node.type === "link"
+      ? documentAt(node.url, node.children.map((child) => ("value" in child ? child.value : "")).join(""))
+      : [],
+  );
+}
+
+const text = (value: string): Text => ({ type: "text", value });
+
+/** The links of a bracket. One that names nothing here stays as it was written, beside those that do. */
+function instead(
+  words: string,
+  { start, end }: Span,
+  links: readonly (Link | undefined)[],
+  citations: readonly SourceCitation[],
+): Change {
+  const isMark = (link: Link | undefined) => link !== undefined && !parseCiteHref(link.url).isNamed;
+  const isTied = isMark(links[0]) && WORD_AND_SPACE.test(words.slice(Math.max(0, start - 3), start));
+  const nodes = links.flatMap((link, at) => {
+    const gap = at === 0 ? (isTied ? TIE : "") : isMark(link) && links[at - 1] ? TIE : " ";
+    return [...(gap ? [text(gap)] : []), link ?? text(`[${asWritten(citations[at])}]`)];
+  });
+  return { start: isTied ? start - 1 : start, end, instead: nodes };
+}
 
 /** A link to a file of the matter opens it and, like one to a file it does not hold, keeps its words. */
-export function bindRelativeFileLinks(text: string, documents: DocumentMap): string {
-  return text.replace(MD_LINK_RE, (link, image: string, label: string, bracketed?: string, bare?: string) => {
-    const target = bracketed ?? bare ?? "";
-    if (image || /^(?:[a-z][a-z0-9+.-]*:|\/\/|#)/i.test(target)) return link;
+function linkFiles({ words, links }: Passage, documents: DocumentMap): Change[] {
+  const hrefOf = (target: string) => {
     const documentId = findDocument(decoded(target), documents);
-    return documentId ? `[${label}](${documentHref(documentId, { isNamed: true })})` : label;
-  });
+    return documentId && documentHref(documentId, { isNamed: true });
+  };
+  const own = links.filter(({ url }) => !/^(?:[a-z][a-z0-9+.-]*:|\/\/|#)/i.test(url));
+  const spaced = Array.from(
+    words.matchAll(SPACED_LINK),
+    ({ 0: whole, 1: label = "", 2: target = "", index }): Change => {
+      const href = hrefOf(target.replace(/^<|>$/g, ""));
+      const isOwn = href ?? withoutOwnFolders(target) !== target;
+      const shown = href ? link(href, label) : text(isOwn ? label : whole);
+      return { start: index, end: index + whole.length, instead: [shown] };
+    },
+  );
+  return [...own.map(({ start, end, url }) => ({ start, end, relink: hrefOf(url) })), ...spaced];
 }
 
 /** What a reader calls the document: "sources/03_Lease-Pier-9.pdf p.4" is "Lease Pier 9". */
@@ -80,33 +125,38 @@ export function citeTitle(label: string): string {
 type Cited = { id: string; name: string };
 
 function findCited(name: string, documents: DocumentMap): Cited | undefined {
-  const id = findDocument(name, documents);
-  return id === undefined ? undefined : { id, name: sourceName(name) };
+  const file = name.trim().replace(TEXT_OF_FILE, "$1");
+  const id = findDocument(file, documents);
+  return id === undefined ? undefined : { id, name: withoutOwnFolders(file) };
 }
 
-function recordingLink({ name, time, quote }: SourceCitation, documentId: string | undefined): string | undefined {
+const link = (url: string, label: string): Link => ({ type: "link", url, children: [text(label)] });
+
+function recordingLink({ name, time, quote }: SourceCitation, documentId: string | undefined): Link | undefined {
   const [hours = 0, minutes = 0, seconds = 0] = time ?? [];
   if (!documentId || minutes >= 60 || seconds >= 60) return undefined;
   const at = [hours, minutes, seconds].map((part) => String(part).padStart(2, "0")).join(":");
   const page = String(Math.floor((hours * 3600 + minutes * 60 + seconds) / PAGE_SECONDS) + 1);
-  return `[${name ? `${sourceName(name)} ` : ""}@ ${at}](${documentHref(documentId, { page, quote: bare(quote) ?? at })})`;
+  const label = `${name ? `${sourceName(name)} ` : ""}@ ${at}`;
+  return link(documentHref(documentId, { page, quote: quote ?? at }), label);
 }
 
 function documentLink(
   { page, quote }: SourceCitation,
   document: Cited | undefined,
   { quoteBefore, isNamed }: { quoteBefore: string | undefined; isNamed: boolean },
-): string | undefined {
+): Link | undefined {
   if (!document) return undefined;
-  const href = documentHref(document.id, { page, quote: bare(quote) ?? quoteBefore, isNamed });
-  return `[${document.name}${page ? ` p.${page}` : ""}](${href})`;
+  const href = documentHref(document.id, { page, quote: quote ?? quoteBefore, isNamed });
+  return link(href, `${document.name}${page ? ` p.${page}` : ""}`);
 }
 
-/** Quoted words in which a case was linked before are the document's words all the same. */
-const bare = (quote: string | undefined) => quote?.replace(/\[([^[\]]*)\]\(tolvo-cite:[^)]*\)/g, "$1");
-
 function asWritten({ name, page, time, quote }: SourceCitation = {}): string {
-  const place = [name, page && `p.${page}`, time && `@ ${time.map((part) => String(part).padStart(2, "0")).join(":")}`];
+  const place = [
+    name && withoutOwnFolders(name),
+    page && `p.${page}`,
+    time && `@ ${time.map((part) => String(part).padStart(2, "0")).join(":")}`,
+  ];
   return place.filter(Boolean).join(" ") + (quote ? `: "${quote}"` : "");
 }
 
@@ -144,4 +194,5 @@ function decoded(target: string): string {
   }
 }
 
-export const sourceName = (name: string): string => name.trim().replace(/^sources\//, "");
+/** How a reader knows a file that the assistant calls by its path. */
+export const sourceName = (path: string): string => withoutOwnFolders(path.trim());

@@ -1,3 +1,5 @@
+import type { ReadMarkdown } from "../../kit";
+
 const LIST_POINT = /^\s*(?:[-*+]|\d+[.)])\s/;
 
 /**
@@ -51,13 +53,18 @@ export const keepMarks = (block: string): string =>
 export const TOP_LEVEL = 3;
 
 /** The level of each block's heading when none is left out, whatever levels the writer has used. */
-export function headingLevels(blocks: readonly string[]): (number | undefined)[] {
+export function headingLevels(blocks: readonly ReadMarkdown[]): (number | undefined)[] {
   const above: number[] = [];
-  return blocks.map((block) => {
-    const written = /^\s{0,3}(#{1,6})\s/.exec(block)?.[1]?.length;
-    if (written === undefined) return undefined;
-    while ((above.at(-1) ?? 0) >= written) above.pop();
-    above.push(written);
-    return TOP_LEVEL - 1 + above.length;
-  });
+  return blocks.map(
+    ({
+      root: {
+        children: [first],
+      },
+    }) => {
+      if (first?.type !== "heading") return undefined;
+      while ((above.at(-1) ?? 0) >= first.depth) above.pop();
+      above.push(first.depth);
+      return TOP_LEVEL - 1 + above.length;
+    },
+  );
 }

@@ -1,11 +1,10 @@
 import { describe, expect, test } from "vitest";
 import { parseCiteHref } from "../../../shared/cite-link";
-import { preprocessCitations } from "./citations";
 import { splitMarkdownBlocks } from "./markdown-blocks";
-import { linkedBlocks } from "./reply-blocks";
 import { revealStep } from "./smooth-stream";
 import { buildCiteFootnotes } from "./source-numbers";
 import { withClosedEmphasis } from "./streaming-text";
+import { linkedText } from "./written.fixture";
 
 const documents = new Map([
   ["leasepier9.pdf", "lease1"],
@@ -24,7 +23,15 @@ describe("citations", () => {
       "He wrote “upon actual receipt”, [Lease Pier 9.pdf p. 4] so",
       "He wrote “upon actual receipt”, [Lease Pier 9.pdf p.4](tolvo-cite:lease1?page=4&q=upon+actual+receipt) so",
     ],
-    ["1. **[Lease Pier 9.pdf]**,", "1. **[Lease Pier 9.pdf](tolvo-cite:lease1?as=named)**,"],
+    ["1. **[Lease Pier 9.pdf]**,", "[Lease Pier 9.pdf](tolvo-cite:lease1?as=named),"],
+    [
+      'Small slips: [**Lease Pier 9.pdf**, p. 4 "50 days"], [Lease [Pier] 9.pdf — “rent”], [.tolvo/text/sources/Lease Pier 9.pdf.txt p. 2]',
+      "Small slips: [Lease Pier 9.pdf p.4](tolvo-cite:lease1?page=4&q=50+days), [Lease [Pier] 9.pdf](tolvo-cite:lease1?q=rent), [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2)",
+    ],
+    [
+      "A place inside: [sources/Other.pdf p. 1], [it](sources/Lease Pier 9.pdf)",
+      "A place inside: [Other.pdf p. 1], [it](tolvo-cite:lease1?as=named)",
+    ],
     [
       "At [Hearing.mp4 @ 1:02], later [@05:00], [@ 61:00]",
       "At [Hearing.mp4 @ 00:01:02](tolvo-cite:tape1?page=1&q=00%3A01%3A02), later [@ 00:05:00](tolvo-cite:tape1?page=2&q=00%3A05%3A00), [@ 61:00]",
@@ -50,16 +57,15 @@ describe("citations", () => {
       "A [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2&q=rent) [Lease Pier 9.pdf p.7](tolvo-cite:lease1?page=7&q=the+%5B%22Tenant%22%5D+pays) [Other.pdf p.1] b",
     ],
     ["see [Договор.pdf] there", "see [Договор.pdf](tolvo-cite:kyr1) there"],
-  ])("%s", (text, linked) => expect(preprocessCitations(text, documents)).toBe(linked));
+  ])("%s", (text, linked) => expect(linkedText(text, documents).replaceAll("\u2060", " ")).toBe(linked));
 
   test("marks that can't be drawn are written out", () => {
     const text = "- [x] File\n- [ ] Serve[^a]\n\n[^a]: By courier.\n\n`[^a]`";
-    expect(linkedBlocks(text, documents)).toEqual(["- ☑ File\n- ☐ Serve\\[a\\]", "\\[a\\]: By courier.", "`[^a]`"]);
+    expect(linkedText(text, documents)).toBe("☑ File\n☐ Serve[a]\n\n[a]: By courier.\n\n`[^a]`");
   });
 
   test("a link gives back the page and the words it was made from", () => {
-    const href =
-      /\((.*)\)/.exec(preprocessCitations('as [Lease Pier 9.pdf p. 4: "50% & more"] says', documents))?.[1] ?? "";
+    const href = /\((.*)\)/.exec(linkedText('as [Lease Pier 9.pdf p. 4: "50% & more"] says', documents))?.[1] ?? "";
     expect(parseCiteHref(href)).toEqual({
       documentId: "lease1",
       page: 4,
@@ -84,8 +90,8 @@ describe("citations", () => {
 
 test("a time without a name means the recording named before, also in an earlier block", () => {
   const text = "At [Hearing.mp4 @ 1:02] he agrees.\n\nLater [@ 5:00], and [@ 6:00].";
-  expect(linkedBlocks(text, documents)[1]?.match(/tolvo-cite:tape1/g)).toHaveLength(2);
-  expect(linkedBlocks("Later [@ 5:00], and [@ 6:00].", documents)).toEqual(["Later [@ 5:00], and [@ 6:00]."]);
+  expect(linkedText(text, documents).match(/tolvo-cite:tape1/g)).toHaveLength(3);
+  expect(linkedText("Later [@ 5:00], and [@ 6:00].", documents)).toBe("Later [@ 5:00], and [@ 6:00].");
 });
 
 test("blank lines part blocks, except inside a fence and a point of a list", () => {

@@ -1,6 +1,6 @@
 /** Numbers the documents that a reply cites, in the order in which it first does. */
 import { useMemo } from "react";
-import { CITE_LINK_RE, citeTitle, type DocumentMap } from "./citations";
+import { citeTitle, type DocumentMap } from "./citations";
 import type { ReplyAuthority } from "./contexts";
 import { type LinkedReply, linkReply, useLinkedReply } from "./reply-blocks";
 
@@ -20,16 +20,14 @@ export function useCiteFootnotes(replyText: string, documents: DocumentMap): Cit
   return useMemo(() => numberSources(reply), [reply]);
 }
 
-function numberSources({ blocks, authorities }: LinkedReply): CiteFootnotes {
+function numberSources({ cited, authorities }: LinkedReply): CiteFootnotes {
   const numbers = new Map<string, number>();
   const entries: SourceEntry[] = [];
-  for (const block of blocks) {
-    for (const [link, label = "", docId = ""] of block.matchAll(CITE_LINK_RE)) {
-      if (numbers.has(docId) || link.includes("?as=place")) continue;
-      const n = numbers.size + 1;
-      numbers.set(docId, n);
-      entries.push({ n, docId, title: citeTitle(label) });
-    }
+  for (const { id, label } of cited) {
+    if (numbers.has(id)) continue;
+    const n = numbers.size + 1;
+    numbers.set(id, n);
+    entries.push({ n, docId: id, title: citeTitle(label) });
   }
   return { numbers, entries, authorities };
 }

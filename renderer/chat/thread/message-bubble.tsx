@@ -87,7 +87,7 @@ function AssistantMessage(props: MessageBubbleProps) {
   const workingLabel =
     message.chainIndex && message.chainIndex > 1 ? `Working — part ${message.chainIndex} of this task…` : undefined;
 
-  const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n");
+  const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
   const footnotes = useCiteFootnotes(text, filenameToDocId);
   const note = stopNote(message);
   const groups = groupBlocks(blocks);
