@@ -491,6 +491,7 @@ export const NICKNAMES = [
   "aristotelis aristotle ari telis",
   "leib leo leon",
   "alexander lex",
+  "lawrence laurie",
   // Women
   "dorothea thea",
   "clarissa clara clarice",

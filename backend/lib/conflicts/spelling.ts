@@ -23,7 +23,7 @@ export function toLatin(text: string): string {
     .replace(OTHER_SCRIPT, (word) => anyAscii(word).toLowerCase());
 }
 
-/** What clerks of different countries write for one sound; the first rule that fits a place counts. */
+/** What clerks of different countries write for one sound. Each rule gets what the one before it has left. */
 const SOUNDS: [RegExp, string][] = [
   [/(?<=..)[eyi]*(?:off?|ow|ov|eff?|ew|ev)$/, "of"],
   [/^(?:kn|gn|pn)/, "n"],
@@ -43,7 +43,7 @@ const SOUNDS: [RegExp, string][] = [
   [/tzh/g, "s"],
   [/schtsch|shch|stch/g, "ʃ"],
   [/tsch|tch|sch|sh|ch|cz|sz|hs/g, "ʃ"],
-  [/dsch|dzh|zh|dj|j/g, "ʒ"],
+  [/dzh|zh|dj|j/g, "ʒ"],
   [/tz|ts|cc(?=[ei])/g, "s"],
   [/ght/g, "t"],
   [/ph|v|w(?=[aeiouy])/g, "f"],
