@@ -50,7 +50,7 @@ type QuotePiece = {
   wordEnd: boolean;
 };
 
-const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{1,80}\])/;
+const LEFT_OUT = /(…|\.\.\.|\. \. \.|\[[^[\]]{0,80}\])/;
 
 /** Cuts a normalized quotation where it leaves out or changes words; nothing when too few are left to look for. */
 function quotePieces(quotation: string): QuotePiece[] | undefined {
@@ -81,7 +81,9 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
       pieces.push({
         text: words,
         gapBefore: pieces.length > 0 ? gap : 0,
-        ...(tokens[index - 1]?.kind === "alteration" && { change: tokens[index - 1]?.text ?? "" }),
+        // "exceed[]" only cuts letters off.
+        ...(tokens[index - 1]?.kind === "alteration" &&
+          tokens[index - 1]?.text !== "[]" && { change: tokens[index - 1]?.text ?? "" }),
         wordStart: isAtWordEdge || piece.startsWith(" "),
         wordEnd: wordEnd || piece.endsWith(" "),
       });
@@ -94,7 +96,7 @@ function quotePieces(quotation: string): QuotePiece[] | undefined {
 }
 
 function kindOf(token: string): "ellipsis" | "alteration" | "literal" {
-  const inner = /^\[([^[\]]{1,80})\]$/.exec(token)?.[1]?.trim();
+  const inner = /^\[([^[\]]{0,80})\]$/.exec(token)?.[1]?.trim();
   if (/^(?:…|\.\.\.|\. \. \.)$/.test(inner ?? token)) return "ellipsis";
   return inner === undefined ? "literal" : "alteration";
 }
@@ -168,9 +170,31 @@ function placesOf(text: string, quotation: string, isAll = false): Place[] {
   return reachable;
 }
 
+/**
+ * The exception that a text makes right where a quotation ends as if the sentence did: "Hearsay is not admissible." for
+ * "Hearsay is not admissible unless …". Nothing where another place of the text ends like the quotation.
+ */
+export function lostException(text: string, quotation: string): string | undefined {
+  if (!/^\W*\p{Lu}/u.test(quotation) || !quotation.trimEnd().endsWith(".")) return undefined;
+  const losses = readingsOf(text, normalizeForQuoteMatch(quotation)).flatMap(([reading, words]) =>
+    placesOf(reading, words, true).map(({ start, end }) => {
+      const exception = EXCEPTION_FOLLOWS.exec(reading.slice(end, end + SHOWN_AROUND * 2));
+      return (
+        exception && `${reading.slice(Math.max(start, end - SHOWN_AROUND), end).replace(/^\w* /, "")}${exception[0]}`
+      );
+    }),
+  );
+  return losses.every(Boolean) ? (losses[0] ?? undefined) : undefined;
+}
+
+const EXCEPTION_FOLLOWS = /^,? (?:unless|except|provided,? (?:however|that)|but (?:not|only)|only if)\b(?: [^ ]+){0,4}/;
+
 /** "Not later than" and "whether or not" deny nothing. */
 const NEGATION =
   /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|cannot|unless|except|other than|save (?:as|for|in|on|that|upon|where|when)|provided,? (?:however|that))\b/;
+/** "Its value is … outweighed": who cuts out hardly more than the word that sets the measure states another rule. */
+const MEASURE_ALONE =
+  /^\W*(?:\w+ )?(?:only|solely|exclusively|substantially|materially|clearly|knowingly|will?fully|intentionally|nonprivileged)(?: \w+)?\W*$/;
 const SHOWN_AROUND = 30;
 
 const DUTY = /\b(?:shall|must|will)\b/;
@@ -192,11 +216,12 @@ function lossOf(text: string, { start, before, change }: Place, isAffirmed: bool
     const denial = isAffirmed && /\b(?:not|never|nor|no) $/.exec(text.slice(Math.max(0, start - 6), start));
     return denial ? shown(start - denial[0].length) : undefined;
   }
-  const parts = text.slice(before.end, start).split(/[.;](?=\s|$)/);
-  const isLost = [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
+  const leftOut = text.slice(before.end, start);
+  const parts = leftOut.split(/[.;](?=\s|$)/);
+  const isLost = MEASURE_ALONE.test(leftOut) || [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
   // "It prohibits the “Government [from] substantially burden[ing]”" keeps the meaning of "shall not".
   const isHarmless = change ? !isAffirmed || NEGATION.test(change) : false;
-  const isTurned = change !== undefined && turnsMeaning(change, text.slice(before.end, start));
+  const isTurned = change !== undefined && turnsMeaning(change, leftOut);
   if ((!isLost || isHarmless) && !isTurned) return lossOf(text, before, isAffirmed);
   return shown(Math.max(before.start, text.lastIndexOf(" ", Math.max(0, before.end - SHOWN_AROUND)) + 1));
 }

@@ -4,7 +4,8 @@ import { caseNameBefore } from "./case-name-before";
 import { readPlainly } from "./plain-text";
 
 /** What a writer puts around a case citation: "Smith v. Jones, 123 So. 3d 456 (Fla. 4th DCA 2013)". */
-export type CaseContext = { name?: string; court?: string; year?: number };
+export type CaseContext = Dating & { name?: string };
+export type Dating = { court?: string; year?: number };
 
 const FIRST_WINDOW = 200;
 const PARENTHETICAL_WINDOW = 90;
@@ -24,16 +25,17 @@ const YEAR_AS_VOLUME = /^(?:T\. ?C\. [A-Z][A-Za-z. ]{1,12})?((?:19|20)\d\d)[ -]/
 
 /** The caption before a citation, and the court and year in the parentheses around it. */
 export function caseCiteContext(text: string, start: number, end: number): CaseContext {
+  const caption = caseNameBefore(text, start);
+  return { ...(caption?.kind === "certain" && { name: caption.name }), ...datingAt(text, start, end) };
+}
+
+/** The court and year in the parentheses around a citation. */
+export function datingAt(text: string, start: number, end: number): Dating {
   const first = COURT_AND_YEAR_FIRST.exec(plain(text.slice(Math.max(0, start - FIRST_WINDOW), start)));
   const found = courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ?? first;
-  const caption = caseNameBefore(text, start);
   const court = normalizeCourtText(found?.[1] ?? "");
   const year = found?.[2] ?? YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1];
-  return {
-    ...(caption?.kind === "certain" && { name: caption.name }),
-    ...(court && { court }),
-    ...(year && { year: Number(year) }),
-  };
+  return { ...(court && { court }), ...(year && { year: Number(year) }) };
 }
 
 /** The year of decision in the parentheses behind a citation. */

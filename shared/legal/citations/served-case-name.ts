@@ -42,7 +42,7 @@ export function servedNameConsistent(draftedName: string, servedName: string): b
     // "Board of Education of Topeka" only says more of the "Board of Education", "Roe ex rel. Doe" of "Roe", and
     // "Oliver Brown" of "Brown".
     const [, ...tail] = side.split(/ of |, | ex rel\.? /);
-    const more = isOfItsOwn ? [] : tellingWords(PERSON.test(side.trim()) ? side : tail.join(" "));
+    const more = isOfItsOwn ? [] : tellingWords(PERSON.exec(side.trim())?.[1] ?? tail.join(" "));
     const isMore = ({ word }: CaptionWord) => more.some((other) => other.word === word);
     if (foreign.length * 4 > words.length && !foreign.every(isMore)) isWhole = false;
   }
@@ -51,16 +51,23 @@ export function servedNameConsistent(draftedName: string, servedName: string): b
 
 const PROCEEDING = /^\s*(?:in re|ex parte|(?:in the )?matter of|(?:estate|marriage|guardianship|adoption) of)\b/i;
 
-/** A given name and a surname, and nothing that a company has. */
-const PERSON = /^\p{Lu}\p{Ll}+(?: \p{Lu}\.)? \p{Lu}[\p{L}'’-]+(?<! (?:Co|Corp|Inc|Ltd))(?:,? (?:Jr|Sr|I{2,3})\.?)?$/u;
+/** Given names and a surname, and nothing that a company has. */
+const PERSON = /^(\p{Lu}\p{Ll}+(?: \p{Lu}\.)?) \p{Lu}[\p{L}'’-]+(?<! (?:Co|Corp|Inc|Ltd))(?:,? (?:Jr|Sr|I{2,3})\.?)?$/u;
 
 /** Whether each party stands for another one of the source's; who appeals changes their order. */
 function areBothSides(drafted: readonly string[], served: readonly string[]): boolean {
   if (drafted.length !== served.length) return drafted.every((party) => standsFor(party, served.join(" ")));
-  return [served, served.toReversed()].some((order) => drafted.every((party, at) => standsFor(party, order[at] ?? "")));
+  const isSame = (order: readonly string[]) => drafted.every((party, at) => standsFor(party, order[at] ?? ""));
+  // "Richmond" is the "City of Richmond" where it stands at its place; "City of Heller v. District of Columbia" is nobody.
+  return (
+    isSame(served) || (!drafted.some((party, at) => isCityOf(party, served[1 - at])) && isSame(served.toReversed()))
+  );
 }
 
+const isCityOf = (party: string, other = "") => /^\s*city of /i.test(party) && IS_ONE_NAME.test(other);
+
 function standsFor(party: string, other: string): boolean {
+  if (isOtherBody(party, other)) return false;
   const own = tellingWords(party);
   if (own.length === 0) return isOfKind(party, other);
   if (IS_STATE.test(party) && !isGovernmentOf(own, other)) return false;
@@ -110,15 +117,39 @@ function isGovernmentOf(state: readonly CaptionWord[], other: string): boolean {
   );
 }
 
+/** "Lawrence County" is not Lawrence, "Texas Board of Education" not Texas, and a department of education no board. */
+function isOtherBody(party: string, other: string): boolean {
+  const [named = ""] = party.split(/,| ex rel\.? /);
+  if (IS_ONE_NAME.test(other) || IS_STATE.test(other)) return BODY.test(named) || isCityInState(named, other);
+  return [BOARD, DEPARTMENT].some((kind, at, kinds) => {
+    const rival = kinds[1 - at] ?? kind;
+    return kind.test(named) && !kind.test(other) && rival.test(other) && !rival.test(named);
+  });
+}
+
+const IS_ONE_NAME = /^\s*\p{Lu}[\p{L}'’-]+\s*$/u;
+const BOARD = /\b(?:board|bd)\b/i;
+const DEPARTMENT = /\bdep(?:artment|t|['’]t)\b/i;
+const BODY = new RegExp(
+  `${BOARD.source}|${DEPARTMENT.source}|\\b(?:county|cnty|cty|parish|bank|school|university|univ|college|hospital|church)\\b`,
+  "i",
+);
+
+/** New York alone has its state's name. */
+function isCityInState(party: string, other: string): boolean {
+  return /\bcity\b/i.test(party) && IS_STATE.test(other) && !/new york/i.test(other);
+}
+
 const MUNICIPAL = words("village town borough township");
 const OFFICE =
   /\b(?:secretary|commissioners?|comm'rs?|commr|director|attorney general|warden|superintendent|governor|mayor|aldermen|treasurer|sheriff|collector|administrator)\b/i;
 
 /** Who prosecutes is called otherwise in each state, and the source may name the state. */
+const PROSECUTOR = new RegExp(`^\\s*(?:the )?(?:state|people|commonwealth|territory)\\b|${IS_STATE.source}`, "i");
 const KINDS: Record<string, RegExp> = {
-  state: new RegExp(`^(?:the )?(?:state|people|commonwealth|territory)\\b|${IS_STATE.source}`, "i"),
-  people: /\bpeople\b|california|colorado|illinois|michigan|new york|\b(?:cal|colo|ill|mich|n\. ?y)\./i,
-  commonwealth: /\bcommonwealth\b|kentucky|massachusetts|pennsylvania|virginia|\b(?:ky|mass|pa|va)\./i,
+  state: PROSECUTOR,
+  people: /\bpeople\b|california|colorado|illinois|michigan|new york/i,
+  commonwealth: /\bcommonwealth\b|kentucky|massachusetts|pennsylvania|virginia/i,
 };
 
 /** A party without a name of its own stands only for one of its kind: "State" for a state, "County Board" for such. */
@@ -128,7 +159,11 @@ function isOfKind(party: string, other: string): boolean {
   // "J. E. B.", and what is left of "Trans World Airlines, Inc." behind a comma.
   if (own.length === 0) return IS_FORM.test(party) || lettersOf(other).startsWith(lettersOf(party));
   const known = citedCaptionWords(other);
-  return own.every((each) => KINDS[each.word]?.test(other) ?? known.some((word) => isSameWord(each, word)));
+  const [government = ""] = other.split(/,| ex rel\.? /);
+  const isProsecutor = PROSECUTOR.test(government);
+  return own.every(
+    (each) => (KINDS[each.word]?.test(other) && isProsecutor) ?? known.some((word) => isSameWord(each, word)),
+  );
 }
 
 const IS_FORM = /^\s*(?:Inc|Corp|Co|Ltd|LLC)\b\.?\s*$/;
@@ -138,10 +173,10 @@ function hasInitial(name: string, word: string): boolean {
   return new RegExp(`(?<![a-z])${word[0]}\\.`, "i").test(name);
 }
 
-const UNITED_STATES = "(?:United States|U\\. ?S\\.)(?: of America)?";
+const UNITED_STATES = "(?:United States|U\\.? ?S\\b\\.?)(?: of America)?";
 const IS_NATION = new RegExp(`^\\s*${UNITED_STATES}\\s*$`, "i");
 const NATION = new RegExp(`^\\s*${UNITED_STATES}\\s+vs?\\.?\\s|\\svs?\\.?\\s+${UNITED_STATES}\\s*$`, "i");
-const NAMES_NATION = /^\s*(?:the )?(?:united states|u\. ?s\b|usa?\b)(?! [a-z]+ (?:co|corp|inc)\b)/i;
+const NAMES_NATION = /^\s*(?:the )?(?:united states|u\. ?s\b|usa?\b)(?!.*\b(?:co|corp|inc|ltd)\b)/i;
 /** Its offices and officers stand for the nation in older indexes. */
 const GOVERNMENT =
   /united states|\bu\. ?s\b|\busa?\b|america|commissioner|comm'r|secretary|attorney general|director|warden|collector|postmaster|administrator|\$|in re\b|ex parte|matter/i;

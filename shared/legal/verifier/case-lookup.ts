@@ -219,13 +219,13 @@ function judgeFound(
   };
 }
 
-/** What a draft calls a case wrongly, and at which of the citation's places (their indexes). */
-export type Misnamed = { verdict: CaseVerdict; places: number[] };
+/** What holds only at some of the citation's places (their indexes), where the draft cites the case otherwise. */
+export type OtherAtPlaces = { verdict: CaseVerdict; places: number[] };
 
 /** Where a case was found, the draft has to mean that case at every place; here is where it names another. */
-export function findMisnamed(found: CaseVerdict & { raw?: string }, names: CaseInDraft["names"]): Misnamed[] {
+export function findMisnamed(found: CaseVerdict & { raw?: string }, names: CaseInDraft["names"]): OtherAtPlaces[] {
   if (found.caseName === undefined && found.verdict !== "verified") return [];
-  const misnamed = new Map<string, Misnamed>();
+  const misnamed = new Map<string, OtherAtPlaces>();
   names.forEach((drafted, place) => {
     const verdict = drafted && judgeName(drafted, found);
     if (!verdict) return;
@@ -234,6 +234,29 @@ export function findMisnamed(found: CaseVerdict & { raw?: string }, names: CaseI
     else misnamed.set(drafted.name, { verdict, places: [place] });
   });
   return [...misnamed.values()];
+}
+
+/** Where the draft gives a case another court or year than at its first place, and one of both can't be right. */
+export function findMisdated(
+  raw: string,
+  row: CaseLookupRow | undefined,
+  caseInDraft: CaseInDraft,
+  now: number,
+  misnamed: readonly OtherAtPlaces[],
+): OtherAtPlaces[] {
+  const first = judgeCaseRow(raw, row, caseInDraft, now).verdict;
+  if (first.caseName === undefined) return [];
+  const misdated = new Map<string, OtherAtPlaces>();
+  caseInDraft.datings.forEach(({ court, year }, place) => {
+    // A short form gives neither.
+    if (year === undefined || misnamed.some(({ places }) => places.includes(place))) return;
+    const { verdict } = judgeCaseRow(raw, row, { ...caseInDraft, decisionYear: year, context: { court } }, now);
+    if (verdict.detail === first.detail) return;
+    const known = misdated.get(verdict.detail ?? "");
+    if (known) known.places.push(place);
+    else misdated.set(verdict.detail ?? "", { verdict, places: [place] });
+  });
+  return [...misdated.values()];
 }
 
 /** "Inc." has its full stop. */

@@ -37,6 +37,8 @@ test.each([
   "9 U.S.C. § 2: “valid, irrevocable, and enforceable . . . for the revocation of any contract”",
   "Hearsay is “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Evid. 704(b): “an expert witness must . . . state an opinion about whether the defendant did or did not have”",
+  "Fed. R. Evid. 802: “Hearsay is not admissible.”",
+  "Fed. R. Evid. 403: “The court may exclude relevant evidence if its probative value is . . . outweighed by a danger of”",
 ])("an invention raises a doubt: %s", async (text) => {
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["ambiguous"]);
 });
@@ -50,6 +52,7 @@ test.each([
   "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
   "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
+  "28 U.S.C. § 1332(a) asks whether the amount “exceed[] the sum or value of $75,000, exclusive of interest and costs”",
 ])("true law raises none: %s", async (text) => {
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
 });
@@ -73,8 +76,21 @@ test.each([
   `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Id. at 495.`,
   `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Brown, 347 U.S. at 495.`,
   `The Court held in Brown v. Board of Education, 347 U.S. 483 (1954):\n\n> ${INVENTED}\n\nId. at 495.`,
+  `Brown v. Board of Education (1954) 347 U.S. 483 settles it. “${INVENTED}” (Brown, supra, 347 U.S. at p. 495.)`,
 ])("a true case does not vouch for words that nobody compared: %s", async (text) => {
   expect(await check(text)).toMatchObject([{ verdict: "verified", quoteUnchecked: true }]);
+});
+
+test("a case is held to its court and year at each place where it is cited", async () => {
+  const cited = "Miranda v. Arizona, 384 U.S. 436";
+  const verdicts = await check(
+    `${cited} (1966). Id. at 444. ${cited} (1986). ${cited} (5th Cir. 1966). ${cited} (1966).`,
+  );
+  expect(verdicts.map(({ verdict, occurrences }) => `${verdict} ${occurrences.length}`)).toEqual([
+    "verified 2",
+    "ambiguous 1",
+    "ambiguous 1",
+  ]);
 });
 
 test("law is not verified for a day of which no text is on file, and what isn't held is told so", async () => {

@@ -4,7 +4,14 @@
  */
 import { findNeutralCitations } from "../citations/case-citations";
 import type { ParsedCitation } from "../citations/citation";
-import { type CaseVerdict, findMisnamed, judgeCaseRow, type Misnamed, matchRows } from "./case-lookup";
+import {
+  type CaseVerdict,
+  findMisdated,
+  findMisnamed,
+  judgeCaseRow,
+  matchRows,
+  type OtherAtPlaces,
+} from "./case-lookup";
 import { findByName } from "./find-by-name";
 import type { CaseInDraft } from "./read-draft";
 import type { CitationVerdict } from "./verdict";
@@ -72,21 +79,23 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
       const behindNote = matched[i]?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
       if (behindNote) {
         health.noteAnswered("courtlistener");
-        return { id, verdict: { ...citation, ...behindNote }, misnamed: [] };
+        return { id, verdict: { ...citation, ...behindNote }, others: [] };
       }
       const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
       else health.noteFailed("courtlistener", "http_error", judged.failedWith);
       const byName = judged.mayFindByName ? await findByName(citation.raw, caseInDraft.context, transport) : undefined;
       const verdict = { ...citation, ...(byName ?? judged.verdict) };
-      return { id, verdict, misnamed: findMisnamed(verdict, caseInDraft.names) };
+      const misnamed = findMisnamed(verdict, caseInDraft.names);
+      const misdated = byName ? [] : findMisdated(citation.raw, matched[i], caseInDraft, now, misnamed);
+      return { id, verdict, others: [...misnamed, ...misdated] };
     }),
   );
   remember(
     run,
-    results.filter(({ misnamed }) => misnamed.length === 0),
+    results.filter(({ others }) => others.length === 0),
   );
-  return results.flatMap(({ verdict, misnamed }) => splitByName(verdict, misnamed));
+  return results.flatMap(({ verdict, others }) => splitByPlaces(verdict, others));
 }
 
 /** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */
@@ -108,13 +117,13 @@ async function findBehindNote(raw: string, { transport }: Run): Promise<CaseVerd
   return { verdict: "ambiguous", source: "courtlistener", detail };
 }
 
-/** One verdict for the places where the case has its own name, and one for each other name that the draft gives it. */
-function splitByName(verdict: CitationVerdict, misnamed: readonly Misnamed[]): CitationVerdict[] {
+/** One verdict for the places where the draft cites the case alike, and one for each other name, court or year. */
+function splitByPlaces(verdict: CitationVerdict, others: readonly OtherAtPlaces[]): CitationVerdict[] {
   const at = (places: readonly number[]) => verdict.occurrences.filter((_, place) => places.includes(place));
-  const others = misnamed.flatMap(({ places }) => places);
-  const named = verdict.occurrences.filter((_, place) => !others.includes(place));
+  const apart = others.flatMap(({ places }) => places);
+  const alike = verdict.occurrences.filter((_, place) => !apart.includes(place));
   return [
-    ...(named.length > 0 ? [{ ...verdict, occurrences: named }] : []),
-    ...misnamed.map((other) => ({ ...verdict, ...other.verdict, occurrences: at(other.places) })),
+    ...(alike.length > 0 ? [{ ...verdict, occurrences: alike }] : []),
+    ...others.map((other) => ({ ...verdict, ...other.verdict, occurrences: at(other.places) })),
   ];
 }

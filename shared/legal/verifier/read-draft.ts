@@ -4,7 +4,13 @@
  */
 import { type CaseName, caseNameBefore, caseNameBehind } from "../citations/case-name-before";
 import type { CitationKind, ParsedCitation, Span } from "../citations/citation";
-import { type CaseContext, caseCiteContext, decisionYearAfter } from "../citations/court-and-year";
+import {
+  type CaseContext,
+  caseCiteContext,
+  type Dating,
+  datingAt,
+  decisionYearAfter,
+} from "../citations/court-and-year";
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
@@ -32,6 +38,8 @@ export type NameInDraft = { name: string; kind: CaseName["kind"] | "back" };
 export type CaseInDraft = {
   /** What the draft calls the case at each place of the citation; nothing where it stands alone. */
   names: (NameInDraft | undefined)[];
+  /** The court and year that it gives the case at each place. */
+  datings: Dating[];
   context: CaseContext;
   decisionYear?: number;
   /** Changes when the draft renames the case anywhere, or changes its court or year. */
@@ -89,6 +97,7 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
   const context = caseCiteContext(text, start, end);
   const names = occurrences.map((place) => nameAt(text, place));
+  const datings = occurrences.map((place) => datingAt(text, place.start, place.end));
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
@@ -96,11 +105,13 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
       .replace(/[^\p{L}\d]+/gu, " ")
       .trim();
   const called = new Set(names.flatMap((each) => (each ? [`${each.kind} ${comparable(each.name)}`] : [])));
+  const dated = new Set(datings.map(({ court, year }) => `${comparable(court)} ${year ?? ""}`));
   return {
     names,
+    datings,
     context,
     ...(decisionYear && { decisionYear }),
-    captionKey: [[...called].sort().join("\x01"), comparable(context.court), context.year ?? ""].join("\0"),
+    captionKey: [[...called].sort().join("\x01"), [...dated].sort().join("\x01")].join("\0"),
   };
 }
 

@@ -5,8 +5,8 @@ import type { ParsedCitation, Span } from "../citations/citation";
 import { servedNameConsistent } from "../citations/served-case-name";
 
 const SHORT_FORM =
-  /(?<![\w$]|\d[.,])(\d{1,4}) ((?:[A-Z][A-Za-z\d.'’]{0,14} ?|[2-9](?:d|th) ?){1,4}?),? ?at \*?(\d{1,5})(?:[-–]\d{1,5})?(?!\w)/g;
-export const isShortForm = (written: string): boolean => / at \*?\d/.test(written);
+  /(?<![\w$]|\d[.,])(\d{1,4}) ((?:[A-Z][A-Za-z\d.'’]{0,14} ?|[2-9](?:d|th) ?){1,4}?),? ?at (?:pp?\. ?)?\*?(\d{1,5})(?:[-–]\d{1,5})?(?!\w)/g;
+export const isShortForm = (written: string): boolean => / at (?:pp?\. ?)?\*?\d/.test(written);
 const FULL_FORM = /^(\d{1,4}) (\D.*?) (\d{1,5})$/;
 
 const plain = (reporter: string) => reporter.toLowerCase().replace(/[^a-z\d]/g, "");

@@ -4,7 +4,7 @@
  */
 import { errorCode, type ReportCaught } from "../../reports";
 import type { ParsedCitation } from "../citations/citation";
-import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
+import { lostException, lostNegation, needleMatches, normalizeForQuoteMatch } from "../holds-quotation";
 import { subdivisionInRule, subdivisionInStatute } from "./pinpoints";
 import type { QuoteClaims } from "./quote-claims";
 import type { CitationTransport, SourceAnswer } from "./transport";
@@ -178,7 +178,9 @@ function judge(
   }
 
   for (const quotation of [...spans, ...unclear]) {
-    const lost = lostNegation(source, normalizeForQuoteMatch(quotation), affirmed.includes(quotation));
+    const lost =
+      lostNegation(source, normalizeForQuoteMatch(quotation), affirmed.includes(quotation)) ??
+      lostException(source, quotation);
     if (lost === undefined) continue;
     return {
       verdict: "ambiguous",
