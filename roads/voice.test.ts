@@ -246,7 +246,7 @@ test("words said into a chat are not lost with the connection, and stay there wh
     { voice: { connect: { cutAfter: 4000 } } },
     { voice: { connect: {} } },
     heard("ask the landlord about the roof and the cellar"),
-    heard("why did he say that"),
+    heard("ask the landlord about the roof and why he said that"), // the next connection hears it from the beginning
   );
   const { page, hold, release } = await openTalking("/matters");
   await openMatter(page, "Calloway Farms v. Meridian Foods");
@@ -259,14 +259,14 @@ test("words said into a chat are not lost with the connection, and stay there wh
   const chat = page.url();
 
   await hold();
-  await expect.poll(() => composer(page).inputValue()).toMatch(/^ask the.* why did he/);
+  await expect.poll(() => composer(page).inputValue()).toMatch(/^ask the landlord about the roof and why/);
   await page.getByText("The connection was lost for a moment.").waitFor();
   await page.goto(other);
   await release();
   await page.waitForTimeout(1500);
   expect(await composer(page).inputValue()).toBe("");
   await page.goto(chat);
-  await expect.poll(() => composer(page).inputValue()).toMatch(/^ask the.* why did he say that$/);
+  await expect.poll(() => composer(page).inputValue()).toBe("ask the landlord about the roof and why he said that");
 });
 
 test("in a chat, spoken words join those that were typed, and the reply is read as one would tell it", async () => {

@@ -73,6 +73,16 @@ test("a notice leaves after six seconds, not counting those under the pointer, a
   act(() => notify("Archived."));
   await pass(6000);
   expect(screen.queryByText("Archived.")).toBeNull();
+  // What stays until it is closed is not pushed out by what passes.
+  act(() => {
+    notify("These words could not be put into the text.", { tone: "bad", action: { label: "Copy", run() {} } });
+    for (const task of ["File", "Serve", "Call", "Bill"]) notify(`${task} is done.`);
+  });
+  expect(screen.getAllByRole("button", { name: "Close notice" })).toHaveLength(4);
+  expect([screen.queryByText("File is done."), screen.getByText("Copy", { selector: "button *:last-child" })]).toEqual([
+    null,
+    expect.anything(),
+  ]);
 });
 
 test("somebody is found by any word known of them, picked by Return, or created by the name that was typed", () => {

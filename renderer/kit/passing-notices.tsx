@@ -7,7 +7,8 @@ import type { ReportIds } from "./report";
 import { SteadyLabel } from "./steady-label";
 
 const SHOWN_MS = 6000;
-const SHOWN_AT_ONCE = 3;
+/** Of those that leave by themselves. */
+const PASSING_AT_ONCE = 3;
 
 type Action = { label: string; run: () => unknown };
 type PassingNotice = {
@@ -30,6 +31,14 @@ const subscribe = (listener: () => void) => {
   return () => void listeners.delete(listener);
 };
 
+/** What stays until it is closed may hold somebody's only copy of their words: only the same again takes its place. */
+function add(notice: PassingNotice): void {
+  const isReplaced = ({ id, text, action }: PassingNotice) => id === notice.id || (text === notice.text && !action);
+  const all = [...notices.filter((one) => !isReplaced(one)), notice];
+  const passing = all.filter(({ tone }) => tone === "good").slice(-PASSING_AT_ONCE);
+  change(all.filter((one) => one.tone === "bad" || passing.includes(one)));
+}
+
 /** Says what has been done. `undo` takes it back; there must be another way to do so once the notice is gone. */
 export function notify(
   text: string,
@@ -37,7 +46,7 @@ export function notify(
 ): void {
   const { undo, action = undo && { label: "Undo", run: undo }, tone = "good" } = options;
   count += 1;
-  change([...notices, { id: count, text, tone, action }].slice(-SHOWN_AT_ONCE));
+  add({ id: count, text, tone, action });
 }
 
 /** A failure handler for a press in a row or a menu, beside which nothing can be written. */
@@ -68,10 +77,10 @@ export function PassingNotices() {
 function NoticeCard({ notice }: { notice: PassingNotice }) {
   const { id, text, tone, action } = notice;
   const [isRunning, setIsRunning] = useState(false);
-  const [problem, setProblem] = useState<string>();
   const [isHeld, setIsHeld] = useState(false);
   const left = useRef(SHOWN_MS);
-  const stays = isHeld || isRunning || tone === "bad" || problem !== undefined;
+  const isBad = tone === "bad";
+  const stays = isHeld || isRunning || isBad;
   useEffect(() => {
     if (stays) return;
     const start = Date.now();
@@ -83,16 +92,15 @@ function NoticeCard({ notice }: { notice: PassingNotice }) {
   }, [id, stays]);
   const run = async ({ run: act }: Action) => {
     setIsRunning(true);
-    setProblem(undefined);
     try {
       await act();
       leave(id);
     } catch (error) {
-      setProblem(extractError(error) ?? "That didn’t go through. Check your connection and try again.");
+      const problem = extractError(error) ?? "That didn’t go through. Check your connection and try again.";
+      add({ ...notice, text: problem, tone: "bad" });
       setIsRunning(false);
     }
   };
-  const isBad = tone === "bad" || problem !== undefined;
   const Glyph = isBad ? CircleX : CircleCheck;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: resting on it only gives more time to read
@@ -104,7 +112,7 @@ function NoticeCard({ notice }: { notice: PassingNotice }) {
       className="pointer-events-auto flex max-w-120 animate-enter items-center gap-2.5 rounded-card border border-line-strong bg-surface py-2 pr-2 pl-3.5 text-ui shadow-menu"
     >
       <Glyph aria-hidden="true" className={`icon ${isBad ? "text-danger" : "text-success"}`} />
-      <span className="min-w-0 py-0.5 wrap-anywhere">{problem ?? text}</span>
+      <span className="min-w-0 py-0.5 wrap-anywhere">{text}</span>
       {action && (
         <button
           type="button"

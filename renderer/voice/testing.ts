@@ -1,7 +1,8 @@
-/** Plays the far side of a spoken conversation in tests: the gateway, the microphone and the speakers. */
+/** Plays the far side of a spoken conversation in tests: the gateway, the microphone, the speakers and the screen. */
 import { arrayBufferToBase64 } from "../platform/bytes";
 import type { CaptureOptions, MicrophoneCapture } from "./audio/capture";
 import type { PcmPlayer, PlayerOptions } from "./audio/player";
+import { noteDrawn, pendingConfirm } from "./confirmation/pending";
 import type { VoiceSocket } from "./session/connection";
 
 /** 200 ms of it: as much as it takes to be noticed. */
@@ -62,6 +63,12 @@ export class PlayedGateway implements VoiceSocket {
   sounds() {
     this.says({ audioOutput: { contentId: "sound", content: arrayBufferToBase64(new Uint8Array(480)) } });
   }
+}
+
+/** Where a test has no screen: the question that waits can be seen from now on. */
+export function drawQuestion() {
+  const request = pendingConfirm();
+  if (request) noteDrawn(request);
 }
 
 /** Give `createCapture` and `createPlayer` to a conversation; speak through `microphone`, listen to `speakers`. */

@@ -15,25 +15,31 @@ export type ConfirmRequest = {
 };
 /** To be shown and said. */
 type ConfirmOutcome = { ok: boolean; message: string };
-/** With the time it came up, so that nobody's earlier words answer it. */
-export type PendingConfirm = ConfirmRequest & { askedAt: number };
+export type PendingConfirm = ConfirmRequest & { id: number };
 
 const pending = createValueStore<PendingConfirm | undefined>(undefined);
 /** What has been agreed to and is being done: whoever answers again gets the same outcome. */
 const running = new WeakMap<PendingConfirm, Promise<void>>();
 const isRunning = createValueStore(false);
+/** When each question came into sight. */
+const drawnAt = new WeakMap<PendingConfirm, number>();
+let count = 0;
 
 export const usePending = pending.use;
 export const useVoiceConfirmOpen = (): boolean => pending.use() !== undefined;
 export const voiceConfirmOpen = (): boolean => pending.get() !== undefined;
 export const useConfirmRunning = isRunning.use;
 export const pendingConfirm = pending.get;
+export const noteDrawn = (request: PendingConfirm): void => void drawnAt.set(request, Date.now());
+/** Words that were begun before anybody could see the question don't answer it, however late they arrive. */
+export const isAnswerTo = (request: PendingConfirm, saidAt: number): boolean =>
+  saidAt > (drawnAt.get(request) ?? Number.POSITIVE_INFINITY);
 /** What the user is asked, in the words that an answer may repeat. */
 export const questionOf = ({ title, confirmLabel = "" }: ConfirmRequest): string => `${title} ${confirmLabel}`;
 
 /** Takes the place of a question that still waits. */
 export function askVoiceConfirm(request: ConfirmRequest): void {
-  pending.set({ ...request, askedAt: Date.now() });
+  pending.set({ ...request, id: ++count });
   isRunning.set(false);
 }
 

@@ -1,7 +1,8 @@
+import { useEffect } from "react";
 import { ConfirmModal } from "../../kit";
 import { useQuietMoment } from "../../platform/typing-pause";
 import { chatSpeaker } from "../reading/read-aloud";
-import { clearConfirm, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
+import { clearConfirm, noteDrawn, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
 /** Asks on the screen what the voice asks aloud: a click or a spoken word answers. */
 export function VoiceConfirmHost() {
@@ -12,7 +13,7 @@ export function VoiceConfirmHost() {
   if (!request || !mayAskNow) return null;
   return (
     <ConfirmModal
-      key={request.askedAt}
+      key={request.id}
       open
       title={request.title}
       body={<ConfirmBody request={request} />}
@@ -25,7 +26,9 @@ export function VoiceConfirmHost() {
   );
 }
 
-function ConfirmBody({ request: { body } }: { request: PendingConfirm }) {
+function ConfirmBody({ request }: { request: PendingConfirm }) {
+  const { body } = request;
+  useEffect(() => noteDrawn(request), [request]);
   const lines = (typeof body === "string" ? [body] : body).filter(Boolean);
   return (
     <>

@@ -7,7 +7,7 @@ import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confir
 import type { VoiceLine } from "../conversation/lines";
 import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
-import { SPEECH } from "../testing";
+import { drawQuestion, SPEECH } from "../testing";
 import { createConfirmTool } from "../tools/confirm";
 import type { SaidWords, VoiceWorld } from "../tools/world";
 import { setVoiceMuted } from "../voice-switches";
@@ -33,6 +33,7 @@ afterEach(() => {
 
 function openWindow({ isLive = true } = {}) {
   const did: string[] = [];
+  const shown: string[] = [];
   const note = (name: string) => (text?: string) => void did.push(text ? `${name} ${text}` : name);
   const lines: VoiceLine[] = [];
   const conversation = {
@@ -66,6 +67,7 @@ function openWindow({ isLive = true } = {}) {
   return {
     said,
     did,
+    shown,
     lines,
     routing,
     wake,
@@ -74,11 +76,11 @@ function openWindow({ isLive = true } = {}) {
     letGo,
     /** What has happened since the last look. */
     take: () => did.splice(0).filter((what) => !["press", "release"].includes(what)),
-    hear: (text: string) => routing.hear(text, `${++turns}`),
+    hear: (text: string) => routing.hear(text, `${++turns}`, Date.now()),
     async say(text: string) {
       press();
       await vi.advanceTimersByTimeAsync(400);
-      routing.hear(text, `${++turns}`);
+      routing.hear(text, `${++turns}`, Date.now());
       letGo();
       await vi.advanceTimersByTimeAsync(1000);
     },
@@ -96,7 +98,7 @@ function openWindow({ isLive = true } = {}) {
       const inbox = {
         send: put("sent"),
         keep: put("kept"),
-        show() {},
+        show: (text: string) => void shown.push(text),
         clear: note("cleared"),
         takeBack: note("taken back"),
         setVoice() {},
@@ -179,24 +181,51 @@ test("hands-free, what is said with pauses becomes one message; words that can't
   );
 });
 
+test("hands-free, the listening ends with the palette, unless a question comes that is still to be answered", async () => {
+  const window = openWindow();
+  const run = vi.fn(async () => {});
+  setWakeListening(true);
+  window.wake.wake();
+  window.wake.leaveWithAsk();
+  expect(window.wake.state.get()).toBe("off");
+  window.wake.wake();
+  window.wake.setBusy(true); // names are checked before the question
+  window.wake.leaveWithAsk();
+  askVoiceConfirm({ title: "Create it?", body: "", doneLine: "Done.", run });
+  drawQuestion();
+  window.wake.setBusy(false);
+  await window.sound(1400, SILENCE);
+  await window.sound(800);
+  expect(window.wake.state.get()).toBe("talking");
+  window.hear("Yes.");
+  expect([voiceConfirmOpen(), run.mock.calls.length]).toEqual([true, 1]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(voiceConfirmOpen()).toBe(false);
+});
+
 test("words are not lost with their connection, and never sent half", async () => {
   const window = openWindow();
   window.openChat();
   window.press();
   await vi.advanceTimersByTimeAsync(400);
   window.routing.hearPartial("Draft the letter", "1:a");
-  window.routing.connectionEnds();
+  window.routing.connectionEnds(false);
   window.routing.hearPartial("to the", "2:a");
   window.letGo();
+  // Here the next connection hears it again, from the beginning.
+  window.routing.connectionEnds(true);
   await vi.advanceTimersByTimeAsync(2000);
-  window.routing.hear("to the landlord.", "2:a");
+  expect(window.take()).toEqual([]);
+  window.routing.hearPartial("to", "3:a");
+  expect(window.shown.at(-1)).toBe("Draft the letter to the");
+  window.routing.hear("to the landlord.", "3:a", Date.now());
   await vi.advanceTimersByTimeAsync(1000);
   expect(window.take()).toContain("kept Draft the letter to the landlord.");
 
   window.wake.wake();
   window.routing.begin(true);
   window.routing.hearPartial("And send it only if", "2:b");
-  window.routing.connectionEnds();
+  window.routing.connectionEnds(false);
   window.routing.end(true);
   await vi.advanceTimersByTimeAsync(5100);
   expect(window.take().slice(0, 3)).toEqual(["cut", "kept And send it only if", "note kept"]);
@@ -224,7 +253,7 @@ test("words stay with the chat in which they were begun", async () => {
   window.openChat(true, "reyes");
   window.press();
   await vi.advanceTimersByTimeAsync(400);
-  window.routing.hear("Offer a month.", "late");
+  window.routing.hear("Offer a month.", "late", Date.now());
   window.letGo();
   await vi.advanceTimersByTimeAsync(1000);
   expect(window.take().filter((what) => what.startsWith("kept"))).toEqual(["kept in calloway Offer a month."]);
@@ -233,7 +262,10 @@ test("words stay with the chat in which they were begun", async () => {
 test("a question on the screen is answered once, by its user, and words about it go on", async () => {
   const window = openWindow();
   const run = vi.fn(async () => {});
-  const ask = () => askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+  const ask = () => {
+    askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+    drawQuestion();
+  };
   ask();
   // Its own question comes back through the microphone, and then a yes.
   window.lines.push({ turnId: "a", role: "assistant", text: "Shall I delete Jane Smith?", live: false });
@@ -244,13 +276,15 @@ test("a question on the screen is answered once, by its user, and words about it
   await window.say("Yes.");
   expect([window.take().at(-1), run.mock.calls.length]).toEqual(["line Gone.", 1]);
 
-  // Whoever spoke before the question stood there has not agreed to it.
+  // Whoever began before the question could be seen has not agreed to it, however late the words arrive.
+  const early = Date.now();
+  askVoiceConfirm({ title: "Delete?", body: "", doneLine: "Gone.", run });
+  await window.say("Yes.");
+  drawQuestion();
+  await vi.advanceTimersByTimeAsync(700);
   window.press();
   await vi.advanceTimersByTimeAsync(400);
-  window.routing.hearPartial("Okay", "early");
-  await vi.advanceTimersByTimeAsync(100);
-  ask();
-  window.routing.hear("Okay.", "early");
+  window.routing.hear("Okay.", "early", early);
   window.letGo();
   expect([voiceConfirmOpen(), run.mock.calls.length]).toEqual([true, 1]);
   await answerVoiceConfirm(false);
@@ -366,6 +400,7 @@ test.each(answers)("“%s” leaves the change %s", async (phrase, fate) => {
   const window = openWindow();
   const run = vi.fn(async () => {});
   askVoiceConfirm({ title: "Delete John Smith?", body: "", doneLine: "Gone.", run });
+  drawQuestion();
   await window.say(phrase);
   const { confirm } = createConfirmTool({ said: () => window.said.current } as VoiceWorld);
   if (!window.routing.press.isAnswered) await confirm({ answer: "yes" }, {});

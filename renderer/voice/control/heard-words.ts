@@ -9,9 +9,11 @@ export const voiceTakesWords = (): boolean => voiceConfirmOpen() || feedbackForm
 export function createHeardWords() {
   /** `isTorn` when the end of it was never heard. */
   let heard: { text: string; turnId: string; isTorn?: true }[] = [];
-  /** What is still being said, and since when. */
+  /** What is still being said, and since when its words arrive. */
   let partial = "";
   let begun: { turnId: string; at: number; chat?: ChatInbox | undefined } = { turnId: "", at: 0 };
+  /** The same words as a lost connection heard them: they stand until as many have come again. */
+  let before = "";
   let begunIn: ChatInbox | undefined;
 
   /** Words stay with the chat in which they were begun: the next one may be another client's. */
@@ -24,43 +26,59 @@ export function createHeardWords() {
     const { chat } = begun;
     return turnId === begun.turnId && chat?.chatId && chat.chatId !== inbox()?.chatId ? chat : undefined;
   };
+  const unfinished = () => (partial.length < before.length ? before : partial);
+  const finishPartial = () => {
+    partial = "";
+    before = "";
+  };
   /** Nobody finishes what was being said: the next words follow it instead of taking its place. */
   const tear = () => {
+    const words = unfinished();
     const left = leftChat(begun.turnId);
-    if (partial && left) left.keep(partial);
-    else if (partial && inbox() && !voiceTakesWords())
-      heard.push({ text: partial, turnId: begun.turnId, isTorn: true });
-    partial = "";
+    if (words && left) left.keep(words);
+    else if (words && inbox() && !voiceTakesWords()) heard.push({ text: words, turnId: begun.turnId, isTorn: true });
+    finishPartial();
+  };
+  /** A turn has words for the first time: others than the last one's, or the same again. */
+  const beginTurn = (turnId: string) => {
+    if (begun.turnId === turnId) return;
+    if (before) begun = { ...begun, turnId };
+    else {
+      tear();
+      begun = { turnId, at: Date.now(), chat: inbox() };
+    }
   };
   const text = () => heard.map((words) => words.text).join(" ");
   const forget = () => {
     heard = [];
-    partial = "";
+    finishPartial();
   };
 
   return {
     inbox,
     leftChat,
     text,
-    textSoFar: () => `${text()} ${partial}`,
+    textSoFar: () => `${text()} ${unfinished()}`,
     count: () => heard.length,
-    isUnfinished: () => partial !== "",
+    isUnfinished: () => unfinished() !== "",
     /** What is said from now on is meant for the chat on the screen. */
     beginHere(): void {
       begunIn = chatSpeaker.inbox();
     },
     hearPartial(words: string, turnId: string): void {
-      if (begun.turnId !== turnId) {
-        tear();
-        begun = { turnId, at: Date.now(), chat: inbox() };
-      }
+      beginTurn(turnId);
       partial = words;
     },
-    /** The turn is heard to its end. Answers with when it was begun. */
-    finish(turnId: string): number {
-      if (begun.turnId !== turnId) tear();
+    /** The connection is lost, and the next one hears from its beginning what was being said. */
+    comesAgain(): void {
+      before = unfinished();
       partial = "";
-      return begun.turnId === turnId ? begun.at : Date.now();
+    },
+    /** The turn is heard to its end. Answers with when its first words arrived. */
+    finish(turnId: string): number {
+      beginTurn(turnId);
+      finishPartial();
+      return begun.at;
     },
     add: (words: string, turnId: string) => void heard.push({ text: words, turnId }),
     tear,

@@ -57,10 +57,13 @@ test("the panel stays until a question is answered, and shows that the connectio
   expect([result.current.conversation.state, result.current.isPanelUp]).toEqual(["reconnecting", true]);
   await accept();
   expect([lastLine(), result.current.isPanelUp]).toEqual([expect.stringContaining("lost for a moment"), true]);
-  await wait(3100);
+  // What was said is heard again, and its user still waits.
+  await wait(14_000);
+  expect(result.current.isPanelUp).toBe(true);
+  await wait(5000);
   expect(result.current.isPanelUp).toBe(false);
 
-  await wait(30_000);
+  await wait(15_000);
   act(() => gateways.at(-1)?.drops());
   await wait();
   await accept();

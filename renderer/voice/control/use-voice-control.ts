@@ -7,6 +7,7 @@ import { requestNewNote } from "../../platform/note-request";
 import { usePlatform } from "../../platform/platform";
 import { setMicHeld } from "../audio/microphone-gate";
 import { squelched } from "../audio/when-silenced";
+import { voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceEquipment } from "../conversation/microphone";
 import { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { VOICE_CONVERSATION_EVENT } from "../panel/voice-bar";
@@ -130,7 +131,8 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
       else if (!talk.current?.live) void talk.current?.start();
     };
     const closeAsk = () => {
-      wake.leave();
+      wake.leaveWithAsk();
+      if (voiceConfirmOpen()) return;
       // What closed it may be the page that was asked for, and the answer that comes with it has to be readable.
       const isAnswering = talk.current?.state === "speaking" && !squelched();
       if (!isAnswering) routing.isPanelUp.set(false);

@@ -1,5 +1,6 @@
 /** After “Hey Tolvo”, words go without a key to the field in focus, else to Tolvo, until the user has done. */
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
+import { voiceConfirmOpen } from "../confirmation/pending";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { dictationTarget } from "../dictation/target";
 import { chatSpeaker } from "../reading/read-aloud";
@@ -24,12 +25,15 @@ export function createWakeFlow({ talk, routing, dictation, isKeyHeld }: WakeFlow
   let exchange: WakeConversation | undefined;
   let stopFeeding = () => {};
   let isBusy = false;
+  /** The palette that took the words is closed. */
+  let isAskClosed = false;
 
   /** Answers with what went on. A press under way is the caller's to end. */
   const end = (): WakePhase | undefined => {
     const phase = exchange?.phase();
     exchange?.cancel();
     exchange = undefined;
+    isAskClosed = false;
     stopFeeding();
     state.set("off");
     dictation.stop();
@@ -41,7 +45,7 @@ export function createWakeFlow({ talk, routing, dictation, isKeyHeld }: WakeFlow
       state.set("talking");
       const field = dictationTarget();
       if (field) return dictation.start(field, { replay: takeRecent(leadMs), subscribe: onMicFrame });
-      routing.begin(true);
+      routing.begin(true, leadMs);
       replayRecent(leadMs);
     },
     onPause() {
@@ -55,17 +59,32 @@ export function createWakeFlow({ talk, routing, dictation, isKeyHeld }: WakeFlow
     },
   };
 
+  const leave = () => {
+    if (end() === "talking") routing.end(true);
+  };
+  const followAsk = () => {
+    if (isAskClosed && !isBusy && !voiceConfirmOpen()) leave();
+    isAskClosed &&= isBusy;
+  };
+
   return {
     state,
     end,
     /** Ends the exchange, and with it what the user was saying. */
-    leave(): void {
-      if (end() === "talking") routing.end(true);
+    leave,
+    /**
+     * The same with the palette, unless what was asked for comes to a question: whoever spoke without a key answers
+     * without one.
+     */
+    leaveWithAsk(): void {
+      isAskClosed = true;
+      followAsk();
     },
     phase: (): WakePhase | undefined => exchange?.phase(),
     setBusy(busy: boolean): void {
       isBusy = busy;
       exchange?.setBusy(busy);
+      followAsk();
     },
     wake(): void {
       vlog("wake", { busy: isBusy, conversation: exchange !== undefined });

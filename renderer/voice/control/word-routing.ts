@@ -4,7 +4,7 @@
  */
 import { errKind, reportCaught } from "../../kit";
 import { setHoldWithoutCut, setSquelch, squelched } from "../audio/when-silenced";
-import { answerVoiceConfirm, pendingConfirm, questionOf } from "../confirmation/pending";
+import { answerVoiceConfirm, isAnswerTo, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
 import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-conversation";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
@@ -111,12 +111,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     interrupt();
   };
 
-  /** True when the words were an answer to what waits on the screen. Whoever spoke before it stood there has not agreed. */
+  /** True when the words were an answer to what waits on the screen. Whoever began before it stood there has not agreed. */
   const answerConfirm = ({ text: words, at }: SaidWords): boolean => {
     const request = pendingConfirm();
     if (!request) return false;
     const answer = confirmAnswer(words, questionOf(request));
-    if (answer === "yes" && at <= request.askedAt) return false;
+    if (answer === "yes" && !isAnswerTo(request, at)) return false;
     if (!answer) {
       if (rejectsConfirm(words)) void answerVoiceConfirm(false);
       return false;
@@ -209,8 +209,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       lastKept = undefined;
     },
 
-    /** `isQuiet` when the user speaks without a key. */
-    begin(isQuiet: boolean): void {
+    /** `isQuiet` when the user speaks without a key; their first words are then replayed, from `leadMs` ago. */
+    begin(isQuiet: boolean, leadMs?: number): void {
       lastKept = undefined;
       vlog("press", { wake: isQuiet, carrying: heard.count() });
       ownVoice.userBegins();
@@ -231,7 +231,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
         primeCueAudio();
         playStartCue();
       }
-      talk.current?.pressToTalk();
+      talk.current?.pressToTalk(leadMs);
       setHoldWithoutCut(false);
     },
 
@@ -250,9 +250,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (!heard.leftChat(turnId)) showInChat();
     },
 
-    hear(text: string, turnId: string) {
+    /** `beganAt`: when the first sound of it was heard. */
+    hear(text: string, turnId: string, beganAt: number) {
       if (isAppNote(text)) return hide(turnId);
-      const at = heard.finish(turnId);
+      const at = Math.min(beganAt, heard.finish(turnId));
       const left = heard.leftChat(turnId);
       if (left) {
         hide(turnId);
@@ -329,9 +330,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     noteSpeaking: ownVoice.noteSpeaking,
 
-    /** No more comes over the connection that heard the last words. */
-    connectionEnds(): void {
-      heard.tear();
+    /** No more comes over the connection that heard the last words. The next one may hear them again. */
+    connectionEnds(isHeardAgain: boolean): void {
+      if (isHeardAgain) heard.comesAgain();
+      else heard.tear();
       settleSoon();
     },
 
@@ -342,6 +344,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const left = inbox && !voiceTakesWords() ? spelled(heard.textSoFar(), inbox) : "";
       if (left) inbox?.keep(left);
       forgetHeard();
+      hidden.set(new Set());
       isHolding.set(false);
       isCollecting.set(false);
       isPanelUp.set(false);

@@ -104,6 +104,13 @@ test("what is said shows line by line, and each turn is handed on once", async (
   act(() => gateway().answers("Anything else?"));
   expect(now().lines.at(-1)?.turnId).toBe("2:assistant-1");
   expect(gateways.map(({ token }) => token)).toEqual(["t1", "t2"]);
+  // What was hidden of one conversation hides nothing of the next.
+  await act(() => now().stop());
+  await start();
+  await hold(true);
+  await wait();
+  act(() => gateway().answers("Good morning."));
+  expect(now().lines).toMatchObject([{ turnId: "3:assistant-1" }]);
   unmount();
   await vi.advanceTimersByTimeAsync(0);
   expect(microphone.isOpen).toBe(false);

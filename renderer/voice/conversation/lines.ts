@@ -40,8 +40,13 @@ export const endLine = (
 ): readonly VoiceLine[] =>
   lines.map((line) => (line.turnId === turnId && line.role === role ? { ...line, live: false, interrupted } : line));
 
-export const endLines = (lines: readonly VoiceLine[]): readonly VoiceLine[] =>
-  lines.map((line) => (line.live ? { ...line, live: false } : line));
+/** Nobody finishes them any more: all lines, or those of one side. */
+export const endLines = (lines: readonly VoiceLine[], side?: VoiceRole): readonly VoiceLine[] =>
+  lines.map((line) => (line.live && line.role === (side ?? line.role) ? { ...line, live: false } : line));
+
+/** For words of the user that come again, from their beginning. */
+export const withoutUnfinished = (lines: readonly VoiceLine[]): readonly VoiceLine[] =>
+  lines.filter(({ role, live }) => role === "assistant" || !live);
 
 /** What the application tells the model stands in round brackets; it is neither shown nor taken for the user's words. */
 export function isAppNote(text: string): boolean {

@@ -14,18 +14,18 @@ import type { VoiceTool } from "../session/tools";
 import { isLiveState, useVoiceSession } from "../session/use-voice-session";
 import { createVoiceSession, type VoiceSession } from "../session/voice-session";
 import { distinctTurns } from "./distinct-turns";
-import { endLine, endLines, foldLine, type TurnParts, type VoiceLine } from "./lines";
+import { endLine, endLines, foldLine, type TurnParts, type VoiceLine, withoutUnfinished } from "./lines";
 import { gatedCapture, type VoiceEquipment } from "./microphone";
 
 type VoiceConversationHooks = {
   /** What the user has said so far of a turn. */
   onUserPartial?: (text: string, turnId: string) => void;
-  /** What the user said; once for each turn. */
-  onUserFinal?: (text: string, turnId: string) => void;
+  /** What the user said, and when their first sound was heard; once for each turn. */
+  onUserFinal?: (text: string, turnId: string, beganAt: number) => void;
   /** Once for each answer. */
   onAssistantStart?: (turnId: string) => void;
-  /** What was being said over a connection gets no end any more. */
-  onConnectionEnds?: () => void;
+  /** What was being said over a connection gets no end any more, unless the next one hears it again. */
+  onConnectionEnds?: (isHeardAgain: boolean) => void;
   /** A lost connection is back, and this line says so. */
   onRecovered?: (line: string) => void;
 };
@@ -36,14 +36,13 @@ const PLACEHOLDER_INSTRUCTIONS = "Tolvo voice mode. The gateway sets the instruc
 const PLACEHOLDER_ADDRESS = "wss://voice.invalid/";
 const NOT_STARTED = "Couldn't start voice. Try again.";
 const RECOVERED = "The connection was lost for a moment. If Tolvo missed something, say it again.";
+const HEARD_AGAIN = "The connection was lost for a moment. What you said is being heard again.";
 const RELEASE_SILENCE_MS = 1600;
 /** A network that has changed, or a computer that has slept, is back by then. */
 const OUTAGE_MS = 15_000;
 const OUTAGE_CHECK_MS = 1000;
 /** Before the model ends a silent connection itself, after 55 s. */
 const IDLE_CLOSE_MS = 40_000;
-/** The wake phrase replays up to 3 s, and the user goes on talking while the connection opens. */
-const PRE_ROLL_MS = 6000;
 
 export function useTolvoVoiceConversation(
   tools: readonly VoiceTool[] = [],
@@ -67,19 +66,28 @@ export function useTolvoVoiceConversation(
       protocol: distinctTurns(novaSonicProtocol({ releaseSilenceMs: RELEASE_SILENCE_MS }), setHoldLineAudio),
     });
     changeLines(() => []);
+    let isHeardAgain = false;
+    session.on("transcript", ({ role }) => {
+      // What was heard before stands there until the same words come again.
+      if (isHeardAgain && role === "user") changeLines(withoutUnfinished);
+      isHeardAgain &&= role !== "user";
+    });
     followTurns(session, latest, changeLines);
-    session.on("connection", ({ status, reason }) => {
+    session.on("connection", (event) => {
+      const { status, reason } = event;
       isRecovering.current = status === "reopening" && reason === "recover";
-      // What was left unsaid on the connection before never comes.
       if (status !== "open") {
-        changeLines(endLines);
-        latest.current.onConnectionEnds?.();
+        isHeardAgain = status === "reopening" && event.repeats;
+        // What was left unsaid on the connection before never comes.
+        changeLines((lines) => endLines(lines, isHeardAgain ? "assistant" : undefined));
+        latest.current.onConnectionEnds?.(isHeardAgain);
       } else if (reason === "recover") {
-        addLine(RECOVERED);
-        latest.current.onRecovered?.(RECOVERED);
+        const line = isHeardAgain ? HEARD_AGAIN : RECOVERED;
+        addLine(line);
+        latest.current.onRecovered?.(line);
       }
     });
-    session.on("error", () => changeLines(endLines));
+    session.on("error", () => changeLines((lines) => endLines(lines)));
     return session;
   };
 
@@ -105,7 +113,7 @@ export function useTolvoVoiceConversation(
     tools,
     turnTaking: { mode: "push-to-talk", endpointing: "relaxed" },
     liveTranscript: true,
-    connection: { idleCloseMs: IDLE_CLOSE_MS, preRollMs: PRE_ROLL_MS },
+    connection: { idleCloseMs: IDLE_CLOSE_MS },
     webSocketFactory: equipment.webSocketFactory,
     audio: {
       createCapture: (options) => gatedCapture(options, equipment.createCapture),
@@ -200,7 +208,7 @@ function followTurns(
     if (role === "assistant") hearAssistant(turnId);
     else if (!text) return;
     else if (!final) !handedOn.has(turnId) && hooks.current.onUserPartial?.(text, turnId);
-    else if (isNew(turnId)) hooks.current.onUserFinal?.(text, turnId);
+    else if (isNew(turnId)) hooks.current.onUserFinal?.(text, turnId, event.beganAt ?? 0);
   });
   session.on("turn", (event) => {
     if (event.phase === "end") changeLines((lines) => endLine(lines, event));

@@ -49,13 +49,16 @@ export type AudioUsage = { inputAudioMs: number; outputAudioMs: number; provider
 
 export type VoiceSessionEvent = {
   state: { state: VoiceSessionState; previous: VoiceSessionState };
-  connection:
-    | { status: "reopening"; reason: Exclude<ConnectReason, "start"> }
+  connection: /** `repeats` when it is to hear again what was said into a lost one. */
+    | { status: "reopening"; reason: Exclude<ConnectReason, "start">; repeats: boolean }
     | { status: "open"; reason: ConnectReason }
     | { status: "dormant"; reason: "idle" };
   turn: { role: VoiceRole; turnId: string; phase: "start" | "end"; interrupted?: boolean };
-  /** `cumulative` on live words only: they hold all that was heard of the turn so far. */
-  transcript: { role: VoiceRole; turnId: string; text: string; final: boolean; cumulative?: true };
+  /**
+   * `cumulative` on live words only: they hold all that was heard of the turn so far. `beganAt` on the final words of
+   * somebody who has spoken: when their first sound was heard.
+   */
+  transcript: { role: VoiceRole; turnId: string; text: string; final: boolean; cumulative?: true; beganAt?: number };
   bargeIn: { cause: BargeInCause };
   tool: ToolCallEvent;
   usage: AudioUsage;

@@ -10,6 +10,7 @@ import { assertGatewayToken } from "./no-credentials";
 import { PreRoll } from "./pre-roll";
 import type { VoiceProtocolConnection, VoiceSessionSetup } from "./protocol";
 import type { ToolResult } from "./tools";
+import type { UnheardSpeech } from "./unheard-speech";
 
 /** What the links need to know of the conversation, and what they tell it. */
 type LinkHost = {
@@ -17,8 +18,6 @@ type LinkHost = {
   /** Nobody speaks and nothing is awaited, so that a new connection would cut nothing off. */
   isAtTurnBoundary: () => boolean;
   isToolRunning: () => boolean;
-  /** The talk key is up again, and the model has to be told so. */
-  isTalkReleased: () => boolean;
   /** Something sounds, runs or is being said: silence from the gateway means nothing. */
   isBusy: () => boolean;
   /** What the gateway owes: an answer to words that it heard, or a sign that it heard any. */
@@ -30,14 +29,17 @@ type LinkHost = {
   /** No more comes of the turns that were under way. */
   onClosed: () => void;
   onRecovering: () => void;
-  onReopened: () => void;
-  settle: () => unknown;
+  /** `repeats` when the new link hears again what was said into the lost one. */
+  onReopened: (repeats: boolean) => void;
+  /** Nothing comes any more of what was said. */
+  giveUpWaiting: () => void;
   end: () => void;
   fail: (error: VoiceSessionError) => void;
 };
 
 type LinksOptions = Pick<LinkOptions, "address" | "protocol" | "timeoutMs" | "createSocket" | "onEvent"> & {
   tokenProvider: () => Promise<string>;
+  speech: UnheardSpeech;
   idleCloseMs: number;
   rotateAfterMs: number;
   preRollMs: number;
@@ -82,9 +84,9 @@ export class Links {
     return this.#inputBytes;
   }
 
-  async open(reason: ConnectReason): Promise<void> {
+  async open(reason: ConnectReason, repeats = false): Promise<void> {
     this.#state = "opening";
-    if (reason !== "start") this.#host.onConnection({ status: "reopening", reason });
+    if (reason !== "start") this.#host.onConnection({ status: "reopening", reason, repeats });
     const token = await this.#options.tokenProvider();
     if (typeof token !== "string" || !token.trim()) {
       throw new VoiceSessionError("auth", "tokenProvider() returned no token");
@@ -142,6 +144,7 @@ export class Links {
     if (this.#state !== "open" || this.#host.isFinished() || !this.#host.isAtTurnBoundary()) return;
     const reason = this.#isRotationDue ? "rotation" : "note";
     this.#isRotationDue = false;
+    this.#options.speech.settle();
     this.close();
     void this.#reopen(reason);
   }
@@ -170,14 +173,24 @@ export class Links {
     this.refresh();
   }
 
+  /** Sound of a microphone that is always open: only its last moments wait for the next link. */
   sendSound(frame: Uint8Array): void {
-    const { connection } = this;
-    if (connection) {
-      connection.sendAudio(frame);
-      this.#inputBytes += frame.byteLength;
-    } else {
-      this.#preRoll.push(frame);
+    if (this.connection) this.#send(frame);
+    else this.#preRoll.push(frame);
+  }
+
+  /** Sends what was said with the talk key held. All of it waits for the next link. */
+  sendSpeech(): void {
+    if (!this.connection) return;
+    for (const piece of this.#options.speech.unsent()) {
+      if (piece === "end") this.connection.endUserAudio?.();
+      else this.#send(piece);
     }
+  }
+
+  #send(frame: Uint8Array): void {
+    this.connection?.sendAudio(frame);
+    this.#inputBytes += frame.byteLength;
   }
 
   close(): void {
@@ -189,6 +202,7 @@ export class Links {
   /** What waited for a next link will have none. */
   drop(): void {
     this.#preRoll.clear();
+    this.#options.speech.clear();
     this.#texts = [];
     this.#results = [];
   }
@@ -198,16 +212,15 @@ export class Links {
     for (const { toolUseId, result, toolName } of this.#results.splice(0)) {
       this.connection?.sendToolResult(toolUseId, result, toolName);
     }
-    const frames = this.#preRoll.drain();
-    for (const frame of frames) this.sendSound(frame);
-    // A short question is over before the link is there, and would wait for its end for ever.
-    if (frames.length > 0 && this.#host.isTalkReleased()) this.connection?.endUserAudio?.();
+    for (const frame of this.#preRoll.drain()) this.#send(frame);
+    this.sendSpeech();
   }
 
   async #reopen(reason: Exclude<ConnectReason, "start">): Promise<void> {
+    const repeats = reason === "recover" && this.#options.speech.repeat();
     try {
-      await this.open(reason);
-      if (!this.#host.isFinished()) this.#host.onReopened();
+      await this.open(reason, repeats);
+      if (!this.#host.isFinished()) this.#host.onReopened(repeats);
     } catch (error) {
       if (!this.#host.isFinished()) this.#host.fail(asSessionError(error));
     }
@@ -219,6 +232,7 @@ export class Links {
       this.#timers.set("idle", this.#options.idleCloseMs, () => this.#onIdle());
       return;
     }
+    this.#options.speech.settle();
     this.close();
     this.#state = "dormant";
     this.#host.onConnection({ status: "dormant", reason: "idle" });
@@ -233,7 +247,7 @@ export class Links {
       this.#recover(new VoiceSessionError("network", "the gateway did not answer", { retryable: true }));
     } else {
       // Perhaps it was a cough: no reason to end a conversation whose link has just proved sound.
-      this.#host.settle();
+      this.#host.giveUpWaiting();
     }
   }
 

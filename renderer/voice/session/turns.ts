@@ -5,6 +5,7 @@ import { Timers } from "./named-timers";
 import type { VoiceProtocolEvent } from "./protocol";
 import type { SessionSound } from "./sound";
 import type { Transcript, VoiceRole } from "./transcript";
+import type { UnheardSpeech } from "./unheard-speech";
 
 type Event<Type extends VoiceProtocolEvent["type"]> = Extract<VoiceProtocolEvent, { type: Type }>;
 type TurnEvent = Event<"turn-start" | "transcript" | "audio" | "turn-end">;
@@ -13,6 +14,7 @@ type Surroundings = {
   ear: Ear;
   sound: SessionSound;
   transcript: Transcript;
+  speech: UnheardSpeech;
   publish: <Name extends keyof VoiceSessionEvent>(event: Name, payload: VoiceSessionEvent[Name]) => void;
   /** The user waits for what a tool finds. */
   isToolAwaited: () => boolean;
@@ -33,6 +35,7 @@ export class Turns {
   #state: VoiceSessionState = "idle";
   /** The model takes what it hears for a turn of the user. */
   #isUserTurnOpen = false;
+  #userBeganAt = 0;
   #assistantTurn: string | undefined;
   #isFinished = false;
 
@@ -85,6 +88,12 @@ export class Turns {
       if (this.#state === "user-speaking" && !this.#around.ear.hasSpoken && !this.#isUserTurnOpen) this.settle();
       else this.#around.onPause();
     });
+  }
+
+  /** A new connection hears again what was said into the lost one. */
+  repeated(): void {
+    this.#around.ear.hasSpoken = true;
+    if (!this.#around.ear.isTalkHeld) this.#awaitWords();
   }
 
   #awaitWords(): void {
@@ -140,7 +149,8 @@ export class Turns {
     if (!this.#around.transcript.addSegment(role, turnId, text, final, cumulative)) return;
     const isLive = cumulative && !final;
     if (isLive && this.#timers.isRunning("words")) this.#awaitWords();
-    this.#around.publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }) });
+    const beganAt = final && role === "user" ? { beganAt: this.#userBeganAt } : {};
+    this.#around.publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }), ...beganAt });
     if (final && role === "user" && this.#state === "user-speaking") this.enter("thinking");
   }
 
@@ -152,6 +162,7 @@ export class Turns {
     publish("turn", { role, turnId, phase: "start" });
     if (role === "user") {
       this.#isUserTurnOpen = true;
+      this.#userBeganAt = this.#around.speech.written();
       if (!sound.isPlaying) this.enter("user-speaking");
     } else {
       this.#assistantTurn = turnId;

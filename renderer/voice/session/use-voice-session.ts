@@ -81,7 +81,7 @@ export function useVoiceSession(options: VoiceSessionOptions) {
       stop: async (): Promise<void> => current.current?.stop(),
       isOwed: (): boolean => current.current?.isOwed ?? false,
       interrupt: (): void => current.current?.interrupt(),
-      pressToTalk: (): void => current.current?.pressToTalk(),
+      pressToTalk: (leadMs?: number): void => current.current?.pressToTalk(leadMs),
       releaseToTalk: (): void => current.current?.releaseToTalk(),
       sendText: (text: string): void => current.current?.sendText(text),
       sendNote: (text: string): void => current.current?.sendNote(text),

@@ -187,6 +187,42 @@ test("a lost connection is made anew once, with all that was said", async () => 
   expect([session.state, microphone.isOpen]).toEqual(["error", false]);
 });
 
+test("what was said into a lost connection is heard again by the next, whole and once", async () => {
+  const { session, gateway, accept, microphone } = await talking();
+  const began: (number | undefined)[] = [];
+  session.on("transcript", ({ role, beganAt }) => role === "user" && began.push(beganAt));
+  const speak = (frames: number) => {
+    for (let frame = 0; frame < frames; frame++) microphone.hear(SPEECH);
+  };
+  session.pressToTalk();
+  speak(1);
+  session.releaseToTalk();
+  const answeredAt = Date.now();
+  await vi.advanceTimersByTimeAsync(1000);
+  session.pressToTalk();
+  await vi.advanceTimersByTimeAsync(2000);
+  microphone.hear(new Uint8Array(6400)); // a thought before the first word
+  speak(1);
+  const spokeAt = Date.now();
+  // The first words come late, when the next are being said.
+  await vi.advanceTimersByTimeAsync(1000);
+  gateway().hears("When?");
+  speak(1);
+  gateway().drops();
+  await vi.advanceTimersByTimeAsync(0);
+  speak(40); // more than the moments that wait for a connection otherwise
+  session.releaseToTalk();
+  await accept();
+  expect(gateway().heard).toContain("textInput When?");
+  expect(gateway().heard.filter((what) => what === "sound")).toHaveLength(42);
+  expect(gateway().heard.at(-1)).toBe("silence");
+  gateway().hears("And where?");
+  expect(began.map((at = 0) => at - answeredAt)).toEqual([-300, spokeAt - answeredAt - 300]);
+  gateway().drops();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(session.state).toBe("error");
+});
+
 test("nobody waits for a connection that has gone dead without a word", async () => {
   const { gateway, accept, say, states, errors } = await talking();
   say();

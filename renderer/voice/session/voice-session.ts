@@ -13,6 +13,7 @@ import { ToolDispatcher } from "./tool-dispatcher";
 import { toolSpecs, validateTools } from "./tools";
 import { Transcript, type VoiceInterim, type VoiceTurn } from "./transcript";
 import { Turns } from "./turns";
+import { UnheardSpeech } from "./unheard-speech";
 
 /** Throws when the settings are refused; nothing is connected yet. */
 export const createVoiceSession = (config: VoiceSessionConfig): VoiceSession => new VoiceSession(config);
@@ -25,6 +26,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   readonly #sound: SessionSound;
   readonly #ear: Ear;
   readonly #turns: Turns;
+  readonly #speech = new UnheardSpeech();
   #isStarted = false;
   #isFinished = false;
   #isStopRequested = false;
@@ -66,6 +68,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
       ear: this.#ear,
       sound: this.#sound,
       transcript: this.#transcript,
+      speech: this.#speech,
       publish: (event, payload) => this.#publish(event, payload),
       isToolAwaited: () => this.#tools.count("blocking") > 0,
       interruptGateway: () => this.#links.connection?.interrupt(),
@@ -77,7 +80,6 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         isFinished: () => this.#isFinished,
         isAtTurnBoundary: () => this.#turns.isAtBoundary,
         isToolRunning: () => this.toolsRunning > 0,
-        isTalkReleased: () => this.#ear.mode === "push-to-talk" && !this.#ear.isTalkHeld,
         isBusy: () => this.#ear.isTalkHeld || this.#sound.isPlaying || this.toolsRunning > 0,
         owed: () => this.#turns.owed,
         noteCount: () => this.#transcript.noteCount,
@@ -91,13 +93,18 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         onConnection: (event) => this.#publish("connection", event),
         onClosed: () => this.#turns.drop(),
         onRecovering: () => this.#turns.enter("reconnecting"),
-        onReopened: () => {
+        onReopened: (repeats) => {
+          if (repeats) this.#turns.repeated();
           if (this.#turns.state !== "reconnecting") return;
           // What had arrived of an answer is still being heard.
           if (this.#sound.isPlaying) this.#turns.enter("speaking");
           else this.#turns.settle();
         },
-        settle: () => this.#turns.state !== "connecting" && this.#turns.settle(),
+        giveUpWaiting: () => {
+          this.#ear.hasSpoken = false;
+          this.#speech.settle();
+          if (this.#turns.state !== "connecting") this.#turns.settle();
+        },
         end: () => void this.stop(),
         fail: (error) => this.#fail(error),
       },
@@ -105,6 +112,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         address: url.href,
         protocol: this.#protocol,
         tokenProvider: config.tokenProvider,
+        speech: this.#speech,
         timeoutMs: config.connectTimeoutMs ?? 10_000,
         createSocket: config.webSocketFactory,
         onEvent: (event) => !this.#isFinished && this.#onProtocolEvent(event),
@@ -174,9 +182,11 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     this.#turns.interrupt();
   }
 
-  pressToTalk(): void {
+  /** `leadMs`: how far back sound reaches that is replayed next. */
+  pressToTalk(leadMs?: number): void {
     if (this.#isFinished || this.#ear.mode !== "push-to-talk") return;
     this.#ear.isTalkHeld = true;
+    this.#speech.begin(leadMs);
     this.#turns.pressed();
     this.#links.wake("wake");
   }
@@ -184,7 +194,8 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   releaseToTalk(): void {
     if (!this.#ear.isTalkHeld) return;
     this.#ear.isTalkHeld = false;
-    this.#links.connection?.endUserAudio?.();
+    this.#speech.end();
+    this.#links.sendSpeech();
     this.#links.watch();
     this.#turns.released();
   }
@@ -192,6 +203,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
   setMode(mode: TurnTakingMode): void {
     this.#ear.mode = mode;
     this.#ear.isTalkHeld = false;
+    this.#speech.end();
   }
 
   setMuted(isMuted: boolean): void {
@@ -221,7 +233,10 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
     const heard = this.#isFinished ? undefined : this.#ear.hear(frame, this.#sound.isPlaying);
     if (!heard) return;
     if (heard.isBargeIn) this.#turns.bargeIn("local");
-    this.#links.sendSound(frame);
+    if (this.#ear.isTalkHeld) {
+      this.#speech.add(frame);
+      this.#links.sendSpeech();
+    } else this.#links.sendSound(frame);
     if (this.#links.state === "dormant" && heard.isSpeech) {
       this.#turns.enter("user-speaking");
       this.#links.wake("wake");

@@ -1,5 +1,5 @@
 /** Carries the user's yes or no to the question on the screen. The model's word alone is none. */
-import { answerVoiceConfirm, pendingConfirm, questionOf } from "../confirmation/pending";
+import { answerVoiceConfirm, isAnswerTo, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAgreement, reportsYes } from "../words/answers";
 import type { Handlers } from "./tool-list";
 import type { VoiceWorld } from "./world";
@@ -10,7 +10,7 @@ export function createConfirmTool({ said }: VoiceWorld): Handlers<"confirm"> {
       const request = pendingConfirm();
       const isYes = reportsYes(answer);
       if (request && isYes) {
-        const heard = said().findLast(({ at }) => at > request.askedAt);
+        const heard = said().findLast(({ at }) => isAnswerTo(request, at));
         const hasAgreed = heard !== undefined && isAgreement(heard.text, questionOf(request));
         if (!hasAgreed) return { ok: false, message: "Ask the user first." };
       }

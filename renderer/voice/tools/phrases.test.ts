@@ -7,6 +7,7 @@ import { beforeAll, expect, test } from "vitest";
 import type { Api } from "../../../bridge/channels";
 import { routeTools } from "../control/routed-tools";
 import { type Conversation, createWordRouting } from "../control/word-routing";
+import { drawQuestion } from "../testing";
 import { setVoiceMuted } from "../voice-switches";
 import { openSpokenFirm, type SpokenFirm } from "./spoken-firm.fixture";
 
@@ -172,9 +173,10 @@ function controlOf({ tools, said }: ReturnType<SpokenFirm["talk"]>) {
   return {
     async hear(text: string): Promise<string | undefined> {
       line = undefined;
+      drawQuestion();
       await new Promise((done) => setTimeout(done, 2)); // Nobody speaks in the very moment of the question.
       routing.begin(false);
-      routing.hear(text, text);
+      routing.hear(text, text, Date.now());
       routing.end(false);
       await new Promise((done) => setTimeout(done, 2));
       return line;

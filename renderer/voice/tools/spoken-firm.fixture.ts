@@ -3,6 +3,7 @@ import { getFunctionName } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { openFirm, type Person } from "../../../backend/firm.fixture";
 import { answerVoiceConfirm, pendingConfirm } from "../confirmation/pending";
+import { drawQuestion } from "../testing";
 import { createTrails } from "./recent-places";
 import { readScreen } from "./screen-address";
 import { createVoiceTools } from "./voice-tools";
@@ -95,6 +96,7 @@ export async function openSpokenFirm() {
       notes,
       go: (to: string) => go(addressOf(to)),
       hear: async (text: string) => {
+        drawQuestion();
         await new Promise((done) => setTimeout(done, 2)); // Nobody speaks in the very moment of the question.
         said.current = [...said.current, { text, at: Date.now() }].slice(-3);
       },

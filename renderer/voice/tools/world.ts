@@ -4,7 +4,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import type { Trails } from "./recent-places";
 import type { Screen } from "./screen-address";
 
-/** A finished utterance of the user and when it began, without the wake phrase; no echo, no note of the application. */
+/** A finished utterance of the user and when its first sound was heard, without the wake phrase; no echo, no note of the application. */
 export type SaidWords = { text: string; at: number };
 
 export type VoiceWorld = {

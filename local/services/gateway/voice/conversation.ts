@@ -81,10 +81,15 @@ export function createConversation(options: {
     answer(words);
   };
 
-  /** A cough is no question. The window, which heard something too, would wait and take the connection for lost. */
+  /**
+   * A cough is no question. The window, which heard something too, would wait, take the connection for lost, and hold
+   * the next words for the cough's.
+   */
   const answerNothing = () => {
     replies = replies.then(() => {
-      if (!isOver) createReply(send, partner, AbortSignal.abort(), () => {}).end("END_TURN");
+      if (isOver) return;
+      sendWords(send, "USER", "", "FINAL");
+      createReply(send, partner, AbortSignal.abort(), () => {}).end("END_TURN");
     });
   };
 

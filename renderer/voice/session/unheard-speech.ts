@@ -1,0 +1,105 @@
+/**
+ * What the user says with the talk key held, until the gateway has written it down: since when, and its sound. A lost
+ * connection has taken its words with it, and the next one hears them again.
+ */
+import { pcmLevel } from "../audio/pcm";
+
+type Utterance = {
+  beganAt: number;
+  frames: Uint8Array[];
+  bytes: number;
+  /** How many frames the connection has been sent. */
+  sent: number;
+  isLoud: boolean;
+  /** Nothing but zeros is no sound of a room, and nobody answers it. */
+  hasSound: boolean;
+  overAt?: number;
+  isEndSent: boolean;
+};
+
+/** Words begin softly, and the sound of the first may have been under way when the key counted as held. */
+const ONSET_MS = 300;
+const SPEECH_DB = -45;
+/** Ten minutes of sound. */
+const MAX_KEPT_BYTES = 10 * 60_000 * 32;
+/** By then the gateway has written it down, or found no word in it. */
+const WRITTEN_MS = 15_000;
+
+export class UnheardSpeech {
+  /** The oldest first: the gateway writes them down in their order. */
+  #utterances: Utterance[] = [];
+  #lastBeganAt = 0;
+
+  /** `leadMs`: how far back sound reaches that is still to be replayed. */
+  begin(leadMs = 0): void {
+    this.end();
+    const now = Date.now();
+    this.#utterances = this.#utterances.filter(
+      ({ isEndSent, overAt = now }) => !isEndSent || now - overAt < WRITTEN_MS,
+    );
+    this.#utterances.push({
+      beganAt: now - Math.max(leadMs, ONSET_MS),
+      frames: [],
+      bytes: 0,
+      sent: 0,
+      isLoud: leadMs > 0,
+      hasSound: false,
+      isEndSent: false,
+    });
+  }
+
+  add(frame: Uint8Array): void {
+    const utterance = this.#utterances.at(-1);
+    if (!utterance || utterance.overAt !== undefined) return;
+    utterance.frames.push(frame);
+    utterance.bytes += frame.byteLength;
+    utterance.hasSound ||= frame.some((byte) => byte !== 0);
+    if (utterance.isLoud || pcmLevel(frame) < SPEECH_DB) return;
+    utterance.isLoud = true;
+    utterance.beganAt = Date.now() - ONSET_MS;
+  }
+
+  end(): void {
+    const utterance = this.#utterances.at(-1);
+    if (utterance) utterance.overAt ??= Date.now();
+  }
+
+  /** What the connection is still to hear: pieces of sound, and where the key was released. */
+  *unsent(): Generator<Uint8Array | "end"> {
+    for (const utterance of this.#utterances) {
+      while (utterance.sent < utterance.frames.length) yield utterance.frames[utterance.sent++] as Uint8Array;
+      if (utterance.bytes > MAX_KEPT_BYTES) Object.assign(utterance, { frames: [], sent: 0 });
+      if (utterance.overAt === undefined || utterance.isEndSent) continue;
+      utterance.isEndSent = true;
+      yield "end";
+    }
+    this.#utterances = this.#utterances.filter(({ isEndSent, hasSound }) => !isEndSent || hasSound);
+  }
+
+  /** The gateway has written down the oldest. Answers with when its first sound was heard: no later than that. */
+  written(): number {
+    const [oldest] = this.#utterances;
+    if (oldest) {
+      this.#lastBeganAt = oldest.beganAt;
+      if (oldest.overAt !== undefined) this.#utterances.shift();
+      else Object.assign(oldest, { frames: [], bytes: 0, sent: 0 });
+    }
+    return this.#lastBeganAt;
+  }
+
+  /** Has the next connection hear everything from its beginning. Answers with whether there is anything to hear. */
+  repeat(): boolean {
+    this.#utterances = this.#utterances.filter(({ bytes }) => bytes <= MAX_KEPT_BYTES);
+    for (const utterance of this.#utterances) Object.assign(utterance, { sent: 0, isEndSent: false });
+    return this.#utterances.some(({ hasSound }) => hasSound);
+  }
+
+  /** Nobody waits for words any more. */
+  settle(): void {
+    this.#utterances = this.#utterances.filter(({ isEndSent }) => !isEndSent);
+  }
+
+  clear(): void {
+    this.#utterances = [];
+  }
+}
