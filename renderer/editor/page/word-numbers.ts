@@ -17,7 +17,15 @@ function drawNumbers(doc: Node): DecorationSet {
     if (label) drawn.push(Decoration.node(position, position + node.nodeSize, { "data-number": label }));
     return !node.isTextblock;
   });
-  return drawn.length > 0 ? DecorationSet.create(doc, drawn) : DecorationSet.empty;
+  return onBlocks(DecorationSet.create(doc, drawn));
+}
+
+/** For the words of each block, ProseMirror would look through the numbers of all: seconds for a page of typing. */
+function onBlocks(drawn: DecorationSet): DecorationSet {
+  if (drawn === DecorationSet.empty) return drawn;
+  const forChild: DecorationSet["forChild"] = (offset, node) =>
+    node.isTextblock ? DecorationSet.empty : DecorationSet.prototype.forChild.call(drawn, offset, node);
+  return Object.assign(drawn, { forChild });
 }
 
 /** Letters change no number. */
@@ -37,7 +45,7 @@ export const WordNumbers = Extension.create({
         init: (_config, { doc }) => drawNumbers(doc),
         apply: ({ docChanged, before, doc, mapping }, drawn) => {
           if (!docChanged) return drawn;
-          return keepsNumbers(before, doc) ? drawn.map(mapping, doc) : drawNumbers(doc);
+          return keepsNumbers(before, doc) ? onBlocks(drawn.map(mapping, doc)) : drawNumbers(doc);
         },
       },
       props: {
