@@ -11,7 +11,19 @@ const KEYS = {
 
 export type Shortcut = keyof typeof KEYS;
 
-export function shortcutOf({ key, metaKey, ctrlKey }: KeyboardEvent): Shortcut | undefined {
+/** What each of them does, for whoever chooses the same keys for something else. */
+export const SHORTCUT_DOES: Readonly<Record<Shortcut, string>> = {
+  ask: "opens “Ask Tolvo”",
+  larger: "makes the text larger",
+  smaller: "makes the text smaller",
+  usualSize: "brings the text back to its usual size",
+};
+
+export function shortcutOf({
+  key,
+  metaKey,
+  ctrlKey,
+}: Pick<KeyboardEvent, "key" | "metaKey" | "ctrlKey">): Shortcut | undefined {
   if (!metaKey && !ctrlKey) return undefined;
   return (Object.keys(KEYS) as Shortcut[]).find((name) => KEYS[name].some((each) => each === key));
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest, usePassing } from "../../kit";
+import { SHORTCUT_DOES, shortcutOf } from "../../platform/shortcuts";
 import {
   defaultShortcut,
   formatShortcut,
@@ -13,6 +14,7 @@ import {
 import { afterPress, NOTHING_HELD, type Recording, recordingHint, warningText } from "./judge-pressed-keys";
 
 const SAVED_MS = 2500;
+const KEY_OF_CODE: Readonly<Record<string, string>> = { Equal: "=", Minus: "-" };
 
 /** The keys that are held to talk with Tolvo. */
 export function ShortcutRow() {
@@ -94,12 +96,32 @@ export function ShortcutRow() {
 function PendingNote({ shortcut }: { shortcut: VoiceShortcut }) {
   const taken = reservedBy(shortcut);
   const keys = formatShortcut(shortcut);
-  if (!taken) return <p>Not saved yet — press Save to start using {keys}.</p>;
+  const also = alsoDoes(shortcut);
+  if (!taken) {
+    return (
+      <p>
+        Not saved yet — press Save to start using {keys}.
+        {also && (
+          <span className="text-warning">
+            {" "}
+            {keys} also {also} each time you talk. You may want to pick another.
+          </span>
+        )}
+      </p>
+    );
+  }
   return (
     <p className="text-warning">
       macOS uses {keys} — it {taken}. The system takes it first, so Tolvo will never see it. Pick another.
     </p>
   );
+}
+
+/** What the application does on the same keys. */
+function alsoDoes({ code, meta, ctrl }: VoiceShortcut): string | undefined {
+  const key = KEY_OF_CODE[code] ?? code.replace(/^(?:Key|Digit)/, "").toLowerCase();
+  const taken = shortcutOf({ key, metaKey: meta, ctrlKey: ctrl });
+  return taken && SHORTCUT_DOES[taken];
 }
 
 /** While keys are recorded nothing else in the window hears them. */

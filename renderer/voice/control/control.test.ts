@@ -50,7 +50,10 @@ function openWindow({ isLive = true } = {}) {
   };
   const talk = { current: conversation as unknown as Conversation };
   const said: { current: readonly SaidWords[] } = { current: [] };
-  const dictation = createFieldDictation(() => undefined);
+  const dictation = createFieldDictation(
+    () => undefined,
+    () => {},
+  );
   const routing = createWordRouting({
     talk,
     said,

@@ -35,7 +35,10 @@ export function useVoiceControl(equipment?: VoiceEquipment) {
   const openNewNote = useNewNote();
   const screen = useLatest(readScreen(useLocation()));
   const [{ routing, wake, keys }] = useState(() => {
-    const dictation = createFieldDictation(() => screen.current.matterId);
+    const dictation = createFieldDictation(
+      () => screen.current.matterId,
+      () => talk.current?.interrupt(),
+    );
     const routing = createWordRouting({
       talk,
       said,

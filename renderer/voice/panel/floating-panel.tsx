@@ -1,6 +1,6 @@
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { TalkLabel, TalkLines } from "./talk-lines";
+import { CloseProblem, TalkLabel, TalkLines } from "./talk-lines";
 import { useElementHeight } from "./use-element-height";
 import type { VoiceBarView } from "./voice-bar";
 
@@ -28,6 +28,7 @@ export function FloatingPanel(props: { view: VoiceBarView; waiting: string; chil
       <div className="flex min-h-6 items-center gap-3">
         <TalkLabel view={view} />
         {props.children}
+        {view.problem && <CloseProblem problem={view.problem} />}
       </div>
       <TalkLines view={view} waiting={props.waiting} className="max-h-[min(160px,14dvh)]" />
     </div>,

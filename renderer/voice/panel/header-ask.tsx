@@ -5,7 +5,7 @@ import { useVoiceShortcut } from "../talk-shortcut";
 import { setVoiceMuted, useVoiceMuted } from "../voice-switches";
 import { holdToTalk } from "./panel-words";
 import { SpeakerGlyph } from "./speaker-glyph";
-import { TalkLabel, TalkLines } from "./talk-lines";
+import { CloseProblem, TalkLabel, TalkLines } from "./talk-lines";
 import { useElementHeight } from "./use-element-height";
 import { useVoiceBar, type VoiceBarView } from "./voice-bar";
 
@@ -76,16 +76,20 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
           </div>
           <TalkLines view={view} waiting={waiting} className="max-h-[4lh] pr-8" />
           <div className="absolute top-1 right-1.5">
-            <ToolbarIconButton
-              label={
-                isMuted
-                  ? "Tolvo answers in text only — click to hear it"
-                  : "Tolvo speaks its answers — click for text only"
-              }
-              onClick={() => setVoiceMuted(!isMuted)}
-            >
-              <SpeakerGlyph on={!isMuted} />
-            </ToolbarIconButton>
+            {view.problem ? (
+              <CloseProblem problem={view.problem} />
+            ) : (
+              <ToolbarIconButton
+                label={
+                  isMuted
+                    ? "Tolvo answers in text only — click to hear it"
+                    : "Tolvo speaks its answers — click for text only"
+                }
+                onClick={() => setVoiceMuted(!isMuted)}
+              >
+                <SpeakerGlyph on={!isMuted} />
+              </ToolbarIconButton>
+            )}
           </div>
         </div>
       </div>

@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
+import { CloseIcon, ToolbarIconButton } from "../../kit";
 import type { VoiceBarView } from "./voice-bar";
 
 /** What was said, its newest words in view and in full ink; or what went wrong. */
@@ -18,7 +19,7 @@ export function TalkLines(props: {
   return (
     <div ref={box} className={`overflow-y-auto [scrollbar-width:none] ${props.className}`}>
       {problem ? (
-        <p className="text-danger">{problem}</p>
+        <p className="text-danger">{problem.text}</p>
       ) : (
         lines.map((line) => (
           <p key={`${line.role} ${line.turnId}`} dir="auto" className={line === newest ? "" : "text-muted"}>
@@ -37,6 +38,13 @@ export function TalkLines(props: {
     </div>
   );
 }
+
+/** What went wrong may lie over what somebody wants to write. */
+export const CloseProblem = ({ problem }: { problem: NonNullable<VoiceBarView["problem"]> }) => (
+  <ToolbarIconButton label="Close" onClick={problem.close}>
+    <CloseIcon />
+  </ToolbarIconButton>
+);
 
 export const TalkLabel = ({ view: { hot, label } }: { view: Pick<VoiceBarView, "hot" | "label"> }) => (
   <p className="flex min-w-0 flex-1 items-center gap-2 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useCallback, useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import type { useVoiceControl } from "../control/use-voice-control";
 import { setWakeWordEnabled } from "../wake-switch";
@@ -8,9 +8,11 @@ type Conversation = ReturnType<typeof useVoiceControl>["conversation"];
 
 const PASS_ERROR_MS = 4000;
 const WAKE_PROBLEM_MS = 6000;
+/** No page has this address. */
+const CLOSED = "closed";
 const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
 
-/** Why there is no conversation. It goes with the next start, and when the user turns to something else. */
+/** Why there is no conversation. It goes with the next start, when the user turns to something else, or closes it. */
 export function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
   const [hasWakeFailed, setHasWakeFailed] = useState(false);
   useEffect(
@@ -38,7 +40,12 @@ export function useProblem({ passError, clearPassError, state, error }: Conversa
   const [failedAt, setFailedAt] = useState<string>();
   if (state !== "error" && failedAt !== undefined) setFailedAt(undefined);
   if (state === "error" && failedAt === undefined) setFailedAt(pathname);
-  if (passError) return passError.message;
-  if (state === "error" && (failedAt ?? pathname) === pathname) return troubleText(error);
-  return hasWakeFailed ? WAKE_PROBLEM : undefined;
+  const close = useCallback(() => {
+    clearPassError();
+    setHasWakeFailed(false);
+    setFailedAt(CLOSED);
+  }, [clearPassError]);
+  const hasFailed = state === "error" && (failedAt ?? pathname) === pathname;
+  const text = passError?.message ?? (hasFailed ? troubleText(error) : hasWakeFailed ? WAKE_PROBLEM : undefined);
+  return useMemo(() => (text === undefined ? undefined : { text, close }), [text, close]);
 }

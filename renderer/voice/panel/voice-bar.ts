@@ -9,7 +9,7 @@ export type VoiceBarView = {
   hot: boolean;
   lines: readonly VoiceLine[];
   open: boolean;
-  problem: string | undefined;
+  problem: { text: string; close: () => void } | undefined;
   /** The words show where the user writes. */
   inChat: boolean;
 };

@@ -8,10 +8,16 @@ test.each([
   ["I saved `Motion_to_Dismiss.docx`.", "I saved the Word document Motion to Dismiss."],
   ["Rent is due [Lease p. 4](Lease.pdf).", "Rent is due."],
   ["It costs $1.5 million.", "It costs $1.5 million."],
+  ["*Hale v. Ortiz*, 12 F.3d 4 [verified: courtlistener], holds.", "Hale v. Ortiz, 12 F.3d 4, holds."],
+  [
+    "$10,000 * 8% * 2 = $1,600; see `rent_roll` and RENT_ROLL_A.",
+    "$10,000 * 8% * 2 = $1,600; see rent_roll and RENT_ROLL_A.",
+  ],
+  ["1. Pay.\n2. ~~Wait~~\n\n> Soon\n\n\\*Net.", "Pay.\nWait\nSoon\n\n*Net."],
 ])("%j is heard as %j", (markdown, heard) => expect(speakable(markdown)).toBe(heard));
 
 test("a long reply is heard in its first sentences, a table only seen", () => {
-  expect(shortVersion("| a | b |")).toEqual({ text: "", more: true });
+  expect(shortVersion("| a | b |\n|---|---|")).toEqual({ text: "", more: true });
   expect(shortVersion("x".repeat(1500))).toMatchObject({ more: false });
   expect(shortVersion(`## Head\n\nIt is $1.5 million. ${"Words. ".repeat(200)}`).text).toMatch(
     /^It is \$1\.5 million\. Words\./,

@@ -1,34 +1,53 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
+import type { Nodes } from "mdast";
+import { withoutSourceTags } from "../../../shared/verified-tags";
 import { sentences, speakFiles } from "../../chat/thread/spoken-text";
+import { readMarkdown } from "../../kit";
 
 const CODE_NOTE = "(See the code on screen.)";
 const TABLE_NOTE = "(See the table on screen.)";
 const SHORT_CHARS = 900;
 const CHUNK_CHARS = 2400;
 
+/** What the screen shows of it, without what only the eye can use: a table, code, and where a document was cited. */
 export function speakable(markdown: string): string {
-  return speakFiles(
-    markdown
-      .replace(/\r\n/g, "\n")
-      .replace(/```[\s\S]*?```/g, `\n${CODE_NOTE}\n`)
-      .replace(/(?:^|\n)\|[^\n]*\|[^\S\n]*(?:\n\|[^\n]*\|[^\S\n]*)*(?=\n|$)/g, `\n${TABLE_NOTE}\n`)
-      // Where a document was cited stands on the screen.
-      .replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, ""),
-  )
-    .replace(/!\[[^\]]*\]\([^)]*\)/g, "")
-    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
-    .replace(/^\s{0,3}#{1,6}\s+/gm, "")
-    .replace(/^\s*> ?/gm, "")
-    .replace(/^\s*(?:[-*+]|\d+[.)])\s+/gm, "")
-    .replace(/(\*\*|__)(.+?)\1/g, "$2")
-    .replace(/(\*|_)(.+?)\1/g, "$2")
-    .replace(/`([^`]*)`/g, "$1")
-    .replace(/^-{3,}$/gm, "")
+  const cited = /\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g;
+  const { root } = readMarkdown(withoutSourceTags(markdown).replace(cited, ""));
+  return speakFiles(blocksOf(root.children))
     .replace(/[ \t]+/g, " ")
     .replace(/ ?\n ?/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .replace(/ +(?=[.,;:!?])/g, "")
     .trim();
+}
+
+/** What belongs to the paragraph above it follows without a pause. */
+const blocksOf = (blocks: readonly Nodes[]): string =>
+  blocks.reduce((above, block) => {
+    const gap = block.type === "paragraph" || block.type === "heading" ? "\n\n" : "\n";
+    return `${above}${gap}${wordsOf(block)}`;
+  }, "");
+
+function wordsOf(node: Nodes): string {
+  switch (node.type) {
+    case "text":
+      return node.value;
+    case "inlineCode":
+      return speakFiles(`\`${node.value}\``).replace(/^`|`$/g, "");
+    case "break":
+      return "\n";
+    case "code":
+      return CODE_NOTE;
+    case "table":
+      return TABLE_NOTE;
+    case "list":
+    case "listItem":
+    case "blockquote":
+    case "footnoteDefinition":
+      return blocksOf(node.children).trim();
+    default:
+      return "children" in node ? node.children.map(wordsOf).join("") : "";
+  }
 }
 
 /** The beginning of a reply, and whether more of it stands on the screen. */

@@ -4,15 +4,18 @@
 import { wavOf } from "../../../wav";
 import { type SpeechService, writeDown } from "../../texts/speech";
 import { type Ear, PATIENCE_MS, PartnerTrouble } from "./partner";
-import { BYTES_A_MS, HEARD_RATE, isLoud } from "./sound";
+import { BYTES_A_MS, HEARD_RATE, isLoud, quietestPlace } from "./sound";
 
 const PAUSE_MS = 600;
+/** Somebody who speaks on and on wants to see their words: after some seconds a breath is enough. */
+const LONG_BYTES = 5000 * BYTES_A_MS;
+const BREATH_MS = 200;
 /** A click or a breath is no word, and services make words up for it. */
 const LEAST_SPEECH_MS = 80;
 /** Kept from before the first loud sound: words begin softly. */
 const LEAD_BYTES = 300 * BYTES_A_MS;
-/** Somebody who never pauses still sees their words, and no piece grows without end. */
-const LONGEST_BYTES = 30_000 * BYTES_A_MS;
+/** Who doesn't even breathe is cut where it is quietest, which is hardly ever inside a word. */
+const LONGEST_BYTES = 12_000 * BYTES_A_MS;
 
 export function listenWith(service: SpeechService, onWords: (text: string) => void): Ear {
   let piece: Buffer[] = [];
@@ -21,11 +24,14 @@ export function listenWith(service: SpeechService, onWords: (text: string) => vo
   const texts: Promise<string>[] = [];
   let failure: unknown;
 
-  const closePiece = () => {
-    const sound = Buffer.concat(piece);
+  /** Somebody who speaks on begins the next piece where this one was cut. */
+  const closePiece = (speaksOn = false) => {
+    const all = Buffer.concat(piece);
+    const end = speaksOn ? quietestPlace(all, LONG_BYTES) : all.length;
+    const [sound, rest] = [all.subarray(0, end), all.subarray(end)];
     const hasSpeech = speechMs >= LEAST_SPEECH_MS;
-    piece = [];
-    speechMs = 0;
+    piece = rest.length > 0 ? [rest] : [];
+    speechMs = isLoud(rest) ? rest.length / BYTES_A_MS : 0;
     quietMs = 0;
     if (!hasSpeech) return;
     const text = wordsOf(service, sound);
@@ -49,7 +55,8 @@ export function listenWith(service: SpeechService, onWords: (text: string) => vo
         quietMs = 0;
       } else quietMs += ms;
       if (speechMs === 0) piece = lastOf(piece, LEAD_BYTES);
-      else if (quietMs >= PAUSE_MS || sizeOf(piece) >= LONGEST_BYTES) closePiece();
+      else if (quietMs >= (sizeOf(piece) < LONG_BYTES ? PAUSE_MS : BREATH_MS)) closePiece();
+      else if (sizeOf(piece) >= LONGEST_BYTES) closePiece(true);
     },
     async finish() {
       closePiece();
@@ -63,7 +70,7 @@ async function wordsOf(service: SpeechService, pcm: Buffer): Promise<string> {
   const signal = AbortSignal.timeout(PATIENCE_MS);
   const ask = () => writeDown(service, sound, "speech.wav", signal);
   try {
-    // Half a minute of speech is worth a second try.
+    // What was said is worth a second try.
     const segments = await ask().catch(ask);
     return joined(segments.map(({ text }) => text));
   } catch (error) {

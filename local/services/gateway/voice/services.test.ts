@@ -7,6 +7,7 @@ import { createSentences } from "./thinking";
 type Asked = { system: string; messages: { role: string; content: unknown }[]; tools: { name: string }[] };
 
 const heard = ["Open the lease,", "please."];
+let heardMs: number[] = [];
 const asked: Asked[] = [];
 let speech: Server;
 let model: Server;
@@ -20,6 +21,7 @@ beforeAll(async () => {
     }
     const form = (await readBody(exchange)).toString("latin1");
     expect(form).toContain("WAVEfmt");
+    heardMs.push(form.length / 32);
     exchange.response.end(JSON.stringify({ segments: [{ start: 0, text: heard.shift() }] }));
   });
   model = await serve("the model", async (exchange) => {
@@ -79,6 +81,24 @@ test("what is said between two pauses is written down and joined; silence is nev
       .listen(() => {})
       .finish(),
   ).toBe("");
+});
+
+test("who speaks without a pause sees the words meanwhile, parted in a breath or where it is quietest", async () => {
+  heardMs = [];
+  const ear = talk().listen(() => {});
+  const say = (ms: number, level: number) => {
+    for (let at = 0; at < ms; at += 20) ear.take(sound(20, level));
+  };
+  say(3000, 20);
+  say(240, 0);
+  say(3000, 20);
+  say(240, 0); // the first piece is long enough by now
+  say(8000, 20);
+  say(60, 5);
+  say(5000, 20);
+  await expect.poll(() => heardMs).toHaveLength(2);
+  const [first = 0, second = 0] = heardMs.toSorted((one, other) => one - other);
+  expect([Math.round(first / 100), Math.round(second / 100)]).toEqual([65, 81]);
 });
 
 test("the model does what it was asked for with the announced tools, then speaks sentence by sentence", async () => {

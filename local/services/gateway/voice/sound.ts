@@ -6,11 +6,28 @@ export const BYTES_A_MS = (HEARD_RATE * 2) / 1000;
 const SPEECH_DB = -45;
 
 /** Louder than a quiet room. */
-export function isLoud(pcm: Buffer): boolean {
+export const isLoud = (pcm: Buffer): boolean => 10 * Math.log10(powerOf(pcm)) > SPEECH_DB;
+
+function powerOf(pcm: Buffer): number {
   const samples = Math.floor(pcm.length / 2);
   let sum = 0;
   for (let at = 0; at < samples; at++) sum += (pcm.readInt16LE(at * 2) / 32768) ** 2;
-  return samples > 0 && 10 * Math.log10(sum / samples) > SPEECH_DB;
+  return samples > 0 ? sum / samples : 0;
+}
+
+const GAP_BYTES = 60 * BYTES_A_MS;
+
+/** Where to part words that follow each other without a pause: the middle of the softest moment after `from`. */
+export function quietestPlace(pcm: Buffer, from: number): number {
+  let place = pcm.length;
+  let least = Number.POSITIVE_INFINITY;
+  for (let at = from; at + GAP_BYTES <= pcm.length; at += GAP_BYTES / 4) {
+    const power = powerOf(pcm.subarray(at, at + GAP_BYTES));
+    if (power >= least) continue;
+    least = power;
+    place = at + GAP_BYTES / 2;
+  }
+  return place;
 }
 
 export const isSilent = (pcm: Buffer) => pcm.every((byte) => byte === 0);
