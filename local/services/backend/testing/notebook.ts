@@ -187,7 +187,7 @@ export const notes = {
   copySlowly: action({
     args: { from: v.string(), to: v.string() },
     handler: async (ctx: Acting, args) => {
-      await new Promise((done) => setTimeout(done, 50));
+      await new Promise((done) => setTimeout(done, 1000));
       await ctx.runAction(makeFunctionReference<"action">("notes:copy"), args);
     },
   }),
