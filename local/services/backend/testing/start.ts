@@ -17,8 +17,7 @@ export async function stopAll(): Promise<void> {
 }
 
 /** Waits for what a live connection brings, with patience for a busy machine. */
-export const eventually = <Result>(check: () => Result | Promise<Result>) =>
-  vi.waitFor(check, { interval: 10 });
+export const eventually = <Result>(check: () => Result | Promise<Result>) => vi.waitFor(check, { interval: 10 });
 
 export const newFolder = () => mkdtempSync(join(tmpdir(), "tolvo-backend-"));
 
