@@ -38,7 +38,7 @@ const FIRST_MATTER: Omit<Step, "detail"> = {
   label: "Open your first matter",
   help: "Everything Tolvo reads and writes belongs to a matter.",
   cta: "Open a matter",
-  href: "/matters",
+  href: "/matters?new=1",
 };
 
 const STEPS: Record<Doc<"organizations">["edition"], Step[]> = {

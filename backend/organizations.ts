@@ -1,6 +1,7 @@
 /** The firms a person can work in, how one is founded, and its name, address, time zone and billing day. */
 import { v } from "convex/values";
 import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
+import { stateCodeFor } from "../shared/legal/courts/forums";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
@@ -55,7 +56,8 @@ function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organ
     slug,
     website,
     primaryState,
-    defaultJurisdiction,
+    // Most of a firm's matters are heard at home.
+    defaultJurisdiction: defaultJurisdiction ?? stateCodeFor(primaryState),
     timeZone,
     practiceAreas,
     billingAnchorDay,

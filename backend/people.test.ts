@@ -348,13 +348,30 @@ test("a merge changes no client without the right to it, and settles no conflict
   expect(await merge(owner)).toBeNull();
 });
 
-test("the company that a legal department works for is an organisation", async () => {
+test("the company that a legal department works for is an organisation, and its letters come from there", async () => {
   const { as } = await openFirm();
   const lead = as("lead");
-  await lead.mutation(api.organizations.found, { name: "Brightwater Legal", edition: "in_house" });
+  const about = { name: "Brightwater Legal", edition: "in_house" as const, primaryState: "Florida" };
+  await lead.mutation(api.organizations.found, about);
   const organizationId = (await lead.query(api.users.me, {}))?.activeOrganizationId ?? "";
   const partyId = (await lead.query(api.organizationMembers.mySeat, { organizationId }))?.companyPartyId;
   expect(await lead.query(api.parties.get, { partyId: partyId ?? "" })).toMatchObject({ entityType: "corporation" });
+  const places = await lead.query(api.organizations.listForUser, {});
+  expect(places.find(({ _id }) => _id === organizationId)?.defaultJurisdiction).toBe("FL");
+
+  const sendersAddress = async () => (await lead.query(api.users.signerContext, { organizationId })).office?.address;
+  const addresses = [
+    { kind: "mailing" as const, value: "PO Box 7" },
+    { kind: "work" as const, value: "1 Main St", preferred: true },
+  ];
+  await lead.mutation(api.parties.update, { partyId: partyId as Id<"parties">, addresses });
+  expect(await sendersAddress()).toBe("1 Main St");
+  const office = { line1: "9 Bay Rd", city: "Tampa", state: "FL", postalCode: "33602" };
+  await lead.mutation(api.organizations.setFirmAddress, {
+    organizationId: organizationId as Id<"organizations">,
+    ...office,
+  });
+  expect(await sendersAddress()).toBe("9 Bay Rd\nTampa, FL 33602");
 });
 
 test("a closed client comes back with a new matter", async () => {

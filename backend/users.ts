@@ -10,7 +10,7 @@ import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
-import { findOfficeOf } from "./lib/offices";
+import { findSendersAddress } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, patchUserState, personName } from "./lib/people";
 import { slugOf } from "./lib/slugs";
@@ -207,11 +207,11 @@ export const settingsContext = query({
   handler: async (ctx) => {
     const user = await currentUser(ctx);
     const firm = user?.activeOrganizationId && (await findOrg(ctx, "member", user.activeOrganizationId));
-    const office = firm ? await findOfficeOf(ctx, firm._id, user._id) : undefined;
+    const office = firm && (await findSendersAddress(ctx, firm, user._id));
     return {
       barAdmissions: user?.barAdmissions ?? [],
       officeLabel: office?.label ?? null,
-      officeAddress: (office && addressText(office)) || null,
+      officeAddress: office?.address ?? null,
     };
   },
 });
@@ -223,10 +223,9 @@ export const signerContext = query({
     const firm = await findOrg(ctx, "member", organizationId);
     const user = firm && (await currentUser(ctx));
     if (!user) return { office: null, serviceEmail: null, barAdmissions: [] };
-    const office = await findOfficeOf(ctx, firm._id, user._id);
-    const address = office && addressText(office);
+    const { address, phone } = await findSendersAddress(ctx, firm, user._id);
     return {
-      office: office && address ? { address, phone: office.phone, fax: firm.fax } : null,
+      office: address ? { address, phone, fax: firm.fax } : null,
       serviceEmail: user.serviceEmail ?? firm.email ?? null,
       barAdmissions: user.barAdmissions ?? [],
     };

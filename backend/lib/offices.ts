@@ -1,4 +1,6 @@
 /** A firm's offices, which its records call locations. One of them is the main office. */
+
+import { addressText } from "../../shared/address-text";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { findMembership } from "./people";
@@ -31,6 +33,19 @@ export async function removeOffice(ctx: MutationCtx, { _id, organizationId, isPr
   await ctx.db.delete(_id);
   const [next] = await listOffices(ctx, organizationId);
   if (isPrimary && next) await ctx.db.patch(next._id, { isPrimary: true });
+}
+
+/** What letters and filings of a colleague say of the place they come from. A legal department is at its company. */
+export async function findSendersAddress(
+  ctx: QueryCtx,
+  { _id, edition, companyPartyId }: Doc<"organizations">,
+  userId: Id<"users">,
+): Promise<{ label?: string; address?: string; phone?: string }> {
+  const office = await findOfficeOf(ctx, _id, userId);
+  const address = office && addressText(office);
+  const company = !address && edition === "in_house" && companyPartyId ? await ctx.db.get(companyPartyId) : undefined;
+  const main = company?.addresses?.find(({ preferred }) => preferred) ?? company?.addresses?.[0];
+  return { label: office?.label, address: address || main?.value, phone: office?.phone };
 }
 
 /** From where somebody signs letters and filings. */

@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import { Notice, SectionErrorBoundary } from "../kit";
+import { useSay } from "../platform/firm";
 import { isGuest } from "../platform/matter-rights";
 import type { Section, SectionPageProps } from "../platform/matter-view";
 import { MatterPage } from "./matter-page";
@@ -10,12 +11,13 @@ const WIDTHS = { table: "mx-auto max-w-400", list: "mx-auto max-w-400", reading:
 
 /** One page of the matter in its frame; a failure in it leaves the rest of the screen alone. */
 export function SectionView({ section, ...props }: SectionPageProps & { section: Section }) {
+  const say = useSay();
   const access = useQuery(backend.projects.myAccess, { matterId: props.matterId });
   const { Page, width, title, firmOnly } = SECTION_PAGES[section];
   if (firmOnly && isGuest(access)) {
     return (
       <MatterPage eyebrow={firmOnly.eyebrow} title={firmOnly.title}>
-        <Notice>{firmOnly.note}</Notice>
+        <Notice>{say(firmOnly.note)}</Notice>
       </MatterPage>
     );
   }

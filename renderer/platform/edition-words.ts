@@ -5,7 +5,8 @@ import { type Edition, type EditionProfile, editionProfile } from "./editions";
 export type Say = (text: string | TemplateStringsArray, ...values: unknown[]) => string;
 
 /** Longer ones first: what a phrase covers is left alone by the words in it. */
-const phrasesOf = ({ adminTitle, clientNoun, orgNounLower, otherSideNoun, playbookLabel }: EditionProfile) => {
+const phrasesOf = (profile: EditionProfile) => {
+  const { adminTitle, clientNoun, clientsNavLabel, orgNounLower, otherSideNoun, playbookLabel } = profile;
   const admin = adminTitle.toLowerCase();
   const company = clientNoun.toLowerCase();
   const otherSide = otherSideNoun.toLowerCase();
@@ -18,6 +19,7 @@ const phrasesOf = ({ adminTitle, clientNoun, orgNounLower, otherSideNoun, playbo
     "a firm owner or admin": `an owner or ${admin}`,
     "firm owners and administrators": "owners and administrators",
     "a firm admin": `an ${admin}`,
+    "in firm admin → offices": `on the ${clientsNavLabel} page`,
     "firm admins": `${admin}s`,
     "firm admin": admin,
     "firm members": "colleagues",
@@ -53,6 +55,8 @@ const phrasesOf = ({ adminTitle, clientNoun, orgNounLower, otherSideNoun, playbo
     "practice areas": "matter types",
     "practice area": "matter type",
     "your practice": "your work",
+    "team’s practice": "team’s practice",
+    practice: "type",
   });
 };
 

@@ -1,10 +1,9 @@
 /** A table of matters, as a client's page and the links of a matter show them. */
-
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
 import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../kit";
-import { PRACTICE_LABEL } from "./editions";
-import { useSay } from "./firm";
+import { matterTypeLabel } from "./editions";
+import { useOwnEdition, useSay } from "./firm";
 import { type MatterRecord, statusWord } from "./matter-record";
 
 export type MatterStatus = MatterRecord["status"];
@@ -79,6 +78,7 @@ export function MattersLedger(props: {
   look?: keyof typeof LOOKS;
 }) {
   const { rows, navigate, look = "plain" } = props;
+  const { edition, say } = useOwnEdition();
   const { columns, ...shown } = LOOKS[look];
   const isPlain = look === "plain";
   const practice = `${AT_TIMES} ${shown.practice}`;
@@ -106,7 +106,7 @@ export function MattersLedger(props: {
             />
             {!isPlain && <span className={CONNECTION}>{connection}</span>}
             <span className={`${practice} truncate text-ui text-soft`}>
-              {matterType ? (PRACTICE_LABEL[matterType] ?? matterType) : "—"}
+              {matterType ? matterTypeLabel(edition, matterType) : "—"}
             </span>
             <span className="grid justify-items-start gap-1">
               {matterStatus && (
@@ -133,7 +133,7 @@ export function MattersLedger(props: {
     <ListHead className={columns}>
       <span className={CAPS}>Matter</span>
       {!isPlain && <span className={`${CONNECTION} ${CAPS}`}>Connection</span>}
-      <span className={`${practice} ${CAPS}`}>Practice</span>
+      <span className={`${practice} ${CAPS}`}>{say("Practice")}</span>
       <span className={CAPS}>Status</span>
       <span className={`${activity} ${CAPS}`}>Activity</span>
     </ListHead>

@@ -4,6 +4,7 @@ import { api as backend } from "../../backend/_generated/api";
 import { addressText } from "../../shared/address-text";
 import { AddressFields } from "../chat/questions/address-fields";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
+import { useOwnEdition } from "../platform/firm";
 import { LeaveGuard } from "../platform/leave-guard";
 import { type UserOrganization, useUser } from "../platform/session/user";
 import { linesOf, parseAddress } from "./address-text";
@@ -18,6 +19,7 @@ const LABEL = {
 /** The address that letters are signed from by everybody without an office of their own. */
 export function FirmAddress() {
   const { activeOrg } = useUser();
+  const { inHouse, say } = useOwnEdition();
   const organizationId = activeOrg?._id;
   const role = useQuery(backend.organizationMembers.myRole, organizationId ? { organizationId } : "skip");
   const address = useQuery(backend.organizations.firmAddress, organizationId ? { organizationId } : "skip");
@@ -28,14 +30,17 @@ export function FirmAddress() {
       <Paper>
         <div className="grid gap-3 p-4">
           <p className="max-w-[40rem] text-ui text-pretty text-muted">
-            The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own
-            office there, and from this one for anyone without one.
+            {inHouse
+              ? "Letters and filings are signed from here. While it is empty, they are signed from the main address on the Company page."
+              : "The firm's primary office in Firm admin → Offices. Letters and filings are signed from each person's own office there, and from this one for anyone without one."}
           </p>
           {!mayEdit && role !== undefined && address !== undefined && (
             <p className="whitespace-pre-line">
               {(address && addressText(address)) ||
-                (activeOrg?.onlySomeMatters && "Your support access doesn’t cover the firm’s offices.") ||
-                "Your firm hasn't set an office address yet — a firm admin can add it here or in Firm admin → Offices."}
+                (activeOrg?.onlySomeMatters && say("Your support access doesn’t cover the firm’s offices.")) ||
+                say(
+                  "Your firm hasn't set an office address yet — a firm admin can add it here or in Firm admin → Offices.",
+                )}
             </p>
           )}
         </div>

@@ -1,5 +1,4 @@
 /** Leads to the web site, where sessions are ended and a firm or an account is deleted. */
-
 import { SecondaryButton } from "../kit";
 import { useSay } from "../platform/firm";
 import { usePlatform } from "../platform/platform";

@@ -2,6 +2,7 @@
 import { type ReactNode, useState } from "react";
 import { useRunPersonalSetup } from "../home/personal-setup/provider";
 import { SectionErrorBoundary, TabbedPage } from "../kit";
+import { useSay } from "../platform/firm";
 import { leaveThen } from "../platform/leave-guard";
 import { usePlatform } from "../platform/platform";
 import { useCrumbs } from "../platform/top-bar-slots";
@@ -19,6 +20,7 @@ import { Updates } from "./updates/updates";
 import { VoiceSettings } from "./voice/voice-settings";
 
 export function SettingsScreen() {
+  const say = useSay();
   useCrumbs([{ label: "Settings" }]);
   const { searchParams } = usePlatform();
   const [tab, setTab] = useState(() => firstTab(searchParams));
@@ -46,7 +48,10 @@ export function SettingsScreen() {
     <TabbedPage
       title="Settings"
       facts="Your profile and how the app looks for you."
-      tabs={TABS.filter(({ id }) => id !== "referrals" || hasReferrals)}
+      tabs={TABS.filter(({ id }) => id !== "referrals" || hasReferrals).map(({ id, label }) => ({
+        id,
+        label: say(label),
+      }))}
       activeId={tab}
       onSelect={(id) => leaveThen(() => setTab(id))}
     >

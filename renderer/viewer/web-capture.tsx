@@ -1,5 +1,4 @@
 /** For a captured web page: when and where it was taken, and the button that drafts the certificate of capture. */
-
 import { useAction } from "convex/react";
 import { useState } from "react";
 import { api } from "../../backend/_generated/api";

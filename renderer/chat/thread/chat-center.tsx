@@ -1,5 +1,4 @@
 /** The conversation of a matter: what is read and drafted in it, its messages, and the box to write in. */
-
 import { useQuery } from "convex/react";
 import { type ComponentType, type RefObject, useCallback, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

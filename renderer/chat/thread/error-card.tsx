@@ -2,6 +2,7 @@
 import { RotateCcw } from "lucide-react";
 import { useState } from "react";
 import { SecondaryButton, SteadyLabel } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
 import type { ChatMessage } from "./message-text";
 import { friendlyError } from "./stop-reasons";
@@ -9,12 +10,13 @@ import { friendlyError } from "./stop-reasons";
 const [REPORT, REPORTED] = ["Report this issue", "Reported — thank you"];
 
 export function ErrorTurnCard({ message, onRetry }: { message: ChatMessage; onRetry?: () => void }) {
+  const say = useSay();
   const { errorMessage } = message;
   const { title, body, retryable } = friendlyError(errorMessage);
   return (
     <div className="max-w-[80%] self-start rounded-card border border-warning-line bg-warning-soft px-4 py-3 text-ui">
       <h2 className="text-body font-semibold">{title}</h2>
-      <p className="mt-1 text-soft">{body}</p>
+      <p className="mt-1 text-soft">{say(body)}</p>
       <div className="mt-3 flex flex-wrap gap-2">
         {onRetry && retryable && (
           <SecondaryButton size="sm" onClick={onRetry}>

@@ -1,5 +1,4 @@
 /** A note for the whole firm that the assistant proposes, under the step that proposed it. */
-
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -54,7 +53,7 @@ export function FirmMemoryProposalCard({ memoryId }: { memoryId: string }) {
               </div>
             </>
           )}
-          {status && <p className="mt-2 text-small text-muted">{status}</p>}
+          {status && <p className="mt-2 text-small text-muted">{say(status)}</p>}
           {error && (
             <p role="alert" className="mt-2 text-small text-danger">
               {error}

@@ -1,5 +1,4 @@
 /** Who the client is, how papers name it, and how it is reached; each value is edited where it stands. */
-
 import { Mail, MapPin, Phone as PhoneIcon, User } from "lucide-react";
 import { type ComponentProps, type ReactNode, useState } from "react";
 import { STATES } from "../../../shared/legal/courts/forum-rows";

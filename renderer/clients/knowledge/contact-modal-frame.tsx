@@ -1,5 +1,4 @@
 /** What the dialogs for numbers, addresses and web sites share: their rows, how they save, and their frame. */
-
 import { type FormEvent, type ReactNode, useId, useState } from "react";
 import {
   BaseModal,

@@ -1,5 +1,4 @@
 /** The dialogs for what has more than one part: numbers, addresses, and a web site to read. */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

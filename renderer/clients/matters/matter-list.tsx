@@ -12,6 +12,7 @@ import {
   SortHeader,
   Stamp,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { ObservedStamp } from "../../platform/matters-ledger";
 import { LeadSquare } from "../squares";
 import { StarButton } from "../star";
@@ -89,7 +90,7 @@ const MatterListHead = (sorting: Sorting) => (
   <ListHead className={COLUMNS}>
     <span />
     <SortHeader label="Matter" column="name" {...sorting} />
-    <SortHeader label="Practice" column="practice" className={FROM_MEDIUM} {...sorting} />
+    <SortHeader label={useSay()("Practice")} column="practice" className={FROM_MEDIUM} {...sorting} />
     <SortHeader label="Owner" column="owner" align="right" className={FROM_WIDE} {...sorting} />
     <SortHeader label="Activity" column="activity" align="right" {...sorting} />
   </ListHead>

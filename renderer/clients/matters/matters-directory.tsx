@@ -101,7 +101,13 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       mark={shown && countBadge(shown)}
       actions={
         <>
-          {mayOpenMatters && <ToolSegment value={scope} onChange={setScope} options={SCOPES} />}
+          {mayOpenMatters && (
+            <ToolSegment
+              value={scope}
+              onChange={setScope}
+              options={SCOPES.map(({ id, label }) => ({ id, label: say(label) }))}
+            />
+          )}
           {toggleView}
           {newMatter}
         </>
@@ -115,7 +121,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           onChange={setSearch}
         />
         <ToolSelect
-          label="Practice"
+          label={say("Practice")}
           value={practice}
           onChange={setPractice}
           options={[
@@ -124,7 +130,12 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           ]}
         />
         <div className="ml-auto">
-          <ToolSelect label="Group" value={group} onChange={setGroup} options={GROUPS} />
+          <ToolSelect
+            label="Group"
+            value={group}
+            onChange={setGroup}
+            options={GROUPS.map(({ value, label }) => ({ value, label: say(label) }))}
+          />
         </div>
       </div>
       {shown ? (

@@ -111,6 +111,7 @@ function FolderChoice(props: {
   sets: readonly { id: SetId; name: string; count: number }[];
   onChange: (next: Partial<MappingRow>) => void;
 }) {
+  const say = useSay();
   const { row, sets, onChange } = props;
   const { label, count, action } = row;
   return (
@@ -126,7 +127,10 @@ function FolderChoice(props: {
         aria-label={`What to do with ${label}`}
         value={action}
         onChange={(next) => onChange({ action: next as FolderAction })}
-        options={ACTIONS.filter(({ value }) => value !== "existing_set" || sets.length > 0)}
+        options={ACTIONS.filter(({ value }) => value !== "existing_set" || sets.length > 0).map(({ value, label }) => ({
+          value,
+          label: say(label),
+        }))}
       />
       {action === "create_set" && (
         <>

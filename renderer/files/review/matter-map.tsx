@@ -8,6 +8,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
+import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { ManyRows } from "./many-rows";
 import { PEOPLE_MEMO_PROMPT, TIMELINE_MEMO_PROMPT } from "./memo-prompts";
@@ -79,6 +80,7 @@ export function CastAndTimeline(props: {
   /** Absent for those who may not ask. */
   onAsk?: (prompt: string) => void;
 }) {
+  const say = useSay();
   const { map, matter, inPeople, onAsk } = props;
   const { cast = [], timeline = [] } = map;
   const [added, setAdded] = useState<Cast>();
@@ -87,7 +89,7 @@ export function CastAndTimeline(props: {
       <Column
         label="People found"
         count={cast.length > 0 ? `${cast.length}` : undefined}
-        action={cast.length > 0 && onAsk && <Memo onClick={() => onAsk(PEOPLE_MEMO_PROMPT)}>Memo people</Memo>}
+        action={cast.length > 0 && onAsk && <Memo onClick={() => onAsk(say(PEOPLE_MEMO_PROMPT))}>Memo people</Memo>}
         empty="No people found."
       >
         {cast.map((person) => (

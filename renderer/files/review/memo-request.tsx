@@ -16,7 +16,8 @@ import {
   Select,
   SteadyLabel,
 } from "../../kit";
-import { MATTER_TYPES } from "../../platform/editions";
+import { matterTypesFor } from "../../platform/editions";
+import { useOwnEdition } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { type Memo, redraftQuestion } from "./earlier-memo";
 import { reviewMemoPrompt } from "./memo-prompts";
@@ -24,7 +25,6 @@ import { reviewMemoPrompt } from "./memo-prompts";
 type MatterType = FunctionArgs<typeof backend.projects.update>["matterType"];
 
 const LABELS = ["Redraft matter review", "Draft matter review"] as const;
-const TYPES = [{ value: "", label: "— pick —" }, ...MATTER_TYPES.map(({ id, label }) => ({ value: id, label }))];
 
 type MemoRequestProps = {
   matter: MatterRecord | undefined | null;
@@ -35,6 +35,8 @@ type MemoRequestProps = {
 };
 
 export function MemoRequest({ matter, memo, added, onAsk }: MemoRequestProps) {
+  const { edition } = useOwnEdition();
+  const types = matterTypesFor(edition).map(({ id, label }) => ({ value: id, label }));
   const update = useMutation(backend.projects.update);
   const [picking, setPicking] = useState<{ type: string; isSaving?: boolean; error?: string }>();
   const [savedType, setSavedType] = useState<string>();
@@ -74,7 +76,7 @@ export function MemoRequest({ matter, memo, added, onAsk }: MemoRequestProps) {
               look="row"
               aria-label="Matter type"
               value={picking.type}
-              options={TYPES}
+              options={[{ value: "", label: "— pick —" }, ...types]}
               onChange={(type) => setPicking({ type })}
             />
             <SecondaryButton

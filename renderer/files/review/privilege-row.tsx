@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ofFirstPress, PlainButton, ToolSelect, tellFailure } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import { DocName } from "./doc-name";
 import { isAuthored, PRIVILEGE_OPTIONS, PROVENANCE_OPTIONS, type Provenance } from "./privilege-choices";
@@ -17,6 +18,7 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
   const confirmProvenance = useMutation(backend.intake.provenance.confirmProvenance);
   const [flag, setFlag] = useState(p.privilegeFlag);
   const [provenance, setProvenance] = useState<Provenance>(p.proposedProvenance ?? p.provenance ?? "received");
+  const say = useSay();
   const [isBusy, setIsBusy] = useState(false);
   const asksAuthor = isAuthored(p.proposedProvenance) || isAuthored(p.provenance);
   const confirm = async () => {
@@ -54,13 +56,15 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
                 <ToolSelect
                   label="Authorship"
                   value={provenance}
-                  options={PROVENANCE_OPTIONS}
+                  options={PROVENANCE_OPTIONS.map(({ value, label }) => ({ value, label: say(label) }))}
                   onChange={(value) => setProvenance(value as Provenance)}
                 />
               </fieldset>
             </Call>
             {p.proposedProvenance && (
-              <p className="text-small text-muted">proposed at intake — still filed as {filed} until you confirm</p>
+              <p className="text-small text-muted">
+                proposed at intake — still filed as {filed && say(filed)} until you confirm
+              </p>
             )}
           </div>
         )}

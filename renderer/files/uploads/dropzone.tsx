@@ -1,5 +1,4 @@
 /** Where files are dropped, pasted or chosen for a matter, with everything that is still arriving below. */
-
 import { Upload } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";

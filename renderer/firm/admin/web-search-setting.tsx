@@ -1,5 +1,4 @@
 /** Whether the firm's attorneys may search the public web. Turning it off stops every running search. */
-
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

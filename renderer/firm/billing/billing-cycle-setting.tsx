@@ -1,5 +1,4 @@
 /** The day of the month on which a billing period of the firm begins. */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

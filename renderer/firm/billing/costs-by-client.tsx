@@ -1,5 +1,4 @@
 /** What the firm's AI work cost, by client and by matter, in dollars, to be passed on. */
-
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
 import { useState } from "react";
@@ -114,6 +113,7 @@ function MatterCosts(props: {
   openId: string | undefined;
   onToggle: (matterId: string) => void;
 }) {
+  const say = useSay();
   const { reply, openId } = props;
   return (
     <>
@@ -152,7 +152,7 @@ function MatterCosts(props: {
                     <ul className="grid gap-1.5 border-t border-line bg-canvas py-2.5 pr-4 pl-10.5 text-ui">
                       {byFeature.map(({ role, effort, sellingCents: cents }) => (
                         <li key={`${role} ${effort}`} className="flex items-center gap-2">
-                          <span className="text-soft">{featureLabel(role)}</span>
+                          <span className="text-soft">{say(featureLabel(role))}</span>
                           {effort === "turbo" && <Stamp tone="gold">Deep analysis</Stamp>}
                           <Amount cents={cents} />
                         </li>

@@ -1,5 +1,4 @@
 /** What a client's matters cost in a billing period: the firm prints it and bills from it. */
-
 import { useState } from "react";
 import { useParams } from "react-router";
 import { Bones, EmptyState, formatUsd, guardAction, Page, Paper, PrimaryButton, SecondaryButton } from "../../kit";

@@ -1,5 +1,4 @@
 /** Each matter's share of the firm's AI work, in this calendar month and since the beginning. */
-
 import { useConvex } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

@@ -1,5 +1,4 @@
 /** How many turns each member took with the assistant in a billing period, and their share of the firm's AI work. */
-
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { ChevronRight } from "lucide-react";
@@ -94,9 +93,10 @@ function MemberRow(props: {
   onToggle: (userId: string) => void;
   onClose: () => void;
 }) {
+  const say = useSay();
   const { member, report, isOpen } = props;
   const { userId } = member;
-  const label = memberLabel(member);
+  const label = member.userId === null ? say(memberLabel(member)) : memberLabel(member);
   return (
     <li className="border-t border-line">
       <div className={`relative min-h-[52px] py-2 ${MEMBER_COLUMNS} ${userId ? "hover:bg-hover" : ""}`}>

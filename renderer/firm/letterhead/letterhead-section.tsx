@@ -1,5 +1,4 @@
 /** The firm's letterhead: a Word document whose headers and footers frame every outgoing letter. */
-
 import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";
@@ -202,7 +201,7 @@ const NoLetterhead = () => {
         {TOKEN_VOCABULARY.map(([token, fills]) => (
           <div key={token} className="grid grid-cols-[11rem_minmax(0,1fr)] gap-x-4 border-t border-line py-1.5">
             <dt className="font-mono text-small font-medium leading-5">{token}</dt>
-            <dd className="text-ui text-muted">{fills}</dd>
+            <dd className="text-ui text-muted">{say(fills)}</dd>
           </div>
         ))}
       </dl>

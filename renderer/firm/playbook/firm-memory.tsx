@@ -1,5 +1,4 @@
 /** Short notes on how the firm works, which the assistant reads in everybody's conversations. */
-
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

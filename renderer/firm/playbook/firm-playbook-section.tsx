@@ -1,5 +1,4 @@
 /** The firm's standing instructions to the assistant, and what is proposed for them. */
-
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -8,7 +8,7 @@ import { CLOSE_MS, useLingering } from "./use-lingering";
 
 test("answers become a playbook in the order of the questions, and unanswered ones leave nothing", () => {
   const answers = { limits: "\n Ask first.\n\nAlways. ", style: "Plain English.", practice: " \n" };
-  expect(compose(answers)).toBe(
+  expect(compose(answers, "firm")).toBe(
     "# Firm playbook\n\n## House style\n\nPlain English.\n\n## Hard limits\n\nAsk first.\n\nAlways.\n",
   );
 });

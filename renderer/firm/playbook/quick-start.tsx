@@ -10,7 +10,7 @@ import {
   TextAreaField,
   useModalExit,
 } from "../../kit";
-import { useSay } from "../../platform/firm";
+import { useOwnEdition } from "../../platform/firm";
 import { type Answers, compose, QUESTIONS } from "./quick-start-questions";
 
 /** Five questions that make a firm's first playbook. */
@@ -21,7 +21,7 @@ export function PlaybookQuickStart(props: {
   /** Somebody has stored a playbook since the questions were opened. */
   isOvertaken: boolean;
 }) {
-  const say = useSay();
+  const { edition, say } = useOwnEdition();
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const [answers, setAnswers] = useState<Answers>({});
   const [isWriting, setIsWriting] = useState(false);
@@ -32,7 +32,7 @@ export function PlaybookQuickStart(props: {
     setIsWriting(true);
     setError(undefined);
     try {
-      await props.onDone(compose(answers));
+      await props.onDone(compose(answers, edition));
       beginExit();
     } catch (failure) {
       const fallback = "Couldn't store the playbook — try again.";
@@ -66,7 +66,7 @@ export function PlaybookQuickStart(props: {
       }
     >
       <div className="grid gap-4">
-        {QUESTIONS.map(({ id, label, example }) => (
+        {QUESTIONS[edition].map(({ id, label, example }) => (
           <TextAreaField
             key={id}
             label={label}

@@ -1,5 +1,4 @@
 /** The steps that a new firm takes once, for everybody: profile, letterhead, playbook, team, first matter. */
-
 import type { FunctionReturnType } from "convex/server";
 import { Building2, Check, Minus, UserRound } from "lucide-react";
 import { Fragment, type ReactNode } from "react";

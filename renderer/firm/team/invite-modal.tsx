@@ -1,5 +1,4 @@
 /** Invites somebody to the firm by email, as a member or an admin. */
-
 import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,5 +1,4 @@
 /** Which of Tolvo's staff can see the firm, and the firm's say in it. */
-
 import { useMutation, useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { type ReactNode, useState } from "react";

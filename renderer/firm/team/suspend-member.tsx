@@ -1,5 +1,4 @@
 /** Suspends a member of the firm: their access ends at once, their work stays. */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

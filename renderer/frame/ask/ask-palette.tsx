@@ -111,7 +111,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
                 <strong className="inline-block max-w-64 truncate align-bottom font-semibold text-soft">
                   {askTargetName(matterId, matters)}
                 </strong>
-                {voice.state === "hearing" ? " when you pause" : !text && MORE[voice.state]}
+                {voice.state === "hearing" ? " when you pause" : !text && say(MORE[voice.state] ?? "")}
               </>
             ) : (
               `Type a name to open a matter.${isGuest ? say(" Asking Tolvo stays with the firm.") : ""}`

@@ -93,7 +93,7 @@ export function TermsModal({ pending, grace, onAccept, onLater }: TermsModalProp
           "They govern your firm’s use of Tolvo, including your responsibility to review everything Tolvo produces before you rely on it.",
         )}
       </p>
-      {grace && <p className="text-ui text-soft">{graceSentence(grace.until)}</p>}
+      {grace && <p className="text-ui text-soft">{say(graceSentence(grace.until))}</p>}
       <ul className="divide-y divide-line rounded-control border border-line">
         {pending.map(({ id, version, path, title }) => (
           <li key={id} className="flex items-center justify-between gap-3 px-3 py-2.5">

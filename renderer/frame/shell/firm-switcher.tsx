@@ -1,5 +1,4 @@
 /** Shows which firm the user works in, and switches to another of theirs. */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { useNavigate } from "react-router";

@@ -2,7 +2,7 @@
 import type { PermissionRequest } from "../../../bridge/records";
 
 const SENTENCES: Partial<Record<string, string>> = {
-  updateContactCard: "Tolvo wants to change the firm's address.",
+  updateContactCard: "Tolvo wants to change the main office's address.",
   writeFile: "The agent wants to write a file outside its normal output folder.",
   approveSkill: "The agent wants to run a skill that isn't part of the built-in pack.",
   run: "The agent wants to run a command.",

@@ -7,7 +7,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { UploadStatusStrip } from "../../files/uploads/status-strip";
 import { Icon, type IconName, QuietBoundary } from "../../kit";
 import { BrandLogo, BrandMark } from "../../platform/brand";
-import { useEdition, useSay } from "../../platform/firm";
+import { useOwnEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
 import { openWeb, siteName } from "../../platform/web";
 import { InstallingOverlay, RelaunchCard } from "../updates/relaunch-card";
@@ -31,7 +31,6 @@ const CONTROLS = "button, a, input, select, textarea, form, [role='menu'], [role
 type SidebarProps = { min: boolean; onToggleMin: () => void };
 
 export function AppSidebar({ min, onToggleMin }: SidebarProps) {
-  const say = useSay();
   const updates = useUpdateState();
 
   const toggleOnBlank = (press: MouseEvent) => {
@@ -61,7 +60,7 @@ export function AppSidebar({ min, onToggleMin }: SidebarProps) {
         </button>
       </div>
       <QuietBoundary section="firm-switcher">
-        <FirmSwitcher key={say`firm ${min}`} min={min} />
+        <FirmSwitcher key={`firm ${min}`} min={min} />
       </QuietBoundary>
       <div className="-mx-1 flex min-h-0 flex-1 flex-col overflow-x-hidden overflow-y-auto p-1 [scrollbar-width:none]">
         <QuietBoundary section="navigation" fallback={<MainNav min={min} />}>
@@ -105,20 +104,15 @@ const MainNav = ({ min, company }: { min: boolean; company?: string }) => (
   </nav>
 );
 
-function useFirmId() {
-  const { activeOrg } = useUser();
-  return activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
-}
-
 function NavOfFirm({ min }: { min: boolean }) {
-  const { inHouse, profile } = useEdition(useFirmId());
+  const { inHouse, profile } = useOwnEdition();
   return <MainNav min={min} company={inHouse ? profile.clientsNavLabel : undefined} />;
 }
 
 function FirmNav({ min }: { min: boolean }) {
-  const { user } = useUser();
-  const firmId = useFirmId();
-  const { profile, say } = useEdition(firmId);
+  const { user, activeOrg } = useUser();
+  const firmId = activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
+  const { profile, say } = useOwnEdition();
   const role = useQuery(backend.organizationMembers.myRole, firmId ? { organizationId: firmId } : "skip");
   const isFirmAdmin = firmId !== undefined && (role === "owner" || role === "admin");
   const waiting = useQuery(backend.memories.pendingFirmCount, isFirmAdmin ? { organizationId: firmId } : "skip");

@@ -1,5 +1,4 @@
 /** What a new chat of the desk shows until its first question: a welcome, and tiles that begin a letter or a memo. */
-
 import { Icon } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { SHORTCUT_TILES } from "./shortcut-tiles";

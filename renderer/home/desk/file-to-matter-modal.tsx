@@ -27,6 +27,7 @@ import {
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { PartyPicker } from "../../people/party-picker";
 import { chatName } from "../../platform/chat-name";
+import { useEdition } from "../../platform/firm";
 import type { DeskChat } from "./research-home";
 
 type FileToMatterProps = {
@@ -47,7 +48,10 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
   );
   const attached = attachedFiles(useQuery(backend.chats.listMessages, { chatId: chat._id }) ?? []);
   const isCollected = useCollectedDrafts(chat._id, props.finishUploads);
-  const [clientId, setClientId] = useState<Id<"parties">>();
+  const { inHouse, companyPartyId, profile, say } = useEdition(organizationId);
+  const [pickedClient, setClientId] = useState<Id<"parties">>();
+  // A legal department has one client, and is not asked for it.
+  const clientId = inHouse ? companyPartyId : pickedClient;
   const [chosen, setChosen] = useState<Id<"projects">>();
   const [isMaking, setIsMaking] = useState(false);
   const [isMoving, setIsMoving] = useState(false);
@@ -98,19 +102,21 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
           </>
         }
       >
-        <Field label="Client">
-          {(aria) => (
-            <PartyPicker
-              {...aria}
-              organizationId={organizationId}
-              value={clientId}
-              onChange={setClientId}
-              autoFocus
-              roleFilter="client"
-              disabled={isMoving}
-            />
-          )}
-        </Field>
+        {!inHouse && (
+          <Field label="Client">
+            {(aria) => (
+              <PartyPicker
+                {...aria}
+                organizationId={organizationId}
+                value={clientId}
+                onChange={setClientId}
+                autoFocus
+                roleFilter="client"
+                disabled={isMoving}
+              />
+            )}
+          </Field>
+        )}
         <Field label="Matter">
           {(aria) =>
             !clientId ? (
@@ -131,10 +137,12 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
                     ]}
                   />
                 ) : (
-                  <p className="text-muted">No matters for this client yet — create the first one below.</p>
+                  <p className="text-muted">{say("No matters for this client yet — create the first one below.")}</p>
                 )}
                 <span className="justify-self-start text-ui">
-                  <LinkButton onClick={() => !isMoving && setIsMaking(true)}>+ New matter for this client</LinkButton>
+                  <LinkButton onClick={() => !isMoving && setIsMaking(true)}>
+                    {say("+ New matter for this client")}
+                  </LinkButton>
                 </span>
               </>
             )
@@ -150,10 +158,12 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
             won’t move: {attached.join(", ")}. Add what the matter needs to its Files.
           </Notice>
         )}
-        <p className="text-small text-muted">
-          Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If this
-          work involves a new party, run one from the matter’s People page after moving.
-        </p>
+        {profile.surfaces.conflicts && (
+          <p className="text-small text-muted">
+            Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If
+            this work involves a new party, run one from the matter’s People page after moving.
+          </p>
+        )}
         {error && <ModalError>{error}</ModalError>}
       </BaseModal>
       {isMaking && (

@@ -27,6 +27,7 @@ import {
   ToolSearch,
 } from "../../kit";
 import { chatName } from "../../platform/chat-name";
+import { useSay } from "../../platform/firm";
 import { useLocalDay } from "../today/use-local-day";
 import { RESEARCH_GROUP_LABELS, type ResearchGroup, researchGroupOf, researchStampOf } from "./chat-groups";
 
@@ -47,6 +48,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
   const [search, setSearch] = useState("");
   const actions = useChatActions();
   const [menu, setMenu] = useState<{ chat: DeskChat; x: number; y: number }>();
+  const say = useSay();
   const [renaming, setRenaming] = useState<DeskChat["_id"]>();
   const [deleting, setDeleting] = useState<DeskChat["_id"]>();
   const query = search.trim().toLowerCase();
@@ -64,7 +66,7 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
     <div className="mx-auto grid w-[min(var(--thread),100%-48px)] grid-cols-[minmax(0,1fr)] gap-4 pt-1 pb-8">
       <PageHead
         title="Research"
-        facts="Every question in your practice — answered."
+        facts={say("Every question in your practice — answered.")}
         actions={
           <>
             <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />

@@ -4,9 +4,11 @@ import { Clock } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
 import { ListPage, ListRow, Rows, relativeTime } from "../../kit";
 import { describeAction } from "../../platform/activity/activity-words";
+import { useSay } from "../../platform/firm";
 import { useHomeList } from "./use-home-list";
 
 export function ActivityScreen() {
+  const say = useSay();
   const entries = useQuery(backend.home.activityAll, useHomeList("Activity"));
   return (
     <ListPage
@@ -25,7 +27,7 @@ export function ActivityScreen() {
                 <Clock aria-hidden="true" className="icon icon-sm mt-0.5 flex-none text-muted" />
                 <div className="min-w-0 wrap-anywhere">
                   <p>
-                    <b className="font-semibold">{who}</b> {describeAction(action, metadata)}
+                    <b className="font-semibold">{who}</b> {describeAction(action, metadata, say)}
                     {matterName && <span className="text-muted"> · {matterName}</span>}
                   </p>
                   <p className="text-small text-muted">{relativeTime(timestamp)}</p>

@@ -1,17 +1,16 @@
 /** Today's card of a person's favorite and most recent matters. */
-
 import type { FunctionReturnType } from "convex/server";
 import { BriefcaseBusiness, Star } from "lucide-react";
 import type { api as backend } from "../../../backend/_generated/api";
 import { BandCard, GroupLabel, ListRow, Rows, relativeTime } from "../../kit";
-import { useSay } from "../../platform/firm";
+import { useOwnEdition } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { CardLink, CardNote } from "./card-parts";
 
 type HomeMatters = FunctionReturnType<typeof backend.home.overview>["matters"];
 
 export function Matters({ matters }: { matters?: HomeMatters }) {
-  const say = useSay();
+  const { profile } = useOwnEdition();
   const { total, favorites = [], recent = [] } = matters ?? {};
   return (
     <BandCard
@@ -27,7 +26,13 @@ export function Matters({ matters }: { matters?: HomeMatters }) {
       )}
       {(recent.length > 0 || favorites.length === 0) && <GroupLabel label="Recent" />}
       {!matters && <CardNote>Loading…</CardNote>}
-      {total === 0 && <CardNote>{say("No matters yet — open one from a client.")}</CardNote>}
+      {total === 0 && (
+        <CardNote>
+          {profile.surfaces.clients
+            ? "No matters yet — open one from a client."
+            : "No matters yet — open the first one under Matters."}
+        </CardNote>
+      )}
       <MatterRows label="Recent" matters={recent} />
     </BandCard>
   );

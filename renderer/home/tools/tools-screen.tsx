@@ -1,6 +1,7 @@
 /** The tools that work without a matter: the cite check and the import of cases. */
 import { Wrench } from "lucide-react";
 import { BandCard, GroupLabel, ListRow, Page, Rows } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { useCrumbs } from "../../platform/top-bar-slots";
 
@@ -24,6 +25,7 @@ export const TOOLS = [
 export function ToolsScreen() {
   useCrumbs([{ label: "Tools" }]);
   const { navigate } = usePlatform();
+  const say = useSay();
   return (
     <Page title="Tools" facts="Standalone utilities — each works on its own, no matter required.">
       <BandCard title="Tools" caption={`${TOOLS.length} tools`}>
@@ -38,7 +40,7 @@ export function ToolsScreen() {
                 <button type="button" onClick={() => navigate(to)} className="opens font-semibold text-ink">
                   {label}
                 </button>{" "}
-                · {about}
+                · {say(about)}
               </p>
               <span aria-hidden="true" className="ml-auto flex-none text-ui font-medium text-action">
                 Open →

@@ -2,7 +2,6 @@
  * The table of an import: one line for each case folder, with its matter and client. Only what is ticked can be
  * changed.
  */
-
 import { CAPS, CheckBox, INPUT, LongList, Paper, Select, Stamp } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { ClientCombo } from "./client-combo";

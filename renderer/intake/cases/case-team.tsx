@@ -1,5 +1,4 @@
 /** Who works on the matters that an import opens. */
-
 import { X } from "lucide-react";
 import { GroupHead } from "../../kit";
 import { TEAM_ROLE_LABEL, type TeamRole, teamRolesFor } from "../../people/team-roles";

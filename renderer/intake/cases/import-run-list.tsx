@@ -2,7 +2,6 @@
  * How far each folder of an import is, and what the user still has to settle: a conflict, or somebody who could not
  * join the team.
  */
-
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";

@@ -1,5 +1,4 @@
 /** The lines of a matter's connections: a pool, a heading with its action, and what can be done with a related matter. */
-
 import { useMutation } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -12,7 +12,7 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
-import { useSay } from "../../platform/firm";
+import { useEdition } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
@@ -36,9 +36,9 @@ type Opened =
 const TONE: Record<RelatedRow["tone"], StampTone> = { accent: "gold", warning: "gold", plain: "plain" };
 
 export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
-  const say = useSay();
   const platform = usePlatform();
   const { matter, isOfFirm, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
+  const { inHouse, profile, say } = useEdition(matter?.organizationId);
   const [opened, setOpened] = useState<Opened>();
   const [openings, setOpenings] = useState(0);
   const [problem, setProblem] = useState<string>();
@@ -68,15 +68,15 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               <SecondaryButton size="sm" onClick={() => open({ what: "link" })}>
                 + Link a matter
               </SecondaryButton>
-              <SecondaryButton
-                size="sm"
-                data-tip={say(
-                  "Create an observed matter — a case the firm monitors but doesn't litigate — linked to this one",
-                )}
-                onClick={() => open({ what: "watch" })}
-              >
-                + Watch a related case
-              </SecondaryButton>
+              {profile.surfaces.observedMatters && (
+                <SecondaryButton
+                  size="sm"
+                  data-tip="Create an observed matter — a case the firm monitors but doesn't litigate — linked to this one"
+                  onClick={() => open({ what: "watch" })}
+                >
+                  + Watch a related case
+                </SecondaryButton>
+              )}
             </>
           )
         }
@@ -96,7 +96,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
                 <FolderOpen aria-hidden="true" className="icon icon-sm mr-2 inline text-muted" />
                 <strong className="font-semibold text-ink">{say("Client documents")}</strong> ·{" "}
                 {library.enabled
-                  ? say`${library.fileCount} from ${library.clientName} · read here as Client Files`
+                  ? `${library.fileCount} from ${library.clientName} · read here${inHouse ? "" : " as Client Files"}`
                   : `${library.clientName} · off for this matter`}
               </>
             }

@@ -14,8 +14,8 @@ import {
   ToolSegment,
   useModalExit,
 } from "../../kit";
-import { PRACTICE_LABEL } from "../../platform/editions";
-import { useSay } from "../../platform/firm";
+import { matterTypeLabel } from "../../platform/editions";
+import { useOwnEdition, useSay } from "../../platform/firm";
 import { statusWord } from "../../platform/matter-record";
 import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matters-ledger";
 import type { FirmMatter } from "./related-rows";
@@ -238,6 +238,7 @@ function MatterTick(props: {
 }) {
   const { matter, onTick } = props;
   const { name, matterType, status } = matter;
+  const { edition } = useOwnEdition();
   return (
     <div className={`min-h-10.5 border-b border-line py-1.5 last:border-b-0 hover:bg-hover ${COLUMNS}`}>
       <span className="flex min-w-0 [&>label]:min-w-0 [&>label]:flex-1">
@@ -251,7 +252,7 @@ function MatterTick(props: {
         </CheckBox>
       </span>
       <span className="hidden truncate text-ui text-soft @md:block">
-        {matterType ? (PRACTICE_LABEL[matterType] ?? matterType) : "—"}
+        {matterType ? matterTypeLabel(edition, matterType) : "—"}
       </span>
       <span className="grid justify-items-start gap-1">
         <Stamp tone={MATTER_STATUS_TONE[status]}>{statusWord(status)}</Stamp>

@@ -4,6 +4,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Collapse, focusAtEnd, guardAction, ToolSearch } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { noteDraftKey, readDraft } from "../../platform/unsent-text";
 import { useKeptText } from "../../platform/use-kept-text";
 import { NoteRow } from "./note-row";
@@ -98,6 +99,7 @@ type NoteComposerProps = Omit<NotesBodyProps, "pinned" | "mayAdd" | "mayWrite"> 
 };
 
 function NoteComposer({ matterId, notes, composing, onComposingChange, seed }: NoteComposerProps) {
+  const say = useSay();
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useKeptText(noteDraftKey(matterId));
@@ -149,7 +151,7 @@ function NoteComposer({ matterId, notes, composing, onComposingChange, seed }: N
         <NoteWriter
           field={field}
           label="New note"
-          placeholder={EXAMPLE}
+          placeholder={say(EXAMPLE)}
           value={text}
           onChange={setText}
           onSave={save}

@@ -1,6 +1,7 @@
 /** Sends the user's words to the web. Names of people close to the matter leave only when the user says so. */
 import { type ReactNode, useState } from "react";
 import { ConfirmModal, describeMutationError, type ReportIds } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { whyLabel } from "./web-search-words";
 
 type Held = { reason: string; hits: readonly { text: string; why: string; confirmKey: string }[] };
@@ -21,6 +22,7 @@ export function useConfirmedSend<Sent extends object>(
   ids: ReportIds,
   onSent: (answer: Sent) => void,
 ): ConfirmedSend<Sent> {
+  const say = useSay();
   const [isBusy, setIsBusy] = useState(false);
   const [problem, setProblem] = useState<string>();
   const [held, setHeld] = useState<Held & { request: Request<Sent> }>();
@@ -63,7 +65,7 @@ export function useConfirmedSend<Sent extends object>(
             <ul className="my-3 grid gap-1">
               {held.hits.map(({ text, why, confirmKey }) => (
                 <li key={confirmKey}>
-                  <strong className="font-semibold">{text}</strong> — {whyLabel(why)}
+                  <strong className="font-semibold">{text}</strong> — {say(whyLabel(why))}
                 </li>
               ))}
             </ul>

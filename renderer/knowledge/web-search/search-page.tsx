@@ -4,6 +4,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { EmptyState, Notice, PageHead, Paper, useLatest, useShown } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 import { SearchDetail } from "./detail/search-detail";
@@ -85,6 +86,7 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
   );
 }
 
-export const OffNotice = ({ availability }: { availability: WebSearchAvailability }) => (
-  <Notice>{offSentence(availability)}</Notice>
-);
+export const OffNotice = ({ availability }: { availability: WebSearchAvailability }) => {
+  const say = useSay();
+  return <Notice>{say(offSentence(availability))}</Notice>;
+};

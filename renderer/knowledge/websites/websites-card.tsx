@@ -1,5 +1,4 @@
 /** The web sites of the companies on a matter, which the assistant reads to learn who they are. */
-
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -62,7 +61,7 @@ export function WebsitesCard({ matterId, canEdit }: { matterId: Id<"projects">; 
               <h3 dir="auto" className="min-w-0 truncate font-semibold" title={party.name}>
                 {party.name}
               </h3>
-              <span className={`flex-none ${CAPS}`}>{roleOf(party)}</span>
+              <span className={`flex-none ${CAPS}`}>{say(roleOf(party))}</span>
             </header>
             <ul>
               {party.sites.map((site) => (

@@ -1,5 +1,4 @@
 /** Undoes the confirmed setup of a matter, which is offered only while nothing else has happened on it since. */
-
 import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -17,6 +17,7 @@ import {
   useShown,
 } from "../../kit";
 import { EVENT_TYPES, type EventType } from "../../platform/calendar-events";
+import { useSay } from "../../platform/firm";
 import type { NewEvent } from "./use-matter-events";
 
 const TYPES = EVENT_TYPES.map(({ type, label }) => ({ value: type, label }));
@@ -29,6 +30,7 @@ type AddEventModalProps = {
 };
 
 export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModalProps) {
+  const say = useSay();
   const { isExiting, beginExit } = useModalExit(onClose);
   const [isAdding, startTransition] = useTransition();
   const isShown = useShown();
@@ -74,7 +76,15 @@ export function AddEventModal({ defaultDay = "", onAdd, onClose }: AddEventModal
     >
       <TextField label="Title" autoFocus placeholder="e.g. Answer due" value={title} onChange={setTitle} />
       <Field label="Type">
-        {(aria) => <Choices {...aria} columns={3} value={eventType} onChange={setEventType} options={TYPES} />}
+        {(aria) => (
+          <Choices
+            {...aria}
+            columns={3}
+            value={eventType}
+            onChange={setEventType}
+            options={TYPES.map(({ value, label }) => ({ value, label: say(label) }))}
+          />
+        )}
       </Field>
       <DateField label="Date" lies="ahead" value={day} onChange={setDay} />
       <TextAreaField

@@ -1,5 +1,4 @@
 /** The matter's chats, favourites first; archives them, and deletes them after a question. */
-
 import { useState } from "react";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { ConfirmModal, ContextMenu, ListBand, RowMenuItem, Rows } from "../../kit";

@@ -5,8 +5,8 @@ import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums"
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
-import { PRACTICE_LABEL } from "../../platform/editions";
-import { useSay } from "../../platform/firm";
+import { matterTypeLabel } from "../../platform/editions";
+import { useOwnEdition } from "../../platform/firm";
 import { isGuest } from "../../platform/matter-rights";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
@@ -40,7 +40,7 @@ export function MatterDetailsPage(props: SectionPageProps) {
 }
 
 function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & { limitation?: Limitation }) {
-  const say = useSay();
+  const { edition, say, profile } = useOwnEdition();
   const platform = usePlatform();
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
@@ -59,10 +59,12 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     ["Their counsel", nameOf("opposing_counsel")],
     ["Case number", caseNumber],
     ["Court", place.filter(Boolean).join(" · ")],
-    [say("Practice area"), matterType && (PRACTICE_LABEL[matterType] ?? "Other")],
+    [say("Practice area"), matterType && matterTypeLabel(edition, matterType)],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
     ["Lead", team && leadOf(team)],
-    ["Fee", fee && (feeOption(fee)?.label ?? fee)],
+    ...(profile.surfaces.engagement
+      ? [["Fee", fee && (feeOption(fee)?.label ?? fee)] as [string, string | undefined]]
+      : []),
   ];
   return (
     <Door label="Record" actions={!isGuest(access) && <EditButton onClick={() => goSection(platform, "settings")} />}>

@@ -1,7 +1,6 @@
 /**
  * The list of work product: what the assistant has written, then what the firm has, under the names of their columns.
  */
-
 import { useMemo } from "react";
 import { CAPS, type ColumnSort, ListHead, LongList, SortHeader } from "../../kit";
 import { useSay } from "../../platform/firm";

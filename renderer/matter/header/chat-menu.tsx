@@ -1,5 +1,4 @@
 /** The menu of the open chat: saves its transcript, archives or deletes it, and lets an admin clear it. */
-
 import { useAction, useMutation } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useEffect, useRef, useState } from "react";

@@ -1,5 +1,4 @@
 /** The line above a matter that names its client, the matter and the open chat, and shows who else is there. */
-
 import { useQuery } from "convex/react";
 import { Fragment, type ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,5 +1,4 @@
 /** The cards of the overview that lead to what waits, what was drafted and what was received. */
-
 import { useQuery } from "convex/react";
 import type { ReactNode } from "react";
 import { api as backend } from "../../../backend/_generated/api";

@@ -1,5 +1,4 @@
 /** Downloads everything in a matter as one zip, ready to hand to the client. */
-
 import { useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

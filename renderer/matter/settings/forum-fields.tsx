@@ -53,7 +53,7 @@ export function ForumFields({ matter, save }: { matter: MatterRecord; save: Save
 function Jurisdiction({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
   const say = useSay();
   const firm = useQuery(backend.organizations.listForUser, {})?.find(({ _id }) => _id === matter.organizationId);
-  const firmState = stateCodeFor(firm?.defaultJurisdiction ?? firm?.primaryState);
+  const firmState = stateCodeFor(firm?.defaultJurisdiction);
   const stored = matter.jurisdiction ?? "";
   const known = stateCodeFor(stored);
   const options = STATES.map(({ code, name }) => ({

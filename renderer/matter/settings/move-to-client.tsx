@@ -1,5 +1,4 @@
 /** Moves a matter to another client. Where names conflict, somebody has to say first how that was resolved. */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

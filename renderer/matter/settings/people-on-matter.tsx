@@ -3,6 +3,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { GroupHead, PlainButton } from "../../kit";
 import { TEAM_ROLE_LABEL, TEAM_ROLES } from "../../people/team-roles";
+import { useSay } from "../../platform/firm";
 import { goSection } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
 
@@ -16,6 +17,7 @@ const ROLE_LABEL: Readonly<Record<string, string>> = {
 
 /** Who works on the matter, and the counsel beside and against them; to read only. */
 export function PeopleOnMatter({ matterId }: { matterId: Id<"projects"> }) {
+  const say = useSay();
   const platform = usePlatform();
   const team = useQuery(backend.matterTeam.list, { matterId });
   const parties = useQuery(backend.matterParties.list, { matterId });
@@ -53,7 +55,7 @@ export function PeopleOnMatter({ matterId }: { matterId: Id<"projects"> }) {
             {rows.map(({ id, role, name }) => (
               <li key={id} className="flex h-9 items-center gap-4 px-3">
                 <span className="w-36 flex-none text-ui text-muted">
-                  {ROLE_LABEL[role] ?? role.replaceAll("_", " ")}
+                  {say(ROLE_LABEL[role] ?? role.replaceAll("_", " "))}
                 </span>
                 <span className="min-w-0 truncate" title={name}>
                   {name}

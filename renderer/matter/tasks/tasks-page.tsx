@@ -16,6 +16,7 @@ import {
   startOfLocalDay,
 } from "../../kit";
 import { type Closed, useCloseTask } from "../../platform/closed-task";
+import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { dayOf } from "../../platform/own-days";
 import { useMayWrite } from "../../platform/use-may-write";
@@ -74,6 +75,7 @@ export function TasksPage({ matterId }: Pick<SectionPageProps, "matterId">) {
 }
 
 function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Closed) => void }) {
+  const say = useSay();
   const { title, description, kind, dueAt, isTask, ruleReference, status } = task;
   // The time only stands for the day, which is over at its end.
   const dueDay = dueAt === undefined ? undefined : dayOf({ startAt: dueAt, isTask });
@@ -97,7 +99,7 @@ function TaskRow({ task, onClose }: { task: MatterTask; onClose?: (status: Close
         </p>
         {hasFacts && (
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
-            {kind !== "todo" && <Stamp tone="bad">{KIND_LABEL[kind] ?? kind}</Stamp>}
+            {kind !== "todo" && <Stamp tone="bad">{say(KIND_LABEL[kind] ?? kind)}</Stamp>}
             <span>
               {dueDay !== undefined && (
                 <span className={isLate ? "font-medium text-danger" : ""}>Due {DUE.format(dueDay)}</span>

@@ -1,5 +1,7 @@
 /** Finds whom to put on a matter: people of the client's other matters first, then the firm's whole directory. */
+
 import { formatPhone } from "../../kit";
+import type { Say } from "../../platform/edition-words";
 import { isNamed, type PartyRecord } from "../directory";
 import { ROLE_WORD } from "../party-roles";
 
@@ -33,5 +35,5 @@ function isFound(party: PartyRecord, text: string): boolean {
 export const contactLine = ({ email, phones }: Pick<PartyRecord, "email" | "phones">): string =>
   [email, phones[0] && formatPhone(phones[0].number)].filter(Boolean).join(" · ") || "No contact on file";
 
-export const recentLine = ({ role, matterName, designation }: RecentParty): string =>
-  [`${ROLE_WORD[role] ?? role.replaceAll("_", " ")} on ${matterName}`, designation].filter(Boolean).join(" · ");
+export const recentLine = ({ role, matterName, designation }: RecentParty, say: Say): string =>
+  [`${say(ROLE_WORD[role] ?? role.replaceAll("_", " "))} on ${matterName}`, designation].filter(Boolean).join(" · ");

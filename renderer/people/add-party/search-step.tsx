@@ -26,7 +26,7 @@ export function SearchStep(props: {
       if (typed && ofClient.length + ofFirm.length === 0) return [nobody(typed, client)];
       const records = new Map(current?.map((party) => [party._id, party]));
       const recentRows = ofClient.map((entry) =>
-        toRow(entry.partyId, entry.name, recentLine(entry), records.get(entry.partyId)),
+        toRow(entry.partyId, entry.name, recentLine(entry, say), records.get(entry.partyId)),
       );
       const firmRows = ofFirm.map((party) => toRow(party._id, party.name, contactLine(party), party));
       const label = ofClient.length > 0 ? say("All firm parties") : say("Firm parties");

@@ -2,7 +2,6 @@
  * The last look at a new matter before the assistant reads: its name, client and lead attorney, each of which can be
  * put right here.
  */
-
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { CAPS, INPUT, Notice, PlainButton, SecondaryButton, Select, SteadyLabel } from "../../kit";

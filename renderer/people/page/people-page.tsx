@@ -1,5 +1,4 @@
 /** Everybody on the matter: our side left, the other side right. */
-
 import { type ReactNode, useCallback, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
@@ -62,9 +61,9 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
       key={party._id}
       party={party}
       isMain={isMain}
-      label={isMain && people.isCoClient(party) ? say("Co-client") : partyRoleLabel(party.role)}
+      label={isMain && people.isCoClient(party) ? say("Co-client") : say(partyRoleLabel(party.role))}
       onOpen={mayEdit ? () => setOpenParty(party.partyId) : undefined}
-      onRemove={mayEdit ? () => setDialog({ kind: "remove-party", party }) : undefined}
+      onRemove={mayEdit && people.mayRemove(party) ? () => setDialog({ kind: "remove-party", party }) : undefined}
     />
   );
   const blocks = (
@@ -206,7 +205,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
       <ConfirmModal
         open={dialog?.kind === "remove-party"}
         tone="danger"
-        title={`Remove ${dialog?.kind === "remove-party" ? partyRoleLabel(dialog.party.role).toLowerCase() : ""}?`}
+        title={`Remove ${dialog?.kind === "remove-party" ? say(partyRoleLabel(dialog.party.role)).toLowerCase() : ""}?`}
         body={say`${dialog?.kind === "remove-party" ? dialog.party.party.name : ""} comes off this matter and stops appearing in its conflict scan. They stay in the firm's directory, and on any other matter they're on.`}
         confirmLabel="Remove from matter"
         onConfirm={() => dialog?.kind === "remove-party" && people.removeParty(dialog.party._id)}

@@ -3,6 +3,7 @@ import { useMemo } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { runsMatter } from "../../../shared/matter-admin-roles";
+import { useEdition } from "../../platform/firm";
 import { isGuest, isMatterAdmin } from "../../platform/matter-rights";
 import type { TeamRole } from "../team-roles";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
@@ -18,6 +19,7 @@ export function useMatterPeople(matterId: Id<"projects">) {
   const access = useQuery(backend.projects.myAccess, { matterId });
   const removeParty = useMutation(backend.matterParties.remove);
   const unassign = useMutation(backend.matterTeam.unassign);
+  const { inHouse, companyPartyId } = useEdition(matter?.organizationId);
   const groups = useMemo(() => parties && groupParties(parties), [parties]);
   return {
     organizationId: matter?.organizationId,
@@ -26,6 +28,8 @@ export function useMatterPeople(matterId: Id<"projects">) {
     mayInvite: !access || access.source === "team",
     /** Whose place on the team the user may change: their own, and those of matter admins only as one. */
     mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
+    /** Every matter of a legal department is its company's. */
+    mayRemove: ({ partyId }: PartyOnMatter) => !inHouse || partyId !== companyPartyId,
     team,
     groups,
     /** A second client stands beside the one whom the matter names. */

@@ -11,6 +11,7 @@ import {
   ModalSubmitButton,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import {
   MIN_REASON_LENGTH,
   type RoleConflict,
@@ -27,6 +28,7 @@ export function ChangeRoleModal(props: {
   currentRole: string;
   onClose: () => void;
 }) {
+  const say = useSay();
   const { matterPartyId, currentRole } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const update = useMutation(backend.matterParties.update);
@@ -85,10 +87,10 @@ export function ChangeRoleModal(props: {
         }}
         options={ROLES.map(({ id, label, hint }) => ({
           value: id,
-          hint,
+          hint: say(hint),
           label: (
             <>
-              {label}
+              {say(label)}
               {id === currentRole && <span className="font-mono text-stamp uppercase opacity-80"> now</span>}
             </>
           ),

@@ -1,5 +1,4 @@
 /** Edits the whole record of a party, as it holds on all its matters. */
-
 import { useMutation, useQuery } from "convex/react";
 import { ChevronRight } from "lucide-react";
 import { type FormEvent, useState } from "react";

@@ -3,10 +3,12 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { Bones, Stamp } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { partyRoleLabel } from "../party-roles";
 
 export function PartyMatters({ partyId, onFollow }: { partyId: Id<"parties">; onFollow: () => void }) {
+  const say = useSay();
   const matters = useQuery(backend.parties.listMatters, { partyId });
   return (
     <section className="grid grid-cols-[minmax(0,1fr)] gap-1">
@@ -23,7 +25,7 @@ export function PartyMatters({ partyId, onFollow }: { partyId: Id<"parties">; on
                 href={matterId && `/matters/${matterId}`}
                 onFollow={onFollow}
                 name={matterName}
-                role={partyRoleLabel(role)}
+                role={say(partyRoleLabel(role))}
               />
             </li>
           ))}

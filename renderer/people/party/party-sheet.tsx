@@ -16,6 +16,7 @@ import {
   SectionErrorBoundary,
   Stamp,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";
@@ -36,6 +37,7 @@ type PartySheetProps = {
 
 export function PartySheet(props: PartySheetProps) {
   const { matterId, onClose } = props;
+  const say = useSay();
   // It slides out with whom it showed.
   const [shown, setShown] = useState(props.partyId);
   if (props.partyId && props.partyId !== shown) setShown(props.partyId);
@@ -58,7 +60,7 @@ export function PartySheet(props: PartySheetProps) {
               <h2 dir="auto" className="truncate text-left text-head leading-5 font-semibold" title={party?.name}>
                 {party === undefined ? "Loading…" : (party?.name ?? "Not found")}
               </h2>
-              {link && <p className="text-small text-muted">{partyRoleLabel(link.role)}</p>}
+              {link && <p className="text-small text-muted">{say(partyRoleLabel(link.role))}</p>}
             </div>
           </div>
         }

@@ -1,8 +1,9 @@
 /** What each action of the audit log reads as, after the name of whoever did it. */
 import { counted } from "../../../shared/counted";
+import type { Say } from "../edition-words";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
-export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata) => string)>> = {
+export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {
   "doc.upload": (m) => `uploaded ${text(m, "filename") || "a document"}`,
   "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
   "doc.open": (m) => `opened ${text(m, "filename") || "a document"}`,
@@ -52,17 +53,17 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   },
   "party.restore": (m) => `restored ${text(m, "name") || "a party"}`,
   "party.hard_delete": (m) => `erased ${text(m, "name") || "a party"} permanently`,
-  "client.mark": (m) => {
+  "client.mark": (m, say) => {
     const name = text(m, "partyName");
-    return name ? `marked ${name} as a client of the firm` : "marked a client of the firm";
+    return name ? say`marked ${name} as a client of the firm` : say("marked a client of the firm");
   },
 
-  "matter_party.add": (m) => `added ${inRole(m)}${bySetup(m) ? " (matter setup)" : ""}`,
-  "matter_party.update": (m) => {
+  "matter_party.add": (m, say) => `added ${inRole(m, say)}${bySetup(m) ? " (matter setup)" : ""}`,
+  "matter_party.update": (m, say) => {
     const [before, reason] = [spaced(m, "fromRole"), text(m, "roleConflictReason")];
-    const was = before === undefined ? "" : ` (was ${before})`;
+    const was = before === undefined ? "" : ` (was ${say(before)})`;
     const why = reason === undefined ? "" : ` — reason: ${reason}`;
-    return `set ${inRole(m)}${was}${bySetup(m) ? " — matter setup" : ""}${why}`;
+    return `set ${inRole(m, say)}${was}${bySetup(m) ? " — matter setup" : ""}${why}`;
   },
   "matter_party.remove": (m) =>
     m.via === "dedupe_backfill" ? "removed a duplicate party link" : "removed a party from the matter",
@@ -72,15 +73,15 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   },
   "matter_team.unassign": (m) => `took ${text(m, "name") || "somebody"} off the team`,
 
-  "matter_guest.invite": (m) => `invited ${text(m, "email") ?? "somebody"} from outside the firm`,
+  "matter_guest.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} from outside the firm`,
   "matter_guest.join": "joined from outside the firm",
-  "matter_guest.remove": (m) => `ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
+  "matter_guest.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
 
-  "matter.client_change": (m) => `made ${text(m, "partyName") ?? "somebody else"} the client`,
+  "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
   "matter.date_restore": (m) => `put ${text(m, "title") ?? "a date"} back on the calendar`,
-  "matter.setup_confirm": (m) =>
-    `confirmed matter setup${flag(m, "clientChanged") ? " and changed who the client is" : ""}`,
+  "matter.setup_confirm": (m, say) =>
+    `confirmed matter setup${flag(m, "clientChanged") ? say(" and changed who the client is") : ""}`,
   "matter.setup_undo": (m) => {
     const [restored, removed] = [number(m, "restoredRows") ?? 0, number(m, "removedRows") ?? 0];
     return `undid the last matter setup (${counted(restored, "role")} restored, ${counted(removed, "added link")} removed)`;
@@ -134,5 +135,5 @@ function byDevice(metadata: EntryMetadata): string {
 }
 
 const bySetup = (metadata: EntryMetadata) => metadata.via === "setup_confirm";
-const inRole = (metadata: EntryMetadata) =>
-  `${text(metadata, "partyName") ?? "a party"} as ${spaced(metadata, "role") ?? "party"}`;
+const inRole = (metadata: EntryMetadata, say: Say) =>
+  `${text(metadata, "partyName") ?? "a party"} as ${say(spaced(metadata, "role") ?? "party")}`;

@@ -2,6 +2,7 @@
 import { ChevronRight } from "lucide-react";
 import { Fragment, useState } from "react";
 import { CAPS, clockStamp, ListRow, Paper, PlainButton, Rows } from "../../kit";
+import { useSay } from "../firm";
 import {
   activityActor,
   activityKind,
@@ -66,10 +67,11 @@ function LedgerRow(
     target: boolean;
   },
 ) {
+  const say = useSay();
   const { entry, isOpen, onOpenDocument } = props;
   const { _id, action, timestamp, metadata, documentId } = entry;
   const actor = activityActor(metadata, entry.actor.name);
-  const sentence = describeAction(action, metadata);
+  const sentence = describeAction(action, metadata, say);
   const { before, object, after } = splitAroundObject(sentence, activityObject(action, metadata));
   return (
     <>

@@ -1,13 +1,14 @@
 /** How the entries of an activity ledger are worded. */
 import { formatSize, fullStamp, relativeTime } from "../../kit";
+import { SAY, type Say } from "../edition-words";
 import { SENTENCES } from "./action-sentences";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 /** What was done, in the past tense, without the actor. */
-export function describeAction(action: string, metadata: EntryMetadata = {}): string {
+export function describeAction(action: string, metadata: EntryMetadata = {}, say: Say = SAY.firm): string {
   const sentence = Object.hasOwn(SENTENCES, action) ? SENTENCES[action] : undefined;
   if (sentence === undefined) return action.replaceAll(/[._]/g, " ");
-  return typeof sentence === "string" ? sentence : sentence(metadata);
+  return typeof sentence === "string" ? say(sentence) : sentence(metadata, say);
 }
 
 /** The name of what the entry is about. */
@@ -85,20 +86,23 @@ export function activityFacts(action: string, metadata: EntryMetadata = {}): [la
 type DetailFact = { k: string; v: string; code?: true };
 
 /** All that an open entry shows. */
-export function activityDetailFacts(entry: {
-  id: string;
-  action: string;
-  timestamp: number;
-  metadata?: EntryMetadata;
-  actorName: string;
-}): DetailFact[] {
+export function activityDetailFacts(
+  entry: {
+    id: string;
+    action: string;
+    timestamp: number;
+    metadata?: EntryMetadata;
+    actorName: string;
+  },
+  say: Say = SAY.firm,
+): DetailFact[] {
   const { id, action, timestamp, metadata } = entry;
   const object = activityObject(action, metadata);
   return [
     { k: "When", v: `${fullStamp(timestamp)} · ${relativeTime(timestamp)}` },
     { k: "By", v: activityActor(metadata, entry.actorName) },
     ...(object ? [{ k: activityObjectLabel(activityKind(action)), v: object }] : []),
-    { k: "Change", v: describeAction(action, metadata) },
+    { k: "Change", v: describeAction(action, metadata, say) },
     ...activityFacts(action, metadata).map(([k, v]) => ({ k, v })),
     { k: "Record", v: `${action} · ${id.slice(0, 4)}…${id.slice(-4)}`, code: true },
   ];

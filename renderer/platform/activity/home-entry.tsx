@@ -11,6 +11,7 @@ import {
   Stamp,
   useModalExit,
 } from "../../kit";
+import { useSay } from "../firm";
 import { activityActor, activityKind, activityObject, describeAction, splitAroundObject } from "./activity-words";
 import { DetailFacts } from "./detail-facts";
 import type { EntryMetadata } from "./entry-metadata";
@@ -32,9 +33,10 @@ const placeOf = ({ clientName, matterName }: HomeEntry) =>
   matterName && (clientName ? `${clientName} › ${matterName}` : matterName);
 
 export function ActivityRow({ entry, onOpen }: { entry: HomeEntry; onOpen: (entry: HomeEntry) => void }) {
+  const say = useSay();
   const { action, metadata, timestamp } = entry;
   const actor = activityActor(metadata, entry.who);
-  const sentence = describeAction(action, metadata);
+  const sentence = describeAction(action, metadata, say);
   const { before, object, after } = splitAroundObject(sentence, activityObject(action, metadata));
   const place = placeOf(entry);
   return (
@@ -74,6 +76,7 @@ export function ActivityDetailModal(props: {
   onOpenDocument: (entry: MatterEntry & { documentId: string }) => void;
   onOpenChat?: (entry: MatterEntry & { chatId: string }) => void;
 }) {
+  const say = useSay();
   const { entry, onOpenChat } = props;
   const { id, action, timestamp, metadata, who, matterId, documentId, chatId } = entry;
   const { isExiting, beginExit } = useModalExit(props.onClose);
@@ -85,7 +88,7 @@ export function ActivityDetailModal(props: {
   return (
     <BaseModal
       eyebrow={`Activity · ${activityKind(action)}`}
-      title={`${activityActor(metadata, who)} ${describeAction(action, metadata)}`}
+      title={`${activityActor(metadata, who)} ${describeAction(action, metadata, say)}`}
       description={place ? `${place} · ${fullStamp(timestamp)}` : fullStamp(timestamp)}
       isExiting={isExiting}
       onRequestClose={beginExit}

@@ -1,5 +1,4 @@
 /** Leads the owners and admins of a firm to its AI usage on the web site; nobody else sees it. */
-
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { LinkButton } from "../../kit";

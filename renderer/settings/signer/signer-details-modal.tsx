@@ -1,7 +1,6 @@
 /**
  * Asks which details from a paper's signature block to save; those that would replace a value on file are not ticked.
  */
-
 import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";

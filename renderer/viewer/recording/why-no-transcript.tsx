@@ -1,5 +1,4 @@
 /** Stands where the transcript of a recording will be, or says why there is none. */
-
 import type { ReactNode } from "react";
 import { Spinner } from "../../kit";
 import { useSay } from "../../platform/firm";
