@@ -6,7 +6,7 @@ import { errKind, reportCaught } from "../../kit";
 import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { setVoiceMuted, useReadAloudOn, useVoiceLive } from "../voice-switches";
-import { speechChunks } from "./spoken-reply";
+import { speechChunks } from "./speech-chunks";
 
 export type InboxOptions = { keep?: boolean; acknowledged?: boolean };
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { shortVersion, speakable, speechChunks } from "./spoken-reply";
+import { speechChunks } from "./speech-chunks";
+import { shortVersion, speakable } from "./spoken-reply";
 
 test.each([
   ["```js\nx\n```", "(See the code on screen.)"],
