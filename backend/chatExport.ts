@@ -60,12 +60,12 @@ export const read = internalQuery({
       : await newestMessages(ctx, chat._id, { before });
     const chosen = part.messages.toReversed();
     const question = chosen.find((message) => message.role === "user");
-    const title = (messageId && question && firstWords(textOf(question))) || chat.title || "Chat";
+    const title = (messageId && question && firstWords(messageText(question))) || chat.title || "Chat";
     const messages = chosen
       .map((message) => ({
         by: message.role === "assistant" ? "Tolvo" : (message.authorName ?? ""),
         at: message._creationTime,
-        text: textOf(message),
+        text: messageText(message),
         isReply: message.role === "assistant",
       }))
       .filter(({ text }) => text.trim() !== "");
@@ -87,7 +87,7 @@ async function answerWithQuestion(ctx: QueryCtx, chatId: Id<"chats">, messageId:
 
 const firstWords = (text: string): string => cutText(text.replace(/\s+/g, " ").trim(), TITLE_CHARS).trimEnd();
 
-function textOf({ content }: Doc<"chatMessages">): string {
+function messageText({ content }: Doc<"chatMessages">): string {
   if (typeof content === "string") return content;
   return content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
 }

@@ -218,19 +218,19 @@ export const unsavedTextAt = query({
       [draft.latestVersion, draft.savedSyncVersion].map((version) => documentAt(ctx, draft.syncId, version)),
     );
     const read = (doc: typeof now, open: "accepted" | "rejected") =>
-      textOf((doc && decided(doc, open))?.toJSON(), countNumbers()).trim();
+      writtenText((doc && decided(doc, open))?.toJSON(), countNumbers()).trim();
     // A newer file comes in as proposals while the draft is open: nobody has typed anything, and the file has them all.
     return read(now, "rejected") === read(saved, "rejected") ? null : { text: read(now, "accepted") };
   },
 });
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */
-function textOf(node: EditorNode, count: ReturnType<typeof countNumbers>): string {
+function writtenText(node: EditorNode, count: ReturnType<typeof countNumbers>): string {
   const { type, text, attrs, content = [] } = node;
   if (text !== undefined) return text;
   if (type === "hardBreak") return "\n";
   const number = (attrs?.look as ParagraphLook | null | undefined)?.number;
   const label = number && count(number)?.label;
-  const inside = (label ? `${label} ` : "") + content.map((child) => textOf(child, count)).join("");
+  const inside = (label ? `${label} ` : "") + content.map((child) => writtenText(child, count)).join("");
   return content.length === 0 || content.some((child) => child.text !== undefined) ? `${inside}\n` : inside;
 }

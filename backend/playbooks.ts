@@ -18,7 +18,7 @@ function findPlaybook(ctx: QueryCtx, owner: Owner): Promise<Doc<"playbooks"> | n
     : playbooks.withIndex("by_org", (q) => q.eq("organizationId", owner.organizationId)).first();
 }
 
-const textOf = async (ctx: QueryCtx, owner: Owner) => (await findPlaybook(ctx, owner))?.markdown || null;
+const markdownOf = async (ctx: QueryCtx, owner: Owner) => (await findPlaybook(ctx, owner))?.markdown || null;
 
 async function store(ctx: MutationCtx, owner: Owner, markdown: string): Promise<void> {
   if (markdown.length > MAX_LENGTH) invalid("A playbook has at most 24,000 characters.");
@@ -37,8 +37,8 @@ export const getForMatter = query({
     const { organizationId } = matter;
     const isMember = await isOfFirm(ctx, user, organizationId);
     return {
-      firmPlaybook: isMember ? await textOf(ctx, { organizationId }) : null,
-      personalPlaybook: await textOf(ctx, { userId: user._id }),
+      firmPlaybook: isMember ? await markdownOf(ctx, { organizationId }) : null,
+      personalPlaybook: await markdownOf(ctx, { userId: user._id }),
     };
   },
 });
@@ -50,8 +50,8 @@ export const getForPersonalSession = query({
     const user = firm && (await currentUser(ctx));
     if (!user) return { firmPlaybook: null, personalPlaybook: null };
     return {
-      firmPlaybook: await textOf(ctx, { organizationId: firm._id }),
-      personalPlaybook: await textOf(ctx, { userId: user._id }),
+      firmPlaybook: await markdownOf(ctx, { organizationId: firm._id }),
+      personalPlaybook: await markdownOf(ctx, { userId: user._id }),
     };
   },
 });

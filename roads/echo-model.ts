@@ -16,7 +16,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   for await (const chunk of request) body += chunk;
   const messages = (JSON.parse(body).messages as { role: string; content: Content }[]).map((message) => ({
     role: message.role,
-    text: textOf(message.content),
+    text: saidText(message.content),
   }));
   const answered = messages.findLastIndex(({ role, text }) => role === "assistant" && text.includes("Answer to <"));
   const asked = messages.slice(answered + 1).filter(({ role }) => role === "user");
@@ -41,5 +41,7 @@ async function answer(request: IncomingMessage, response: ServerResponse): Promi
   response.end();
 }
 
-const textOf = (content: Content): string =>
-  typeof content === "string" ? content : content.map((block) => block.text ?? textOf(block.content ?? "")).join("\n");
+const saidText = (content: Content): string =>
+  typeof content === "string"
+    ? content
+    : content.map((block) => block.text ?? saidText(block.content ?? "")).join("\n");

@@ -155,6 +155,7 @@ import type * as lib_eraseParty from "../lib/eraseParty.js";
 import type * as lib_errors from "../lib/errors.js";
 import type * as lib_favorites from "../lib/favorites.js";
 import type * as lib_fewRows from "../lib/fewRows.js";
+import type * as lib_fieldsByModel from "../lib/fieldsByModel.js";
 import type * as lib_fileAddresses from "../lib/fileAddresses.js";
 import type * as lib_fileRequestLinks from "../lib/fileRequestLinks.js";
 import type * as lib_fileTypes from "../lib/fileTypes.js";
@@ -451,6 +452,7 @@ declare const fullApi: ApiFromModules<{
   "lib/errors": typeof lib_errors;
   "lib/favorites": typeof lib_favorites;
   "lib/fewRows": typeof lib_fewRows;
+  "lib/fieldsByModel": typeof lib_fieldsByModel;
   "lib/fileAddresses": typeof lib_fileAddresses;
   "lib/fileRequestLinks": typeof lib_fileRequestLinks;
   "lib/fileTypes": typeof lib_fileTypes;

@@ -2,6 +2,7 @@
 import { relative, resolve } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
+import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
@@ -61,12 +62,12 @@ export function buildJailedAutoBroker(options: BrokerOptions): PermissionBroker 
       if (why) return ask(request, why);
       if (RUNS_UNASKED.has(request.tool)) return "allow";
       if (request.tool === "readWebPage") {
-        return (await mayReadUnasked(options, textOf(request.input.url).trim()))
+        return (await mayReadUnasked(options, textOrEmpty(request.input.url).trim()))
           ? "allow"
           : ask(request, UNKNOWN_ADDRESS);
       }
       if (request.tool !== "writeFile") return ask(request);
-      const write = classifyWrite(options.root, textOf(request.input.path));
+      const write = classifyWrite(options.root, textOrEmpty(request.input.path));
       return write.decision === "confirm" ? ask(request, write.reason) : write.decision;
     },
   };
@@ -97,5 +98,3 @@ export function canonicalSegments(root: string, path: string): string[] | null {
     return null;
   }
 }
-
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");

@@ -108,8 +108,8 @@ type RgMatch = {
 
 export function hitFromRgMatch({ path, lines, line_number: line, submatches }: RgMatch): FoundHit | undefined {
   if (typeof line !== "number" || !Number.isFinite(line)) return undefined;
-  const { file, fromMirror } = hitPath(textOf(path));
-  const text = textOf(lines).replace(/\r?\n$/, "");
+  const { file, fromMirror } = hitPath(decoded(path));
+  const text = decoded(lines).replace(/\r?\n$/, "");
   const match = submatches?.[0];
   if (text.length <= SNIPPET_CHARS || !match) return { file, line, text: snippet(text, 0, 0), fromMirror };
   // ripgrep counts bytes, the tools count characters.
@@ -165,4 +165,4 @@ function snippet(line: string, start: number, end: number): string {
   return `${from > 0 ? "…" : ""}${line.slice(from, to)}${to < line.length ? "…" : ""}`;
 }
 
-const textOf = (value: RgText | undefined) => value?.text ?? Buffer.from(value?.bytes ?? "", "base64").toString();
+const decoded = (value: RgText | undefined) => value?.text ?? Buffer.from(value?.bytes ?? "", "base64").toString();

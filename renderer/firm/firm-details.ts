@@ -38,5 +38,5 @@ export const normalizePracticeAreas = (ids: readonly string[] = []): string[] =>
 ];
 
 /** The same texts the same number of times, in any order. */
-export const arraysEqual = (a: readonly string[], b: readonly string[]): boolean =>
+export const haveSameEntries = (a: readonly string[], b: readonly string[]): boolean =>
   JSON.stringify(a.toSorted()) === JSON.stringify(b.toSorted());

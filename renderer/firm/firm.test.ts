@@ -3,13 +3,13 @@ import { periodBounds } from "../../shared/billing-period";
 import { periodLabel } from "./billing/period";
 import { statementHtml } from "./billing/statement-html";
 import { featureLabel, formatCategory, formatShare, memberLabel } from "./billing/usage-words";
-import { arraysEqual, normalizePracticeAreas } from "./firm-details";
+import { haveSameEntries, normalizePracticeAreas } from "./firm-details";
 
 test("older practice areas become today's, each once", () => {
   const stored = normalizePracticeAreas(["family_law", "family", "contract"]);
   expect(stored).toEqual(["family", "transactional"]);
-  expect(arraysEqual(stored, ["transactional", "family"])).toBe(true);
-  expect(arraysEqual(["a", "a", "b"], ["a", "b", "b"])).toBe(false);
+  expect(haveSameEntries(stored, ["transactional", "family"])).toBe(true);
+  expect(haveSameEntries(["a", "a", "b"], ["a", "b", "b"])).toBe(false);
 });
 
 test.each([

@@ -50,7 +50,7 @@ export function suggestText(
     const added = wanted.slice(start, end).map(({ node }) => (mark ? node.mark(mark.addToSet(node.marks)) : node));
     if (added.length > 0) change.insert(startOf(last), added);
     if (to === from || last <= first) continue;
-    const corrected = since.filter((hunk) => isCorrected(textOf(old.slice(hunk.from, hunk.to)), now, hunk));
+    const corrected = since.filter((hunk) => isCorrected(joinedPieces(old.slice(hunk.from, hunk.to)), now, hunk));
     const written = since.filter((hunk) => !corrected.includes(hunk));
     for (const [start, end] of withoutOwnWords(written, first, last).reverse()) {
       for (const { node } of id ? now.slice(start, end) : []) {
@@ -98,13 +98,13 @@ function withoutOwnWords(added: Hunk[], first: number, last: number): [number, n
 
 /** Nothing new, or one word that has kept most of its letters. */
 function isCorrected(before: string, now: Piece[], { start, end }: Hunk): boolean {
-  const after = textOf(now.slice(start, end));
+  const after = joinedPieces(now.slice(start, end));
   if (!/[\p{L}\p{N}]/u.test(after)) return true;
   const kept = after.length - differences(before, after).reduce((sum, hunk) => sum + hunk.end - hunk.start, 0);
   return !/\s/.test(after.trim()) && 2 * kept >= Math.max(before.length, after.length);
 }
 
-const textOf = (pieces: Piece[]) => pieces.map(({ text }) => text).join("");
+const joinedPieces = (pieces: Piece[]) => pieces.map(({ text }) => text).join("");
 
 /** What was only proposed goes at once, unless somebody has written in it: marked as removed, it would pass for old text. */
 function remove(change: Transform, from: number, to: number, id: string | undefined, isUntouched: boolean): void {

@@ -58,7 +58,7 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
     const paragraph: Paragraph = { ...read, breaksBefore: read.breaksBefore || beginsPage };
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
-    if (place && head[place] === undefined) head[place] = textOf(content);
+    if (place && head[place] === undefined) head[place] = wordsOf(content);
     else if (!lines.take(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
       pieces.push(paragraph);
     }
@@ -113,7 +113,7 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
 /** A quarter of an inch: less is a matter of looks. */
 const INSET_PT = 18;
 
-const textOf = (content: EditorNode[]): string => content.map(({ text = " " }) => text).join("");
+const wordsOf = (content: EditorNode[]): string => content.map(({ text = " " }) => text).join("");
 
 /** Sections know four marks, and page breaks as blocks. */
 function plainWords({ text, marks, ...node }: EditorNode): EditorNode[] {

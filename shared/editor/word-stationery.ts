@@ -16,9 +16,9 @@ export const hasOwnEdge = (edges: readonly string[], title = ""): boolean =>
 const hasPicture = (part: string) => PICTURES.some((name) => part.includes(`<${name}`));
 
 /** What stands on the first page, as the editor shows it. */
-export function readStationery(textOf: (part: string) => string | undefined): NonNullable<PaperSpec["stationery"]> {
-  const xml = textOf("word/document.xml") ?? "";
-  const links = textOf("word/_rels/document.xml.rels") ?? "";
+export function readStationery(readPart: (part: string) => string | undefined): NonNullable<PaperSpec["stationery"]> {
+  const xml = readPart("word/document.xml") ?? "";
+  const links = readPart("word/_rels/document.xml.rels") ?? "";
   const [root, linked] = [xml, links].map(parseXml);
   const sections = root ? descendantsOf(root, "w:sectPr") : [];
   const edge = (kind: "header" | "footer"): string | undefined => {
@@ -30,7 +30,7 @@ export function readStationery(textOf: (part: string) => string | undefined): No
     const id = attributeOf(xml, reference, "r:id");
     const link = linked && descendantsOf(linked, "Relationship").find((each) => attributeOf(links, each, "Id") === id);
     const target = id && attributeOf(links, link, "Target");
-    return target ? linesOf(textOf(`word/${target.replace(/^\/?word\//, "")}`) ?? "") : undefined;
+    return target ? linesOf(readPart(`word/${target.replace(/^\/?word\//, "")}`) ?? "") : undefined;
   };
   const [header, footer] = [edge("header"), edge("footer")];
   const margins = childOf(sections[0], "w:pgMar");
@@ -39,7 +39,7 @@ export function readStationery(textOf: (part: string) => string | undefined): No
   return {
     ...(header && { header }),
     ...(footer && { footer }),
-    ...readStyles(textOf("word/styles.xml") ?? "", textOf("word/theme/theme1.xml")).face(),
+    ...readStyles(readPart("word/styles.xml") ?? "", readPart("word/theme/theme1.xml")).face(),
     ...(margins && {
       marginsIn: { top: inches("top"), right: inches("right"), bottom: inches("bottom"), left: inches("left") },
     }),
@@ -51,7 +51,7 @@ const PLACES: Record<string, string> = { center: "center", right: "right", end: 
 function linesOf(xml: string): string {
   const root = parseXml(xml);
   const lines = (root ? descendantsOf(root, "w:p") : []).map((paragraph) => {
-    const text = textOf(xml, paragraph);
+    const text = templateText(xml, paragraph);
     const place = PLACES[attributeOf(xml, childOf(childOf(paragraph, "w:pPr"), "w:jc"), "w:val") ?? ""];
     return place && text && !text.includes("\t") ? text.replace(/^/gm, `::${place}:: `) : text;
   });
@@ -62,7 +62,7 @@ const PIECES =
   /<w:t(?: [^>]*)?>([^<]*)<\/w:t>|<w:(tab|br)\/>|<w:instrText[^>]*>([^<]*)<|<w:fldChar [^>]*w:fldCharType="(\w+)"|<w:fldSimple [^>]*w:instr="([^"]*)"|(<\/w:fldSimple>)/g;
 
 /** Page numbers stand as names: what the file says is the number of one page. */
-function textOf(xml: string, paragraph: XmlElement): string {
+function templateText(xml: string, paragraph: XmlElement): string {
   let text = "";
   let isNumber = false;
   for (const [, words, sign, instruction, mark, simple, end] of contentOf(xml, paragraph).matchAll(PIECES)) {

@@ -3,9 +3,9 @@
  * that stand on the page it names.
  */
 
-import { cutText } from "../../../shared/cut-text";
 import { groupBy } from "../../../shared/group-by";
 import { readRole } from "../../schema/research";
+import { keptRows, keptText } from "../fieldsByModel";
 import { recordIn } from "../jsonInAnswer";
 import { entityTypeOf } from "./details";
 import { type DetailsProposal, type NamesProposal, type ReadPage, type ReadSource, sourceOf } from "./mentions";
@@ -70,7 +70,7 @@ export function namesFromModel(
   const [client] = clients;
   const person = (party: (typeof parties)[number]) => ({ name: party.name, basis: party.source });
   if (client && clients.length === 1) return { client: person(client), parties };
-  const subject = parties.find(({ name }) => nameKey(name) === nameKey(textOf(read.subject) ?? ""));
+  const subject = parties.find(({ name }) => nameKey(name) === nameKey(words(read.subject) ?? ""));
   const candidate = subject ? person(subject) : byRules.candidate;
   return { ...(!client && candidate && { candidate }), parties };
 }
@@ -111,8 +111,8 @@ export function detailsFromModel(
 ): DetailsProposal {
   const read = parse(answer);
   if (!read) return byRules;
-  const fields = rowsOf(read.fields).flatMap((row) => {
-    const [key, value, source] = [textOf(row.key), textOf(row.value), provenSource(row, shown)];
+  const fields = rowsIn(read.fields).flatMap((row) => {
+    const [key, value, source] = [words(row.key), words(row.value), provenSource(row, shown)];
     return key && value && source ? [{ key, value, source }] : [];
   });
   const keys = new Set(fields.map(({ key }) => key));
@@ -124,11 +124,11 @@ export function detailsFromModel(
   const suggested = typeof read.suggested === "object" && read.suggested ? (read.suggested as Row) : {};
   const wording = Object.fromEntries(
     ["matterName", "matterType", "courtSystem", "description"].flatMap((key) => {
-      const text = textOf(suggested[key]);
+      const text = words(suggested[key]);
       return text ? [[key, text]] : [];
     }),
   );
-  const multipleMatters = textOf(read.multipleMatters) ?? byRules.multipleMatters;
+  const multipleMatters = words(read.multipleMatters) ?? byRules.multipleMatters;
   return {
     fields: [...fields, ...byRules.fields.filter(({ key }) => !keys.has(key))],
     suggested: {
@@ -147,8 +147,8 @@ export function detailsFromModel(
 
 function partiesIn(rows: unknown, shown: readonly ReadPage[], own: readonly string[]): Party[] {
   const ours = own.map(nameKey);
-  return rowsOf(rows).flatMap((row) => {
-    const [name, source] = [textOf(row.name), provenSource(row, shown)];
+  return rowsIn(rows).flatMap((row) => {
+    const [name, source] = [words(row.name), provenSource(row, shown)];
     const role = ROLES.find((each) => each === row.role) ?? "other";
     return name && source && !ours.includes(nameKey(name)) ? [{ name, role, source }] : [];
   });
@@ -158,7 +158,7 @@ const bare = (text: string) => text.replace(/\s+/g, " ").toLowerCase();
 
 function provenSource(row: Row, shown: readonly ReadPage[]): ReadSource | undefined {
   const page = shown[Number(row.paper) - 1];
-  const quote = textOf(row.quote);
+  const quote = words(row.quote);
   return page && quote && bare(page.text).includes(bare(quote)) ? sourceOf(page, quote) : undefined;
 }
 
@@ -169,7 +169,5 @@ function parse(answer: string | undefined): Row | undefined {
   return Array.isArray(read?.parties) ? read : undefined;
 }
 
-const textOf = (value: unknown) =>
-  typeof value === "string" && value.trim() ? cutText(value.trim(), 1000) : undefined;
-const rowsOf = (value: unknown): Row[] =>
-  Array.isArray(value) ? value.filter((row) => typeof row === "object" && row !== null).slice(0, 60) : [];
+const words = (value: unknown) => keptText(value, 1000);
+const rowsIn = (value: unknown) => keptRows(value, 60);

@@ -1,6 +1,6 @@
-import { cutText } from "../../../shared/cut-text";
 import { CASE_LAW_SITE } from "../../../shared/legal/verifier/case-resolver-answer";
 import type { Doc } from "../../_generated/dataModel";
+import { keptText } from "../fieldsByModel";
 import { tierOf } from "./pageKinds";
 
 export type FoundPage = Pick<
@@ -19,11 +19,11 @@ export function readFoundPages(body: unknown): FoundPage[] {
     if (!url || !/^https?:$/.test(url.protocol)) return [];
     return [
       {
-        title: textOf(row.title) ?? textOf(row.case_name) ?? url.host,
-        snippet: textOf(row.description) ?? textOf(row.snippet),
+        title: words(row.title) ?? words(row.case_name) ?? url.host,
+        snippet: words(row.description) ?? words(row.snippet),
         url: url.href,
         host: url.host,
-        publishedAt: textOf(row.page_age) ?? textOf(row.date_filed),
+        publishedAt: words(row.page_age) ?? words(row.date_filed),
         tier: tierOf(url.host),
       },
     ];
@@ -31,5 +31,4 @@ export function readFoundPages(body: unknown): FoundPage[] {
 }
 
 const MAX_TEXT_LENGTH = 500;
-const textOf = (value: unknown) =>
-  typeof value === "string" && value.trim() ? cutText(value, MAX_TEXT_LENGTH) : undefined;
+const words = (value: unknown) => keptText(value, MAX_TEXT_LENGTH);

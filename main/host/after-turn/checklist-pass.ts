@@ -39,7 +39,7 @@ export async function runCoveragePass(turn: ReviewedTurn, services: PassServices
     try {
       const paper = papers.find(({ name }) => name === file.relativePath);
       const filing = paper && (sets.find((set) => set.includes(paper)) ?? [paper]);
-      if (paper) await coverFile(file, { ...paper, filing: filing?.map(textOf).join("\n") ?? "" }, turn, services);
+      if (paper) await coverFile(file, { ...paper, filing: filing?.map(wholeText).join("\n") ?? "" }, turn, services);
     } catch (error) {
       console.warn(`[coverage] pass failed for ${file.relativePath}:`, error);
       services.reportError("coverage-pass", error);
@@ -59,7 +59,7 @@ async function readPapers(
   return (await Promise.all(read)).flat();
 }
 
-const textOf = ({ paragraphs }: ParsedFiling) => paragraphs.join("\n");
+const wholeText = ({ paragraphs }: ParsedFiling) => paragraphs.join("\n");
 
 async function coverFile(
   file: GeneratedFileEntry,
@@ -74,7 +74,7 @@ async function coverFile(
   const skill = await skillFor(matterId, relativePath);
   const checklist = skill && (await checklistForSkill(skill, skillFolders(root)));
   if (!checklist) return;
-  const document = clipForCoverage(textOf(paper));
+  const document = clipForCoverage(wholeText(paper));
   const sections = parseChecklist(checklist, (error) => reportCaught("deliverable-checklist", errorCode(error)));
   const items = applicableItems(sections, { title: paper.title, text: document });
   if (items.length === 0) return;

@@ -277,11 +277,11 @@ async function findWrongAuthorities(
   const onVerdicts = (verdicts: CitationVerdict[]) => {
     for (const { kind, raw } of verdicts) if (kind === "court_rule") rules.add(raw);
   };
-  const hits = await inTime(checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts }));
+  const hits = await orFailWhenLate(checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts }));
   return hits.filter(({ match }) => !rules.has(match));
 }
 
-async function inTime<Result>(work: Promise<Result>): Promise<Result> {
+async function orFailWhenLate<Result>(work: Promise<Result>): Promise<Result> {
   let limit: NodeJS.Timeout | undefined;
   const late = new Promise<never>((_, fail) => {
     limit = setTimeout(() => fail(new Error("The sources take too long")), LONGEST_CITATIONS_MS);

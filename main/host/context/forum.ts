@@ -15,16 +15,16 @@ export type Forum = {
 type ForumFields = Forum & { courtSystem?: string };
 
 export function matterForum(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): Forum | undefined {
-  const typed = textOf(matter?.court);
+  const typed = trimmedOrNone(matter?.court);
   const id = courtOf(matter, index);
   const court = (id && courtIndexEntry(id, index)?.court) || typed;
   const named = courtNameFor(typed);
   const forum = {
     court,
     captionCourt: named === id || court?.toLowerCase().includes(named.toLowerCase()) ? undefined : named,
-    jurisdiction: textOf(matter?.jurisdiction),
-    caseNumber: textOf(matter?.caseNumber),
-    venue: textOf(matter?.venue),
+    jurisdiction: trimmedOrNone(matter?.jurisdiction),
+    caseNumber: trimmedOrNone(matter?.caseNumber),
+    venue: trimmedOrNone(matter?.venue),
   };
   return Object.values(forum).some(Boolean) ? forum : undefined;
 }
@@ -46,9 +46,9 @@ export function barStateOf(courtId: string): string | undefined {
 }
 
 function courtOf(matter: ForumFields | undefined, index?: readonly CourtIndexEntry[]): string | undefined {
-  const court = textOf(matter?.court);
+  const court = trimmedOrNone(matter?.court);
   const { courtSystem, jurisdiction } = matter ?? {};
   return court && courtIdFor({ court, courtSystem, jurisdiction }, index);
 }
 
-export const textOf = (value: string | null | undefined): string | undefined => value?.trim() || undefined;
+export const trimmedOrNone = (value: string | null | undefined): string | undefined => value?.trim() || undefined;

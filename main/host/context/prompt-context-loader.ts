@@ -7,7 +7,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import type { ReportError } from "../../../shared/reports";
-import { textOf } from "./forum";
+import { trimmedOrNone } from "./forum";
 import {
   type ClientBrief,
   type ConfirmedFilingForm,
@@ -151,7 +151,7 @@ export function createPromptContextLoader({
     const [{ office, serviceEmail, barAdmissions }, role] = signing;
     return {
       firmContext: { hasOfficeAddress: office !== null, userIsFirmAdmin: role === "owner" || role === "admin" },
-      officeAddress: textOf(office?.address),
+      officeAddress: trimmedOrNone(office?.address),
       officePhone: office?.phone,
       officeFax: office?.fax,
       serviceEmail: serviceEmail ?? undefined,
@@ -243,6 +243,6 @@ async function queryObservedFor(client: BackendReader, matterId: string): Promis
   const links = await client.query(api.matterAssociations.listForMatter, { matterId });
   return links
     .filter(({ otherMatter }) => otherMatter.firmRole !== "observer")
-    .flatMap(({ otherMatter }) => textOf(otherMatter.name) ?? [])
+    .flatMap(({ otherMatter }) => trimmedOrNone(otherMatter.name) ?? [])
     .slice(0, MAX_OBSERVED_FOR);
 }

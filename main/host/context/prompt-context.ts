@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";
 import { oneLine } from "../prompts/fill-text";
-import { type Forum, matterCourtBarState, matterForum, textOf } from "./forum";
+import { type Forum, matterCourtBarState, matterForum, trimmedOrNone } from "./forum";
 
 export type MatterRecord = NonNullable<FunctionReturnType<typeof api.projects.get>>;
 export type UserContact = NonNullable<FunctionReturnType<typeof api.users.me>>;
@@ -105,9 +105,9 @@ export function matterRowPromptInputs(
   courts?: readonly CourtIndexEntry[],
 ): MatterRowInputs {
   return {
-    standingNote: textOf(matter?.description),
-    providedAuthorities: textOf(matter?.providedAuthorities),
-    incidentDate: textOf(matter?.incidentDate),
+    standingNote: trimmedOrNone(matter?.description),
+    providedAuthorities: trimmedOrNone(matter?.providedAuthorities),
+    incidentDate: trimmedOrNone(matter?.incidentDate),
     forum: matterForum(matter, courts),
     courtBarState: matterCourtBarState(matter, courts),
     firmRole: matter?.firmRole === "observer" ? "observer" : "counsel",

@@ -71,11 +71,11 @@ export function parseMarker(text: string | undefined): FailureMarker | undefined
 }
 
 export function describeError(error: unknown): string {
-  const text = textOf(error).replace(/\s+/g, " ").trim();
+  const text = sayFault(error).replace(/\s+/g, " ").trim();
   return shorten(text, MAX_MESSAGE_CHARS);
 }
 
-function textOf(error: unknown): string {
+function sayFault(error: unknown): string {
   if (error instanceof Error) return `${error.name}: ${error.message}`;
   if (typeof error === "string") return error;
   try {

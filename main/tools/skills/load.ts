@@ -5,6 +5,7 @@ import { join, normalize, relative, sep } from "node:path";
 import { sanitizePathSegment } from "../../../shared/disk-file-names";
 import { DOC_TYPES, type DocType } from "../../../shared/kind-by-filename";
 import { errorCode } from "../../../shared/reports";
+import { textOrEmpty } from "../../../shared/text-or-empty";
 import { TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { FRESHNESS_CATEGORIES, type Freshness, parseFreshnessWindow, parseLastVerified } from "./freshness";
@@ -111,7 +112,7 @@ function readSkill(dir: string, folderName: string, source: SkillSource, warn: W
   const text = files.find((file) => file.name === SKILL_FILE)?.bytes.toString();
   if (text === undefined) return undefined;
   const { data } = parseFrontmatter(text);
-  const name = textOf(data.name) || folderName;
+  const name = textOrEmpty(data.name) || folderName;
   if (sanitizePathSegment(name) !== name) {
     warn(`Skill '${name}' (${source}) REFUSED — its name is not a safe path segment.`);
     return undefined;
@@ -216,8 +217,6 @@ function guarded(onWarn: Warn | undefined): Warn {
     }
   };
 }
-
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
 
 /** Other people's skills lie in the same folder: only a file that is the application's own, byte for byte, counts. */
 export const isShippedWith =

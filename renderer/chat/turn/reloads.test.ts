@@ -47,7 +47,7 @@ test(`${turns} turns are written down whole, once and in order`, { timeout: 60_0
     await vi.advanceTimersByTimeAsync(20 * SLOWEST_MS);
     const messages = await lead.query(backend.chats.listMessages, { chatId });
     const shown = messages.map(({ role, status, content }) =>
-      role === "user" ? `<${content}>` : `${textOf(content as ContentBlock[])}${status === "streaming" ? "…" : ""}`,
+      role === "user" ? `<${content}>` : `${shownText(content as ContentBlock[])}${status === "streaming" ? "…" : ""}`,
     );
     page.close();
     expect([shown.join(""), desktop.kept()], `seed ${seed}`).toEqual([`<Why?>${said.map(shownOf).join("")}`, []]);
@@ -147,7 +147,7 @@ function shownOf(update: AgentUpdate): string {
   return update.type === "tool-result" ? `[${update.toolCallId.slice(1)}.md]` : "";
 }
 
-const textOf = (blocks: ContentBlock[]): string =>
+const shownText = (blocks: ContentBlock[]): string =>
   blocks
     .map((block) => (block.type === "text" ? block.text : block.type === "document" ? `[${block.filename}]` : ""))
     .join("");

@@ -1,7 +1,7 @@
 /** How the firm's stored profile fills its form, and which changes a save sends. */
 import { stateNameFor } from "../../../shared/legal/courts/forums";
 import type { UserOrganization } from "../../platform/session/user";
-import { arraysEqual, DEFAULT_TIME_ZONE, normalizePracticeAreas } from "../firm-details";
+import { DEFAULT_TIME_ZONE, haveSameEntries, normalizePracticeAreas } from "../firm-details";
 
 export type FirmProfile = {
   name: string;
@@ -33,7 +33,7 @@ export function changesOf(stored: FirmProfile, edits: ProfileEdits): ProfileEdit
     ...(website !== undefined && website !== stored.website && { website }),
     ...(primaryState && primaryState !== stored.primaryState && { primaryState }),
     ...(timeZone && timeZone !== stored.timeZone && { timeZone }),
-    ...(practiceAreas && !arraysEqual(practiceAreas, stored.practiceAreas) && { practiceAreas }),
+    ...(practiceAreas && !haveSameEntries(practiceAreas, stored.practiceAreas) && { practiceAreas }),
   };
   return Object.keys(changes).length > 0 ? changes : undefined;
 }

@@ -3,6 +3,7 @@
  * event with the words of a user who is still speaking.
  */
 import { isRecord } from "../../../shared/is-record";
+import { textOrEmpty } from "../../../shared/text-or-empty";
 import { base64ToBytes } from "../../platform/bytes";
 import { MICROPHONE_RATE, SPEECH_RATE } from "../audio/pcm";
 import { LiveUserWords } from "./live-words";
@@ -89,7 +90,7 @@ function openNova(
     contentStart(body) {
       const id = contentId(body);
       if (!id) return;
-      const block = { role: textOf(body.role), type: textOf(body.type), stage: generationStage(body) };
+      const block = { role: textOrEmpty(body.role), type: textOrEmpty(body.type), stage: generationStage(body) };
       blocks.set(id, block);
       if (block.role === "USER" && block.type === "TEXT") {
         endAssistantTurn(false);
@@ -106,21 +107,21 @@ function openNova(
     textOutput(body) {
       const id = contentId(body);
       const block = blocks.get(id);
-      const role = block?.role ?? textOf(body.role);
-      const text = textOf(body.content);
+      const role = block?.role ?? textOrEmpty(body.role);
+      const text = textOrEmpty(body.content);
       if (role === "USER") hearUser(id, text);
       else if (role === "ASSISTANT") hearAssistant(text, block?.stage ?? "");
     },
     [NOVA_LIVE_WORDS_EVENT](body) {
-      const utteranceId = textOf(body.utteranceId);
+      const utteranceId = textOrEmpty(body.utteranceId);
       if (!utteranceId) return;
       const openTurn = userTurn === finalUserTurn ? undefined : userTurn;
-      const heard = liveWords.update(utteranceId, textOf(body.text), openTurn);
+      const heard = liveWords.update(utteranceId, textOrEmpty(body.text), openTurn);
       if (heard) emit({ type: "transcript", role: "user", ...heard, final: false, cumulative: true });
     },
     audioOutput(body) {
       const id = contentId(body);
-      const sound = textOf(body.content);
+      const sound = textOrEmpty(body.content);
       if (!sound) return;
       const isHold = id === NOVA_HOLD_CONTENT;
       const turnId = isHold ? `hold-${calls.size}` : (voiced.get(id) ?? openAssistantTurn());
@@ -128,8 +129,8 @@ function openNova(
       emit({ type: "audio", turnId, pcm: base64ToBytes(sound) });
     },
     toolUse(body) {
-      const toolUseId = textOf(body.toolUseId);
-      const name = textOf(body.toolName);
+      const toolUseId = textOrEmpty(body.toolUseId);
+      const name = textOrEmpty(body.toolName);
       if (!toolUseId || !name) return;
       calls.add(toolUseId);
       emit({ type: "tool-call", toolUseId, name, input: toolInput(body.content) });
@@ -194,9 +195,7 @@ function openNova(
     },
   };
 }
-
-const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
-const contentId = (body: Body): string => textOf(body.contentId) || textOf(body.contentName);
+const contentId = (body: Body): string => textOrEmpty(body.contentId) || textOrEmpty(body.contentName);
 
 /** Nothing for a text that is not JSON. */
 function parsed(text: string): unknown {

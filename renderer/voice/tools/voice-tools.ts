@@ -33,11 +33,11 @@ export function createVoiceTools(world: VoiceWorld): VoiceTool[] {
     ...limits,
     handler(input) {
       const given = typeof input === "object" && input !== null ? (input as Record<string, unknown>) : {};
-      const texts = Object.fromEntries(takes.map((key) => [key, textOf(given[key])]));
+      const texts = Object.fromEntries(takes.map((key) => [key, trimmedOrEmpty(given[key])]));
       // Each handler reads exactly what its row takes.
       return (handlers[name] as AnyHandler)(texts, given);
     },
   }));
 }
 
-const textOf = (value: unknown): string => (typeof value === "string" ? value.trim() : "");
+const trimmedOrEmpty = (value: unknown): string => (typeof value === "string" ? value.trim() : "");

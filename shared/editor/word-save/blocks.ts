@@ -9,7 +9,7 @@ import type { Models, Shell } from "./models";
 import { type Pair, pairInPlace } from "./pairs";
 import { placeSections } from "./sections";
 import { changeTable, newTable } from "./tables";
-import { type Marks, textOf, writeWords } from "./words";
+import { type Marks, markedText, writeWords } from "./words";
 
 export type OldBlock = { block: WordBlock; node: Node };
 export type OldText = { block: WordLine; node: Node };
@@ -139,17 +139,17 @@ function wordsOf(
   });
   const { contents, left } = writeWords(
     xml,
-    lines.map(({ old, heir }) => ({ ...textOf(jsonOf(old.node)), paragraph: old.block.paragraph, heir })),
-    nodes.map((node) => textOf(jsonOf(node))),
+    lines.map(({ old, heir }) => ({ ...markedText(jsonOf(old.node)), paragraph: old.block.paragraph, heir })),
+    nodes.map((node) => markedText(jsonOf(node))),
     (marks, line) => models.lookFor(marks, shells.get(nodes[line] as Node)?.model),
   );
   const words = new Map(nodes.map((node, index) => [node, contents[index] ?? ""]));
   for (const { now } of stretch) {
     const old = now && moved.get(now);
     if (!old || !isOldText(old)) continue;
-    const line = { ...textOf(jsonOf(old.node)), paragraph: old.block.paragraph, heir: 0 };
+    const line = { ...markedText(jsonOf(old.node)), paragraph: old.block.paragraph, heir: 0 };
     const usual = (marks: Marks) => models.lookFor(marks, old);
-    words.set(now, writeWords(xml, [line], [textOf(jsonOf(now))], usual).contents[0] ?? "");
+    words.set(now, writeWords(xml, [line], [markedText(jsonOf(now))], usual).contents[0] ?? "");
   }
   return { words, left: new Map(lines.map(({ old }, index) => [old.node, halves(xml, left, index)])) };
 }

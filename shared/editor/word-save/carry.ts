@@ -6,7 +6,7 @@ import { Fragment, type Node } from "@tiptap/pm/model";
 import type { EditorNode } from "../to-sections";
 import { matchLetters } from "./match";
 import { pairInPlace } from "./pairs";
-import { keyOf, type Marks, type Text, textOf } from "./words";
+import { keyOf, type Marks, markedText, type Text } from "./words";
 
 /** `before` became `after` here, and `theirs` in Word. */
 export function carryEdits(before: readonly Node[], after: readonly Node[], theirs: readonly Node[]): Node[] {
@@ -62,7 +62,7 @@ function carryInto(before: Node, after: Node, theirs: Node): Node {
   }
   const { textAlign } = after.attrs;
   const attrs = textAlign === before.attrs.textAlign ? theirs.attrs : { ...theirs.attrs, textAlign };
-  const [old, now, their] = [before, after, theirs].map((node) => textOf(node.toJSON() as EditorNode)) as [
+  const [old, now, their] = [before, after, theirs].map((node) => markedText(node.toJSON() as EditorNode)) as [
     Text,
     Text,
     Text,

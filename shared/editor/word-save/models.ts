@@ -13,7 +13,7 @@ import type { Surroundings } from "./flat";
 import { createLists } from "./lists";
 import { setProperties, setProperty } from "./properties";
 import { restyle } from "./run-look";
-import { keyOf, LINE_SIGNS, type Marks, textOf, writeWords } from "./words";
+import { keyOf, LINE_SIGNS, type Marks, markedText, writeWords } from "./words";
 
 export type Shell = {
   /** The start tag, and what stands in `w:pPr`. */
@@ -87,7 +87,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       const [like] = beside;
       const look = hasOwnLook(node) || !like ? node.attrs.look : like.node.attrs.look;
       const shell = models.shellFor(node.type.create({ ...node.attrs, look }, node.content), undefined, beside);
-      const text = textOf(node.toJSON() as EditorNode);
+      const text = markedText(node.toJSON() as EditorNode);
       const { contents } = writeWords(xml, [], [text], (marks) => models.lookFor(marks, shell.model));
       return models.paragraph(shell, contents[0] ?? "");
     },
@@ -135,7 +135,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
     /** The properties of a run for new words in a paragraph of which no letter stayed. */
     lookFor(marks: Marks, model: OldText | undefined): string {
       if (!model) return restyle("", [], marks);
-      const { text, marks: known } = textOf(model.node.toJSON() as EditorNode);
+      const { text, marks: known } = markedText(model.node.toJSON() as EditorNode);
       const letters = known.flatMap((each, at) => (LINE_SIGNS.has(text.charAt(at)) ? [] : [{ each, at }]));
       const like = letters.find(({ each }) => keyOf(each) === keyOf(marks)) ?? letters[0];
       if (like) {

@@ -18,7 +18,7 @@ export type OldLine = Text & {
 
 const NONE: Marks = [];
 
-export function textOf({ content = [] }: EditorNode): Text {
+export function markedText({ content = [] }: EditorNode): Text {
   const marks: Marks[] = [];
   let text = "";
   for (const node of content) {

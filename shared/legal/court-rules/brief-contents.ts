@@ -3,7 +3,7 @@
  * out.
  */
 import { isRecord } from "../../is-record";
-import { listOf, type Raw, textOf, texts, textsOf } from "./raw";
+import { filledText, listOf, type Raw, texts, textsOf } from "./raw";
 
 export type BriefContents = {
   /** The kind of brief, such as "initial" or "cross-appeal": it names the brief in titles and messages. */
@@ -47,8 +47,8 @@ type BriefDetect = { any: string[]; cites: string[] };
 /** Reads what the registry sends; whatever lacks a name or has no parts is left out. */
 export function normalizeBriefContents(raw: unknown): BriefContents[] {
   return listOf(raw).flatMap((brief) => {
-    const name = textOf(brief.brief);
-    const cite = textOf(brief.cite) ?? "";
+    const name = filledText(brief.brief);
+    const cite = filledText(brief.cite) ?? "";
     const parts = listOf(brief.parts).flatMap((part) => normalizePart(part, cite));
     if (!name || parts.length === 0) return [];
     return [
@@ -56,7 +56,7 @@ export function normalizeBriefContents(raw: unknown): BriefContents[] {
         brief: name,
         ...texts(brief, ["ruleKey"]),
         cite,
-        quote: textOf(brief.quote) ?? "",
+        quote: filledText(brief.quote) ?? "",
         ordered: brief.ordered === true,
         parts,
         ...texts(brief, ["note"]),
@@ -66,20 +66,20 @@ export function normalizeBriefContents(raw: unknown): BriefContents[] {
 }
 
 function normalizePart(raw: Raw, briefCite: string): BriefPart[] {
-  const key = textOf(raw.key);
-  const heading = textOf(raw.heading);
+  const key = filledText(raw.key);
+  const heading = filledText(raw.heading);
   if (!key || !heading) return [];
   const elements = listOf(raw.elements).flatMap((element): BriefElement[] => {
-    const elementKey = textOf(element.key);
+    const elementKey = filledText(element.key);
     const detect = normalizeDetect(element.detect);
-    return elementKey ? [{ key: elementKey, quote: textOf(element.quote) ?? "", ...(detect && { detect }) }] : [];
+    return elementKey ? [{ key: elementKey, quote: filledText(element.quote) ?? "", ...(detect && { detect }) }] : [];
   });
   return [
     {
       key,
       heading,
-      cite: textOf(raw.cite) ?? briefCite,
-      quote: textOf(raw.quote) ?? "",
+      cite: filledText(raw.cite) ?? briefCite,
+      quote: filledText(raw.quote) ?? "",
       ...(raw.perIssue === true && { perIssue: true as const }),
       ...texts(raw, ["ruleKey", "effectiveFrom", "requiredWhen", "mayOmitWhen", "note"]),
       ...(elements.length > 0 && {

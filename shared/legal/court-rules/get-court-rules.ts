@@ -9,7 +9,7 @@ import { isRealMiss } from "../verifier/statute-verdicts";
 import type { CitationTransport } from "../verifier/transport";
 import { fileFormatRulesForJurisdiction } from "./file-format-advice";
 import { PRESET_COURT_IDS, presetCourtFormat } from "./presets";
-import { listOf, textOf } from "./raw";
+import { filledText, listOf } from "./raw";
 import { normalizeRegistryRecord } from "./read-registry-record";
 import { type CourtFormatRecord, RECORD_SHAPE } from "./record";
 
@@ -113,7 +113,7 @@ function notCarried(courtId: string, preset: CourtFormatRecord | undefined, body
 /** The registry ends its refusal with a list of the courts that it carries. */
 function readRefusal(body: string): { message: string; known: string[] } {
   const error = parse(body)?.error;
-  const text = isRecord(error) ? textOf(error.message) : undefined;
+  const text = isRecord(error) ? filledText(error.message) : undefined;
   if (!text) return { message: "The format registry carries no record for this court.", known: [] };
   const listAt = text.indexOf(" US records:");
   const [, ...listed] = text.split("records: ");
@@ -162,8 +162,8 @@ export async function listRecords(
   if (!body) return { failure: "Format registry returned an unreadable (non-JSON) response — try again." };
   const records = listOf(body.result).flatMap((row) => {
     if (typeof row.id !== "string") return [];
-    const coverage = textOf(row.coverage) ?? "specified";
-    return [{ id: row.id, court: textOf(row.court) ?? row.id, level: textOf(row.level) ?? null, coverage }];
+    const coverage = filledText(row.coverage) ?? "specified";
+    return [{ id: row.id, court: filledText(row.court) ?? row.id, level: filledText(row.level) ?? null, coverage }];
   });
   const listed = records.slice(0, MAX_LISTED);
   const levels = level ? "" : 'Appellate courts: pass level "intermediate-appellate" or "supreme".';

@@ -12,12 +12,12 @@ export function listOf(value: unknown): Raw[] {
 }
 
 /** Trimmed; a blank text counts as none. */
-export function textOf(value: unknown): string | undefined {
+export function filledText(value: unknown): string | undefined {
   return typeof value === "string" && value.trim() !== "" ? value.trim() : undefined;
 }
 
 export function textsOf(value: unknown): string[] {
-  return Array.isArray(value) ? value.flatMap((text) => textOf(text) ?? []) : [];
+  return Array.isArray(value) ? value.flatMap((text) => filledText(text) ?? []) : [];
 }
 
 export function numberOf(value: unknown): number | undefined {
@@ -26,7 +26,7 @@ export function numberOf(value: unknown): number | undefined {
 
 /** Those of the members that are texts. */
 export function texts<Key extends string>(raw: Raw, keys: readonly Key[]): Partial<Record<Key, string>> {
-  return pick(raw, keys, textOf);
+  return pick(raw, keys, filledText);
 }
 
 export function numbers<Key extends string>(raw: Raw, keys: readonly Key[]): Partial<Record<Key, number>> {

@@ -8,7 +8,7 @@ import {
 } from "../courts/file-format-entry";
 import { normalizeBriefContents } from "./brief-contents";
 import { chooseRender } from "./choose-typeface";
-import { flags, listOf, numberOf, numbers, type Raw, textOf, texts, textsOf } from "./raw";
+import { filledText, flags, listOf, numberOf, numbers, type Raw, texts, textsOf } from "./raw";
 import {
   type Certificate,
   COURT_ID,
@@ -31,57 +31,57 @@ export function normalizeRegistryRecord(
 ): CourtFormatRecord | undefined {
   if (!isRecord(raw)) return undefined;
   const { id } = raw;
-  const court = textOf(raw.court);
+  const court = filledText(raw.court);
   if (typeof id !== "string" || !COURT_ID.test(id) || !court) return undefined;
 
   const rules = listOf(raw.rules).flatMap((rule) => asRuleRef(rule) ?? []);
   const byKey: Rules = new Map(rules.map((rule) => [rule.key, rule]));
   const lineSpacingMin = normalizeSpacing(raw.lineSpacingMin);
   const maxSizePt = numberOf(raw.maxSizePt) ?? 0;
-  const note = textOf(raw.note);
+  const note = filledText(raw.note);
   const record = {
     id,
-    jurisdiction: textOf(raw.jurisdiction) ?? jurisdictionOf(id) ?? "us",
+    jurisdiction: filledText(raw.jurisdiction) ?? jurisdictionOf(id) ?? "us",
     court,
-    level: textOf(raw.level) ?? null,
+    level: filledText(raw.level) ?? null,
     source: "registry" as const,
-    coverage: textOf(raw.coverage) ?? "specified",
+    coverage: filledText(raw.coverage) ?? "specified",
     typeface: normalizeTypeface(raw.typeface),
     minSizePt: numberOf(raw.minSizePt) ?? null,
     maxSizePt: maxSizePt > 0 ? maxSizePt : null,
     footnoteMinSizePt: numberOf(raw.footnoteMinSizePt) ?? null,
-    lineSpacing: textOf(raw.lineSpacing) ?? null,
+    lineSpacing: filledText(raw.lineSpacing) ?? null,
     ...(lineSpacingMin && { lineSpacingMin }),
     margins: isRecord(raw.margins) ? numbers(raw.margins, MARGINS) : null,
-    paperSize: textOf(raw.paperSize) ?? null,
-    governingRule: byKey.get(textOf(raw.governingRuleKey) ?? "") ?? null,
+    paperSize: filledText(raw.paperSize) ?? null,
+    governingRule: byKey.get(filledText(raw.governingRuleKey) ?? "") ?? null,
     rules,
     basis: isRecord(raw.basis) ? texts(raw.basis, Object.keys(raw.basis)) : {},
     ...(note && { note }),
     certificateOfCompliance: normalizeCertificate(raw.certificateOfCompliance, byKey),
     limits: listOf(raw.limits).flatMap((limit) => {
-      const document = textOf(limit.document);
+      const document = filledText(limit.document);
       return document ? [{ document, ...limitOf(limit) }] : [];
     }),
     noLengthLimit: listOf(raw.noLengthLimit).flatMap((paper) => {
-      const document = textOf(paper.document);
-      return document ? [{ document, ruleKey: textOf(paper.ruleKey) ?? null, ...texts(paper, ["quote"]) }] : [];
+      const document = filledText(paper.document);
+      return document ? [{ document, ruleKey: filledText(paper.ruleKey) ?? null, ...texts(paper, ["quote"]) }] : [];
     }),
     unresolved: textsOf(raw.unresolved),
     unresolvedItems: listOf(raw.unresolvedItems).flatMap((item) => {
-      const text = textOf(item.text);
+      const text = filledText(item.text);
       if (!text || !Array.isArray(item.affects)) return [];
       const documents = Array.isArray(item.documents) && item.documents.length > 0 && textsOf(item.documents);
       return [{ text, affects: textsOf(item.affects), ...(documents && { documents }) }];
     }),
     stale: raw.stale === true,
-    staleDetail: textOf(raw.staleDetail) ?? null,
+    staleDetail: filledText(raw.staleDetail) ?? null,
     pageRulesSilent: listOf(raw.pageRulesSilent).flatMap(({ field, ruleKeys, note: silence }) => {
-      const words = textOf(silence);
+      const words = filledText(silence);
       return isPageField(field) ? [{ field, ruleKeys: textsOf(ruleKeys), ...(words && { note: words }) }] : [];
     }),
     pageRules: normalizePageRules(raw.pageRules),
-    effectiveFrom: textOf(raw.effectiveFrom) ?? null,
+    effectiveFrom: filledText(raw.effectiveFrom) ?? null,
     resolvedAt,
   };
 
@@ -102,14 +102,14 @@ export function normalizeRegistryRecord(
 const MARGINS: (keyof MarginTable)[] = ["all", "top", "right", "bottom", "left", "sides", "firstPageTop"];
 
 function asRuleRef(raw: Raw): RuleRef | undefined {
-  const key = textOf(raw.key);
+  const key = filledText(raw.key);
   if (!key) return undefined;
   return {
     key,
-    display: textOf(raw.display) ?? key,
-    effectiveFrom: textOf(raw.effectiveFrom) ?? null,
-    sourceUrl: textOf(raw.sourceUrl) ?? null,
-    note: textOf(raw.note) ?? null,
+    display: filledText(raw.display) ?? key,
+    effectiveFrom: filledText(raw.effectiveFrom) ?? null,
+    sourceUrl: filledText(raw.sourceUrl) ?? null,
+    note: filledText(raw.note) ?? null,
     ...(typeof raw.changedSincePinned === "boolean" && { changedSincePinned: raw.changedSincePinned }),
   };
 }
@@ -119,7 +119,7 @@ function normalizeTypeface(raw: unknown): Typeface {
   const { allowed, monospaced } = raw;
   const prohibited = textsOf(raw.prohibited);
   const faceMinimums = listOf(raw.faceMinimums).flatMap((minimum) => {
-    const face = textOf(minimum.face);
+    const face = filledText(minimum.face);
     if (!face) return [];
     const sizes = numbers(minimum, ["footnoteMinSizePt", "quotationMinSizePt", "maxCharsPerInch"]);
     return [{ face, minSizePt: numberOf(minimum.minSizePt) ?? null, ...sizes, ...texts(minimum, ["basis"]) }];
@@ -148,7 +148,7 @@ function normalizeSpacing(raw: unknown): SpacingMinimum | undefined {
   return {
     body,
     exceptions: listOf(raw.exceptions).flatMap((exception) => {
-      const what = textOf(exception.what);
+      const what = filledText(exception.what);
       return what ? [{ what, ...texts(exception, ["note"]) }] : [];
     }),
     ...numbers(raw, ["max"]),
@@ -158,19 +158,19 @@ function normalizeSpacing(raw: unknown): SpacingMinimum | undefined {
 
 function normalizeCertificate(raw: unknown, rules: Rules): Certificate | null {
   if (!isRecord(raw)) return null;
-  const key = textOf(raw.ruleKey);
+  const key = filledText(raw.ruleKey);
   return {
     // Whoever names the rule wants the certificate.
     required: typeof raw.required === "boolean" ? raw.required : key ? true : null,
     rule: key ? (rules.get(key) ?? { key, display: key }) : null,
-    contents: textOf(raw.contents) ?? "",
+    contents: filledText(raw.contents) ?? "",
     ...(isCertificateForm(raw.form) && { form: raw.form }),
   };
 }
 
 function limitOf(raw: Raw) {
   return {
-    basis: textOf(raw.basis) ?? "",
+    basis: filledText(raw.basis) ?? "",
     pages: numberOf(raw.pages) ?? null,
     words: numberOf(raw.words) ?? null,
     lines: numberOf(raw.lines) ?? null,
@@ -184,7 +184,7 @@ function normalizePageRules(raw: unknown): CourtFormatRecord["pageRules"] {
     complete: raw.complete,
     missing: textsOf(raw.missing).filter(isPageField),
     blockedBy: textsOf(raw.blockedBy),
-    reviewedAt: textOf(raw.reviewedAt) ?? null,
+    reviewedAt: filledText(raw.reviewedAt) ?? null,
   };
 }
 

@@ -1,5 +1,6 @@
 import { inTime } from "../../in-time";
 import { errorCode, type ReportCaught } from "../../reports";
+import { textOrEmpty } from "../../text-or-empty";
 import {
   FIXED_RULE_FORMS,
   formId,
@@ -100,9 +101,9 @@ export function applyLiveRuleForms(answer: unknown): LiveFormsSummary | undefine
 /** The form that an entry teaches, or why it teaches none. */
 function readEntry(entry: FormEntry): RuleForm | string {
   if (entry.corpus !== undefined && entry.corpus !== "rules") return "not the rules corpus";
-  const jurisdiction = textOf(entry.jurisdiction).toLowerCase();
-  const display = textOf(entry.example?.display).trim();
-  const key = textOf(entry.example?.citationKey).trim();
+  const jurisdiction = textOrEmpty(entry.jurisdiction).toLowerCase();
+  const display = textOrEmpty(entry.example?.display).trim();
+  const key = textOrEmpty(entry.example?.citationKey).trim();
   const isWellFormed =
     /^[a-z]{2}$/.test(jurisdiction) &&
     display !== "" &&
@@ -115,10 +116,6 @@ function readEntry(entry: FormEntry): RuleForm | string {
   // Neither shadowed nor sent elsewhere: the forms of the tables stay as they are.
   if (bakedIds.has(formId(form.written))) return "already baked";
   return formNamesItsJurisdiction(jurisdiction, form.written) ? form : "names no jurisdiction";
-}
-
-function textOf(value: unknown): string {
-  return typeof value === "string" ? value : "";
 }
 
 const SAMPLE = new RegExp(`^(.*?\\S)\\s*(${RULE_NUMBER_SRC})$`);

@@ -19,7 +19,7 @@ export type Turn = {
 
 /** What was asked last, and what the tools have brought since. */
 export function readTurn({ messages }: ModelCall): Turn {
-  const asked = messages.findLastIndex((message) => message.role === "user" && isQuestion(textOf(message.content)));
+  const asked = messages.findLastIndex((message) => message.role === "user" && isQuestion(saidText(message.content)));
   const since = messages.slice(asked + 1);
   const results = new Map<string | undefined, Block>();
   for (const { content } of since) {
@@ -35,10 +35,10 @@ export function readTurn({ messages }: ModelCall): Turn {
         }),
   );
   return {
-    question: withoutReminders(textOf(messages[asked]?.content ?? "")),
+    question: withoutReminders(saidText(messages[asked]?.content ?? "")),
     findings,
     ...(since.some((message) => message.role === "assistant" && !hasToolCall(message.content)) && {
-      remark: textOf(since.at(-1)?.content ?? ""),
+      remark: saidText(since.at(-1)?.content ?? ""),
     }),
   };
 }
@@ -55,7 +55,7 @@ function withoutReminders(text: string): string {
   return text.replace(/<system-reminder>[\s\S]*?<\/system-reminder>/g, "").trim();
 }
 
-function textOf(content: Content): string {
+function saidText(content: Content): string {
   if (typeof content === "string") return content.trim();
   return content
     .flatMap((block) => (block.type === "text" && block.text ? [block.text] : []))
@@ -69,7 +69,7 @@ function hasToolCall(content: Content): boolean {
 
 /** Results are JSON, often between two lines that warn of outside text. */
 function readResult(block: Block | undefined): Pick<Finding, "result" | "failure"> {
-  const text = textOf(block?.content ?? "");
+  const text = saidText(block?.content ?? "");
   const failure = text.replace(/<<<[^>]*>>>/g, "").replace(/^Error:\s*/, "");
   if (block?.is_error || text.startsWith("Error:")) return { failure };
   try {

@@ -27,7 +27,7 @@ export function checkLength(
   const { limits, advisory } = effectiveLimitsFor(record, title);
   const form = wordStatementForm(record);
   const statement =
-    form === "signature-block" ? parseWordStatement(textOf(paragraphs.slice(-STATEMENT_PARAGRAPHS), "\n")) : {};
+    form === "signature-block" ? parseWordStatement(joined(paragraphs.slice(-STATEMENT_PARAGRAPHS), "\n")) : {};
   const stated = limits.filter(({ words }) => words !== null && words === statement.limit);
   const findings = (stated.length > 0 ? stated : limits).map((limit): LengthFindings => {
     const count = countWordsOfPaper(paragraphs, noteWords, limit.excludes);
@@ -109,7 +109,7 @@ function checkCertificate(
   if (start === -1) {
     return [failure("certificate", `${certificateRule(check)} requires a certificate of compliance.`)];
   }
-  const text = textOf(paragraphs.slice(start, start + CERTIFICATE_PARAGRAPHS), " ");
+  const text = joined(paragraphs.slice(start, start + CERTIFICATE_PARAGRAPHS), " ");
   const { font, sizePt } = check.render;
   const messages: string[] = [];
   const [, face = "", size] = /\b((?:[A-Z][A-Za-z]+ ){0,3}[A-Z][A-Za-z]+),?\s+(\d{1,2})[- ]point/.exec(text) ?? [];
@@ -141,7 +141,7 @@ function certificateRule({ record }: CourtCheck): string {
   return record.certificateOfCompliance?.rule?.display ?? ruleName(record, "the court's rule");
 }
 
-function textOf(paragraphs: readonly MeasuredParagraph[], separator: string): string {
+function joined(paragraphs: readonly MeasuredParagraph[], separator: string): string {
   return paragraphs.map(({ text }) => text).join(separator);
 }
 

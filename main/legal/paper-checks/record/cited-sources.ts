@@ -108,7 +108,7 @@ async function citedInShort(
   return found;
 
   async function isMeant(name: string): Promise<boolean> {
-    const content = await textOf(root, name);
+    const content = await readMirroredText(root, name);
     if (bearsDay(content.slice(0, OPENING_CHARS).toLowerCase())) return true;
     if (quotations.length === 0) return false;
     const record = normalizeForQuoteMatch(content);
@@ -116,7 +116,7 @@ async function citedInShort(
   }
 }
 
-async function textOf(root: string, name: string): Promise<string> {
+async function readMirroredText(root: string, name: string): Promise<string> {
   try {
     return (await readSourceMirrorText(root, name)) ?? "";
   } catch (error) {

@@ -95,7 +95,7 @@ export function createCaseLaw({ token, origin, kept }: { token: string; origin: 
       const part = /(\d+)\/?$/.exec(address)?.[1];
       const found =
         part && (await readPart<{ plain_text?: string; html_with_citations?: string }>(`opinions/${part}/`));
-      if (found) texts.push(textOf(found));
+      if (found) texts.push(opinionText(found));
     }
     return kept.keep(`opinion ${id}`, toOpinion(id, cluster, texts.filter(Boolean).join("\n\n")));
   };
@@ -241,7 +241,7 @@ function toOpinion(id: number, { case_name, absolute_url, date_filed, citations 
 }
 
 /** Only the marked-up text tells where the pages of the reporter begin. */
-function textOf({
+function opinionText({
   plain_text: plain = "",
   html_with_citations: html = "",
 }: {

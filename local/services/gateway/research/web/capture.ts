@@ -9,7 +9,7 @@ import { HttpError } from "../../../http";
 import { readPdf } from "../../../texts/pdf";
 import { runProgram } from "../../../texts/programs";
 import { startGuard } from "./guard";
-import { requireShown, textOf } from "./page-text";
+import { readWebPage, requireShown } from "./page-text";
 import type { FindPlace } from "./public-addresses";
 import { MAX_FILE_BYTES, readWeb, type WebFile } from "./read";
 
@@ -188,7 +188,7 @@ async function take(page: Page, file: WebFile): Promise<Capture> {
     url: page.url(),
     title: (await page.title().catch(() => "")).slice(0, 300),
     capturedAt,
-    text: (String(text ?? "").trim() || textOf(file).text).slice(0, MAX_TEXT_LENGTH),
+    text: (String(text ?? "").trim() || readWebPage(file).text).slice(0, MAX_TEXT_LENGTH),
     ...(pdf.length <= MAX_FILE_BYTES && { pdf: pdf.toString("base64") }),
     ...(png.length <= MAX_FILE_BYTES && { png: png.toString("base64") }),
   };

@@ -1,7 +1,7 @@
 /** Opens a page of the public web for the assistant: its words and links, or an exact copy to keep as evidence. */
 import { HttpError } from "../../../http";
 import { captureWeb } from "./capture";
-import { requireShown, textOf } from "./page-text";
+import { readWebPage, requireShown } from "./page-text";
 import { createFindPlace } from "./public-addresses";
 import { readWeb } from "./read";
 
@@ -21,7 +21,7 @@ export function createWebPages(ownWeb?: string) {
           "unsupported_content_type",
         );
       }
-      const { title, text, links } = textOf(file);
+      const { title, text, links } = readWebPage(file);
       return { url: file.url, title, text, links: links.slice(0, MAX_LINKS) };
     },
     capture: (address: string) => captureWeb(address, findPlace),

@@ -18,7 +18,7 @@ export function requireShown({ status, type }: Pick<WebFile, "status" | "type">)
   }
 }
 
-export function textOf({ body, charset, type }: WebFile): ReadPage {
+export function readWebPage({ body, charset, type }: WebFile): ReadPage {
   const text = decode(body, charset);
   return HTML.includes(type) ? readHtml(text) : { title: "", text: text.trim(), links: [] };
 }
