@@ -6,15 +6,14 @@ const BLOCKS = "p, div, li, td, th, h1, h2, h3, h4, h5, h6, section, article, he
 
 export type Piece = { node: Text; start: number };
 
-/** The words as they are read: a new line for each block. */
-export function readText(root: Node): { text: string; pieces: Piece[] } {
+/** The words as they are read: a new line for each block. What a Word file strikes out is none of them unless asked for. */
+export function readText(root: Node, withStruck = false): { text: string; pieces: Piece[] } {
   const walker = document.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const pieces: Piece[] = [];
   let text = "";
   let block: Element | null | undefined;
   for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-    // What is struck out in a Word file is none of its words.
-    if (node.parentElement?.closest("style, script, .docx del")) continue;
+    if (node.parentElement?.closest(withStruck ? "style, script" : "style, script, .docx del")) continue;
     const own = node.parentElement?.closest(BLOCKS);
     if (block !== undefined && own !== block) text += "\n";
     block = own;
@@ -24,11 +23,18 @@ export function readText(root: Node): { text: string; pieces: Piece[] } {
   return { text, pieces };
 }
 
-export function findRange(root: Node, quote: string): { range: Range; isExact: boolean } | undefined {
-  const { text, pieces } = readText(root);
-  const found = locateQuote(text, quote);
-  const range = found && rangeOf(pieces, found.start, found.end);
-  return range && { range, isExact: found.isExact };
+export function findRange(root: ParentNode & Node, quote: string): { range: Range; isExact: boolean } | undefined {
+  const find = (withStruck: boolean) => {
+    const { text, pieces } = readText(root, withStruck);
+    const found = locateQuote(text, quote);
+    const range = found && rangeOf(pieces, found.start, found.end);
+    return range && { range, isExact: found.isExact };
+  };
+  const standing = find(false);
+  if (standing?.isExact || !root.querySelector(".docx del")) return standing;
+  // People quote what the other side wants to be gone, too.
+  const struck = find(true);
+  return struck?.isExact ? struck : standing;
 }
 
 /** The letters from one place of the read text to another. */
@@ -45,7 +51,7 @@ export function rangeOf(pieces: readonly Piece[], start: number, end: number): R
 const NAME = "tl-quote";
 
 /** Marks the words and brings them into view. The mark goes with the returned function. */
-export function markQuote(root: Node, quote: string): { outcome: QuoteOutcome; unmark: () => void } {
+export function markQuote(root: ParentNode & Node, quote: string): { outcome: QuoteOutcome; unmark: () => void } {
   const found = findRange(root, quote);
   if (!found) return { outcome: { found: "none" }, unmark: () => {} };
   const marks = CSS.highlights.get(NAME) ?? new Highlight();

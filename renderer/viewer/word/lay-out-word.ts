@@ -1,9 +1,13 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { parseAsync, renderDocument } from "docx-preview";
-import { strFromU8, unzipSync, zipSync } from "fflate";
+import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
+import { mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { NUMBERS_STYLE, numberParagraphs } from "./number-paragraphs";
+import { openWrappers } from "./open-wrappers";
+import { markPageNumbers, putPageNumbers } from "./page-numbers";
 import { cleanElement } from "./remove-what-loads-or-runs";
+import { frameTextBoxes } from "./text-boxes";
 
 /** Unpacked, a file may take this much; a small one can be made to fill any memory. */
 const MAX_TEXT_BYTES = 30 * 1024 * 1024;
@@ -13,6 +17,8 @@ const MAX_OTHER_BYTES = 300 * 1024 * 1024;
 const CHANGES_STYLE = ".docx ins { color: #1a6b3c } .docx del { color: #b3261e }";
 
 const NUMBERING = ["word/numbering.xml", "word/styles.xml", "word/settings.xml"];
+const WITH_WORDS = /^word\/(?:document|header|footer|footnotes|endnotes)\d*\.xml$/;
+const AT_EDGES = /^word\/(?:header|footer)/;
 
 export type WordLayout = { body: HTMLElement; styles: HTMLElement };
 
@@ -32,18 +38,27 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
     renderAltChunks: false,
     useBase64URL: options.isForPrint === true,
   };
-  const unpacked = unpackSafely(bytes);
-  const file = await parseAsync(unpacked, rules);
-  mendElements(file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []));
-  const texts = unzipSync(new Uint8Array(unpacked), { filter: ({ name }) => NUMBERING.includes(name) });
+  const files = unpackSafely(bytes);
+  for (const [name, content] of Object.entries(files)) {
+    if (!WITH_WORDS.test(name)) continue;
+    const xml = strFromU8(content);
+    const mended = frameTextBoxes(openWrappers(AT_EDGES.test(name) ? markPageNumbers(xml) : xml));
+    if (mended !== xml) files[name] = strToU8(mended);
+  }
+  const file = await parseAsync(zipSync(files, { level: 0 }).buffer, rules);
+  const elements = file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []);
+  mendElements(elements);
+  nameStyles(elements, file.stylesPart?.styles ?? []);
+  mendSigns(elements, file.numberingPart?.domNumberings ?? []);
   const [numbering = "", wordStyles = "", settings = ""] = NUMBERING.map((name) =>
-    strFromU8(texts[name] ?? new Uint8Array()),
+    strFromU8(files[name] ?? new Uint8Array()),
   );
   const text = file.parts.flatMap(({ body }: Part) => body ?? []);
   const putNumbers = numberParagraphs(text, numbering, wordStyles);
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
   styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE + NUMBERS_STYLE }));
   putNumbers(body);
+  putPageNumbers(body, strFromU8(files["word/document.xml"] ?? new Uint8Array()));
   const startsNotesAnew = settings.includes('<w:numRestart w:val="eachPage"');
   if (!startsNotesAnew) numberFootnotes(body);
   cleanElement(body);
@@ -54,12 +69,12 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
 type Part = { body?: WordElement; rootElement?: WordElement; notes?: WordElement[] };
 
 /**
- * The same files, packed without being pressed together. An archive may say that it unpacks to little and then fill the
- * memory; here each file gets the room that was announced, and no more.
+ * An archive may say that it unpacks to little and then fill the memory; here each file gets the room that was
+ * announced, and no more.
  */
-export function unpackSafely(bytes: ArrayBuffer): ArrayBuffer {
+export function unpackSafely(bytes: ArrayBuffer): Unzipped {
   const left = { text: MAX_TEXT_BYTES, other: MAX_OTHER_BYTES };
-  const files = unzipSync(new Uint8Array(bytes), {
+  return unzipSync(new Uint8Array(bytes), {
     filter({ name, originalSize }) {
       const kind = /\.(?:xml|rels|html?)$/i.test(name) ? "text" : "other";
       left[kind] -= originalSize;
@@ -67,5 +82,4 @@ export function unpackSafely(bytes: ArrayBuffer): ArrayBuffer {
       return true;
     },
   });
-  return zipSync(files, { level: 0 }).buffer;
 }

@@ -5,6 +5,9 @@ export type WordElement = {
   type: string;
   id?: string;
   text?: string;
+  /** Of a sign: its place in a typeface of signs. */
+  char?: number;
+  font?: string;
   verticalAlign?: string;
   className?: string;
   styleName?: string;

@@ -1,10 +1,14 @@
 // @vitest-environment happy-dom
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
-import { readText } from "../text/mark-quote";
+import { AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
+import { findRange, readText } from "../text/mark-quote";
 import { layOutWord, unpackSafely } from "./lay-out-word";
+import { mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { numberParagraphs } from "./number-paragraphs";
+import { openWrappers } from "./open-wrappers";
+import { markPageNumbers, putPageNumbers } from "./page-numbers";
 import { buildPrintHtml } from "./print-html";
 import { cleanElement } from "./remove-what-loads-or-runs";
 
@@ -35,26 +39,92 @@ test("a file that would fill the memory is refused, also when it says that it is
     return bytes.slice().buffer;
   };
   expect(() => unpackSafely(pack(40_000_000))).toThrow("too large");
-  expect(unpackSafely(pack(40_000_000, 500)).byteLength).toBeLessThan(1000);
+  expect(unpackSafely(pack(40_000_000, 500))["word/document.xml"]?.byteLength).toBeLessThan(1000);
 });
 
-test("what the other side has changed shows, and a quotation is looked for in the words as they would stand", async () => {
-  const types = "http://schemas.openxmlformats.org/package/2006";
-  const office = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument";
-  const run = (name: string, text: string) => `<w:r><w:${name} xml:space="preserve">${text}</w:${name}></w:r>`;
-  const changed = `<w:del w:id="1">${run("delText", "$2,000")}</w:del><w:ins w:id="2">${run("t", "$3,500")}</w:ins>`;
-  const parts = {
-    "[Content_Types].xml": `<Types xmlns="${types}/content-types"/>`,
-    "_rels/.rels": `<Relationships xmlns="${types}/relationships"><Relationship Id="r1" Type="${office}" Target="word/document.xml"/></Relationships>`,
-    "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p>${run("t", "Rent is ")}${changed}</w:p></w:body></w:document>`,
+const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+const PACKAGE = "http://schemas.openxmlformats.org/package/2006";
+const OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+const run = (name: string, text: string) => `<w:r><w:${name} xml:space="preserve">${text}</w:${name}></w:r>`;
+const p = (content: string) => `<w:p>${content}</w:p>`;
+
+async function layOut(body: string) {
+  const files = {
+    "[Content_Types].xml": `<Types xmlns="${PACKAGE}/content-types"/>`,
+    "_rels/.rels": `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="r1" Type="${OFFICE}/officeDocument" Target="word/document.xml"/></Relationships>`,
+    "word/document.xml": `<w:document ${W}><w:body>${body}</w:body></w:document>`,
   };
-  const file = zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
-  const { body } = await layOutWord(file.slice().buffer);
+  const file = zipSync(Object.fromEntries(Object.entries(files).map(([name, xml]) => [name, strToU8(xml)])));
+  return layOutWord(file.slice().buffer);
+}
+
+test("what the other side has changed shows, and a quotation is looked for in the words as they would stand", async () => {
+  const changed = `<w:del w:id="1">${run("delText", "$2,000")}</w:del><w:ins w:id="2">${run("t", "$3,500")}</w:ins>`;
+  const { body } = await layOut(p(run("t", "Rent is ") + changed));
   expect([body.querySelector("del")?.textContent, body.querySelector("ins")?.textContent]).toEqual([
     "$2,000",
     "$3,500",
   ]);
   expect(readText(body).text.trim()).toBe("Rent is $3,500");
+  // A struck word that is quoted itself is found where it stands.
+  expect(findRange(body, "$2,000")).toMatchObject({ isExact: true });
+});
+
+test.each([
+  ["a text box", `<w:r><w:drawing><w:txbxContent>${p(run("t", "Words"))}</w:txbxContent></w:drawing></w:r>`],
+  ["a field", `<w:fldSimple w:instr=" DATE ">${run("t", "Words")}</w:fldSimple>`],
+  [
+    "a field in one run",
+    '<w:r><w:fldChar w:fldCharType="begin"/><w:instrText>REF a</w:instrText><w:t>Words</w:t></w:r>',
+  ],
+  ["a passage that was moved here", `<w:moveTo w:id="1">${run("t", "Words")}</w:moveTo>`],
+  [
+    "a form inside a table",
+    `</w:p><w:tbl><w:tr><w:tc><w:sdt><w:sdtContent>${p(run("t", "Words"))}</w:sdtContent></w:sdt></w:tc></w:tr></w:tbl><w:p>`,
+  ],
+])("no words are lost in %s", async (_, content) => {
+  const { body } = await layOut(p(run("t", "Before. ") + content));
+  expect(body.textContent).toBe("Before. Words");
+});
+
+test("a form's boxes say whether they are ticked", () => {
+  const box = (state: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox>${state}</w:checkBox></w:ffData></w:fldChar></w:r>`;
+  const xml = openWrappers(p(box("<w:default/>") + box('<w:default w:val="1"/><w:checked w:val="0"/>')));
+  expect(readLines(xml, AS_PRINTED)).toEqual(["☒☐"]);
+});
+
+test("pages have their own numbers, and none where the file counts them in another way", () => {
+  const field = (name: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r>${run("instrText", name)}<w:r><w:fldChar w:fldCharType="separate"/></w:r>${run("t", "1")}${run("t", "7")}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+  const uncomputed = '<w:fldSimple w:instr="NUMPAGES"><w:r><w:t>9</w:t></w:r></w:fldSimple>';
+  const footer = markPageNumbers(p(`${field(" PAGE ")}${run("t", " of ")}${uncomputed}`));
+  const draw = (documentXml: string) => {
+    const body = document.createElement("div");
+    const section = `<section><footer>${readLines(footer, AS_PRINTED)}</footer></section>`;
+    body.innerHTML = section + section;
+    putPageNumbers(body, documentXml);
+    return Array.from(body.querySelectorAll("footer"), ({ textContent }) => textContent);
+  };
+  expect(draw('<w:pgNumType w:start="1"/>')).toEqual(["1 of 2", "2 of 2"]);
+  expect(draw('<w:pgNumType w:fmt="lowerRoman"/>')).toEqual([" of ", " of "]);
+});
+
+test("a paragraph that names no style has the ordinary one, and signs of Word's own typefaces are drawn", () => {
+  const sign: WordElement = { type: "symbol", char: 0xf0fc, font: "Wingdings" };
+  const paragraph: WordElement = { type: "paragraph", children: [sign, { type: "text", text: "a" }] };
+  const lists = [{ levelText: "\uf0b7", rStyle: { "font-family": "Symbol" } }, { levelText: "%1." }];
+  nameStyles(
+    [paragraph],
+    [
+      { id: "Quote", target: "p" },
+      { id: "Standard", target: "p", isDefault: true },
+    ],
+  );
+  mendSigns([paragraph], lists);
+  expect(paragraph.styleName).toBe("Standard");
+  expect(paragraph.children?.map(({ text }) => text)).toEqual(["✓", "a"]);
+  expect(lists.map(({ levelText }) => levelText)).toEqual(["•", "%1."]);
 });
 
 test("paragraphs have the numbers that Word gives them, through all pages and parts of a list", () => {
