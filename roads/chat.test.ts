@@ -45,12 +45,14 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.getByText("First 2.").waitFor();
   await goTo(other, new URL(page.url()).hash);
   await other.getByText("First 2.").waitFor();
+  const boxHeight = () => other.locator("form[data-voice-chat]").evaluate((box) => box.offsetHeight);
+  const heightMeanwhile = await boxHeight();
 
   await ask(page, "Only the renewal, please.");
   // Together: what follows soon scrolls it away.
   await Promise.all([
     page.getByText("Then 1.").waitFor(),
-    other.getByText("Paused here for your note — continued below.").waitFor(),
+    other.getByText("Paused here for the next message — continued below it.").waitFor(),
   ]);
 
   await composer(page).fill("half a thought");
@@ -98,6 +100,7 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   expect(await composer(page).inputValue()).toBe("And then");
   await page.getByRole("button", { name: "Stop" }).click();
   await other.getByText("Stopped.", { exact: true }).waitFor();
+  expect(await boxHeight()).toBe(heightMeanwhile);
   expect((await thread(second)).at(-1)).toContain("Stopped 3.");
 });
 

@@ -28,7 +28,7 @@ const EMPTY_REPLY_NUDGE = "[System: Your previous response was empty. Answer the
 const SPENT_REPLY_NUDGE =
   "[System: Your previous response hit the output-token limit before producing any visible text. Answer the user's question CONCISELY now — no preamble.]";
 const EMPTY_REPLY_NOTE =
-  '\n\n---\n**I stalled before producing anything on this step.** Nothing above was lost — say "continue" and I\'ll pick up where I left off.';
+  '\n\n---\n**I stalled before producing anything on this step.** Nothing is lost — say "continue" and I\'ll pick up where I left off.';
 
 /** What keeps an answer from being the last one: more work for the model, or a verdict of its own. */
 type Objection = { moreWork: string } | Verdict | undefined;

@@ -70,6 +70,10 @@ test.each([
   ["Draft a simple will for Ann.", "Draft a simple will for Ann"],
   ["Draft a reply to their opposition", "Draft a reply to their opposition"],
   ["What is a motion?", undefined],
+  ["Compose a demand email to the landlord, two sentences.", undefined],
+  ["Write an email to the landlord enclosing the notice", undefined],
+  ["Draft an email and a demand letter", "Draft an email and a demand letter"],
+  ["Draft a demand letter and email it to me", "Draft a demand letter and email it to me"],
 ])("%j asks for a document: %j", (message, ask) => expect(extractDeliverableAsk(message)).toBe(ask));
 
 test.each([

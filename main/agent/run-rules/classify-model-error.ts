@@ -22,6 +22,9 @@ const DETERMINISTIC_ERROR_TYPES = new Set([
   "permission_error",
   "not_found_error",
   "request_too_large",
+  // The account at the provider is empty.
+  "billing_error",
+  "insufficient_quota",
 ]);
 const TRANSIENT_STATUSES = new Set([408, 409, 425, 429, 500, 502, 503, 504, 529]);
 const TRANSIENT_TEXT =

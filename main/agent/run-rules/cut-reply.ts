@@ -1,7 +1,7 @@
 /** What the model and the user read when a reply hit the output ceiling. */
 
 export const OUTPUT_TRUNCATED_NOTE =
-  '\n\n---\n**I hit a per-step output limit partway through writing.** Everything above reflects work actually completed — the file I was writing was NOT saved. Say "continue" and I\'ll pick up where I left off, writing in smaller sections.';
+  '\n\n---\n**I hit a per-step output limit partway through writing.** What I finished before is kept — the file I was writing was NOT saved. Say "continue" and I\'ll pick up where I left off, writing in smaller sections.';
 export const ANSWER_TRUNCATED_NOTE =
   '\n\n---\n**I hit an output limit before finishing this answer.** Say "continue" and I\'ll pick up where I left off.';
 

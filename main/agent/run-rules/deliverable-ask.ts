@@ -39,8 +39,18 @@ const DELIVERABLE_ASK_RE = new RegExp(
 
 /** Neither "responses to the request for production of text messages" nor "a response to the motion, and email it". */
 const MAIL = /(?<!\bof (?:text )?)\b(?:e-?mails?|messages?)\b(?! (?:it|them|me|us)\b)/i;
-/** "Draft a reply to Tom's e-mail": its text belongs into the answer, to be copied from there. */
-const isForMail = (sentence: string, noun = "") => /^(?:repl|response)/i.test(noun) && MAIL.test(sentence);
+/** "A demand email" */
+const MAIL_BEHIND = /^\s+(?:e-?mails?|messages?)\b/i;
+/** "An email with the notice", but not "an email and a letter". */
+const MAIL_BEFORE = /\b(?:e-?mails?|messages?)\b(?!.*(?:\band\b|&|,))/i;
+
+/** The text of a mail belongs into the answer, to be copied from there. */
+function isForMail({ 0: ask, input, groups }: RegExpExecArray): boolean {
+  const noun = groups?.noun ?? "";
+  // "Draft a reply to Tom's e-mail"
+  if (/^(?:repl|response)/i.test(noun) && MAIL.test(input)) return true;
+  return MAIL_BEHIND.test(input.slice(ask.length)) || MAIL_BEFORE.test(ask.slice(0, -noun.length));
+}
 
 /** The sentence that asks for a document, or nothing. */
 export function extractDeliverableAsk(message: string): string | undefined {
@@ -48,7 +58,7 @@ export function extractDeliverableAsk(message: string): string | undefined {
   if (text === "" || text.length > MAX_ASK_MESSAGE_CHARS) return undefined;
   const sentence = (text.split(/(?<=[.!?])\s|\n/, 1)[0] ?? "").trim();
   const ask = DELIVERABLE_ASK_RE.exec(sentence);
-  if (!ask || isForMail(sentence, ask.groups?.noun)) return undefined;
+  if (!ask || isForMail(ask)) return undefined;
   return sentence.replace(/[.!?]+$/, "").slice(0, MAX_ASK_CHARS);
 }
 

@@ -179,7 +179,7 @@ export function MatterCompose(props: MatterComposeProps) {
           <ClearButton disabled={!draft.text.trim()} onClick={clear} />
           <span className="flex-1" />
           {isOwnTurn && <StopButton onClick={stop} />}
-          {(!chat.streaming || canSend) && (
+          {(!isOwnTurn || canSend) && (
             <PrimaryButton type="submit" size="ask" disabled={!canSend} data-tip={sendTip(chat)}>
               <SendGlyph />
               <AskLabel isSending={isSending} />

@@ -1,6 +1,7 @@
 /** One piece of the assistant's text: markdown whose citations open the cited document at the cited words. */
 import { isValidElement, memo, type ReactNode, useMemo, useRef } from "react";
-import type { Components } from "react-markdown";
+import type { Components, ExtraProps } from "react-markdown";
+import { CITE_SCHEME, isAuthorityHref } from "../../../shared/cite-link";
 import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { type ReadMarkdown, SafeMarkdown, useSteady } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
@@ -105,12 +106,31 @@ const ELEMENTS: Components = {
       {children}
     </ol>
   ),
+  td: ({ node, style, children }) => (
+    <td style={style} data-long={node && lengthOf(node) > SHORT_CELL ? "" : undefined}>
+      {children}
+    </td>
+  ),
   table: ({ children }) => (
     <div className="reply-table">
       <table>{children}</table>
     </div>
   ),
 };
+
+/** A date, an amount or a name fits into one line; more words need room to be read in. */
+const SHORT_CELL = 16;
+
+type Drawn = NonNullable<ExtraProps["node"]>;
+
+function lengthOf(node: Drawn["children"][number]): number {
+  if (node.type === "text") return node.value.length;
+  if (node.type !== "element") return 0;
+  // What cites a document is drawn as its number.
+  const isMark =
+    String(node.properties.href ?? "").startsWith(CITE_SCHEME) && !isAuthorityHref(String(node.properties.href));
+  return isMark ? 2 : node.children.reduce((length, child) => length + lengthOf(child), 0);
+}
 
 function nextStepsOf(code: ReactNode): string | undefined {
   if (!isValidElement<{ className?: string; children?: ReactNode }>(code)) return undefined;

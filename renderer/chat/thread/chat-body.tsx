@@ -16,7 +16,7 @@ import { likelyHeight, ThreadRow } from "./message-row";
 import { type ChatMessage, hasOpenQuestion } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { runningReply } from "./running-reply";
-import { hasSeveralAuthors, shownMessages, textToRetry } from "./shown-messages";
+import { hasSeveralAuthors, textToRetry } from "./shown-messages";
 import { useChatMessages } from "./use-chat-messages";
 import { type Narration, useNarration } from "./use-narration";
 import { usePulse } from "./use-pulse";
@@ -92,7 +92,6 @@ export function MessageThread(props: MessageThreadProps) {
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText && onResend ? () => onResend(retryText) : undefined), [retryText, onResend]);
-  const visible = shownMessages(messages);
   return (
     <NextStepsAskContext value={onResend}>
       <div
@@ -117,10 +116,11 @@ export function MessageThread(props: MessageThreadProps) {
             )}
           </div>
         )}
-        {visible.map((message, place) => (
+        {messages.map((message, place) => (
           <MessageRow
             key={message._id}
-            isKept={message === newest || place >= visible.length - DRAWN_AT_FIRST}
+            isKept={message === newest || place >= messages.length - DRAWN_AT_FIRST}
+            isFollowed={message !== newest}
             message={message}
             filenameToDocId={props.filenameToDocId}
             onOpenDocument={props.onOpenDocument}

@@ -17,13 +17,15 @@ import { type BlockGroup, groupBlocks, progressFingerprint } from "./message-gro
 import { MessageHeading } from "./message-heading";
 import { type ChatMessage, normalizeBlocks, replyText } from "./message-text";
 import { AssistantActions } from "./reply-actions";
-import { stopNote } from "./stop-reasons";
+import { friendlyError, stopNote } from "./stop-reasons";
 import { ToolRunGroup } from "./tool-steps";
-import { StallHint, StreamCaret, WorkingLine } from "./turn-progress";
+import { StallHint, StreamCaret } from "./turn-progress";
 import { UserBubble } from "./user-bubble";
 
 export type MessageBubbleProps = {
   message: ChatMessage;
+  /** Whether more of the chat stands below. */
+  isFollowed?: boolean;
   filenameToDocId: DocumentMap;
   onOpenDocument: OpenDocument;
   onOpenAttachment?: (name: string) => void;
@@ -43,7 +45,7 @@ export function staysAsDrawn(before: MessageBubbleProps, after: MessageBubblePro
   const isSameMessage = (["_id", "status", "updatedAt", "_creationTime"] as const).every(
     (field) => before.message[field] === after.message[field],
   );
-  const isSameRest = (["authorName", "onRetry", "pendingQuestion", "filenameToDocId"] as const).every(
+  const isSameRest = (["isFollowed", "authorName", "onRetry", "pendingQuestion", "filenameToDocId"] as const).every(
     (field) => before[field] === after[field],
   );
   return isSameMessage && isSameRest && !before.onRestart === !after.onRestart;
@@ -66,6 +68,10 @@ export function MessageBubbleInner(props: MessageBubbleProps) {
     );
   }
   if (message.status !== "error") return <AssistantMessage {...props} />;
+  // Whoever reads the chat later still learns why a question has no answer.
+  if (props.isFollowed && message.content.length === 0) {
+    return <Note>{`Not answered. ${friendlyError(message.errorMessage).title}.`}</Note>;
+  }
   const card = <ErrorTurnCard message={message} onRetry={props.onRetry} />;
   if (message.content.length === 0) return card;
   return (
@@ -84,8 +90,8 @@ function AssistantMessage(props: MessageBubbleProps) {
   const last = blocks.at(-1);
   const hasTextTail = isStreaming && last?.type === "text" && last.text.length > 0;
   const isStepRunning = last?.type === "tool_call" && last.status === "running";
-  const workingLabel =
-    message.chainIndex && message.chainIndex > 1 ? `Working — part ${message.chainIndex} of this task…` : undefined;
+  const isContinued = message.chainIndex !== undefined && message.chainIndex > 1;
+  const workingLabel = isContinued ? `Working — part ${message.chainIndex} of this task…` : "Working…";
 
   const text = blocks.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
   const footnotes = useCiteFootnotes(text, filenameToDocId);
@@ -96,7 +102,6 @@ function AssistantMessage(props: MessageBubbleProps) {
   return (
     <div className="relative flex flex-col gap-4" data-assistant-message="">
       <MessageHeading>Answer</MessageHeading>
-      {blocks.length === 0 && isStreaming && <WorkingLine>{workingLabel ?? "Thinking…"}</WorkingLine>}
       {groups.map((group) => (
         <MessageGroup
           key={group.key}
@@ -114,9 +119,10 @@ function AssistantMessage(props: MessageBubbleProps) {
           fingerprint={progressFingerprint(blocks)}
           chatId={message.chatId}
           isWaitingOnUser={props.pendingQuestion !== undefined}
-          showWorking={blocks.length > 0 && !hasTextTail && !isStepRunning}
+          showWorking={!hasTextTail && !isStepRunning}
+          isStepRunning={isStepRunning}
           hasTextTail={hasTextTail}
-          workingLabel={workingLabel}
+          workingLabel={blocks.length === 0 && !isContinued ? "Thinking…" : workingLabel}
         />
       )}
       {message.status === "streaming" && isStale && (

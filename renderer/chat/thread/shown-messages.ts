@@ -1,4 +1,4 @@
-/** Which messages a chat shows: a reply that failed without a word goes when more follows. And what a retry asks. */
+/** What a chat's messages mean for one another: the question that a retry asks again, and whether authors are named. */
 import { type ChatMessage, plainText } from "./message-text";
 
 const isFailedReply = (message: ChatMessage) => message.role === "assistant" && message.status === "error";
@@ -11,7 +11,3 @@ export function textToRetry(messages: ChatMessage[]): string {
 
 export const hasSeveralAuthors = (messages: ChatMessage[]): boolean =>
   new Set(messages.flatMap((message) => (message.role === "user" && message.authorName) || [])).size > 1;
-
-/** A reply that failed before it said anything matters only as long as nothing follows it. */
-export const shownMessages = (messages: ChatMessage[]): ChatMessage[] =>
-  messages.filter((message) => message === messages.at(-1) || !isFailedReply(message) || message.content.length > 0);

@@ -1,5 +1,6 @@
 /** Why a turn ended, in the words of its reader. */
 import { SUPPORT_EMAIL, siteName } from "../../platform/web";
+import { type ChatMessage, trailingText } from "./message-text";
 
 export type StopReasonClass =
   { bucket: "normal"; interrupted: boolean } | { bucket: "tag" } | { bucket: "honestStop" | "failure"; kind: string };
@@ -38,7 +39,8 @@ export function classifyStopReason(reason: string | undefined): StopReasonClass 
 const STOP_REASON_COPY: Record<string, string> = {
   "User aborted": "Stopped.",
   "Stopped by user": "Stopped.",
-  interrupted: "Paused here for your note — continued below.",
+  // Whoever reads it: the note may be a colleague's.
+  interrupted: "Paused here for the next message — continued below it.",
   waiting_for_input: "Paused for your answer — send a follow-up to continue.",
   late_completion: "Finished after this window lost contact — the result above is complete.",
   budget_steps: 'Reached the step budget for this turn — say "continue" to keep going.',
@@ -46,6 +48,7 @@ const STOP_REASON_COPY: Record<string, string> = {
   budget_tokens: 'Reached the context budget for this turn — say "continue" to pick up from here.',
   output_truncated: 'Hit an output limit partway through — say "continue" to pick up from here.',
   loop_detected: "Stopped after repeating a step without progress — try rephrasing the request.",
+  runaway_step: "Tolvo began too many steps at once, so none of them was run. Ask again to go on.",
   empty_reply: 'The model stalled on this step — say "continue" to pick up from here.',
   announced_work_unexecuted: 'A described step wasn\'t actually run — say "continue" to have it done.',
   contract_incomplete: "Some of the documents that were asked for are still missing. They are named above.",
@@ -60,19 +63,26 @@ const COPY_BY_BEGINNING = [
   ["Diminishing returns", "Wrapped up early once new steps stopped adding progress — send a follow-up to continue."],
 ] as const;
 
+/** Of these the reply itself ends with an account, in more words than there is room for here. */
+const TOLD_IN_REPLY =
+  /^(?:output_truncated|empty_reply|runaway_step|contract_incomplete|Reached maximum turns|Context window full)/;
+
+const REFUSED_OUTRIGHT =
+  "The model's provider declined to answer this. Ask in other words, or leave out the part that it may object to.";
+
+type Ended = { status: string; stopReason?: string; autoContinued?: boolean; content: ChatMessage["content"] };
+
 /** The line under a finished reply, when it ended for any reason but a plain finish. */
-export function stopNote(message: {
-  status: string;
-  stopReason?: string;
-  autoContinued?: boolean;
-}): string | undefined {
-  const { status, stopReason: reason, autoContinued } = message;
+export function stopNote({ status, stopReason: reason, autoContinued, content }: Ended): string | undefined {
   if (status !== "complete" || !reason || reason === "end_turn") return undefined;
   if (classifyStopReason(reason).bucket === "tag") return undefined;
   if (autoContinued) return "Continued automatically below.";
+  const lastWords = trailingText(content);
+  if (lastWords && TOLD_IN_REPLY.test(reason)) return undefined;
+  if (reason === "model_refused" && !lastWords) return REFUSED_OUTRIGHT;
   if (Object.hasOwn(STOP_REASON_COPY, reason)) return STOP_REASON_COPY[reason];
   const known = COPY_BY_BEGINNING.find(([beginning]) => reason.startsWith(beginning));
-  return known?.[1] ?? `This turn ended early (${reason}) — send a follow-up to continue.`;
+  return known?.[1] ?? "This turn ended early — send a follow-up to continue.";
 }
 
 export type ErrorCopy = { title: string; body: string; retryable: boolean };
@@ -109,6 +119,22 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
       title: "This chat has grown too long",
       body: "Tolvo condensed the conversation and tried again, but it still doesn't fit. Start a new chat for the next task — the matter's files and memory carry over.",
       retryable: false,
+    },
+  ],
+  [
+    ["refuses the key", "invalid x-api-key", "invalid api key", "incorrect api key"],
+    {
+      title: "The model's provider refuses Tolvo's key",
+      body: "Nothing can be answered until the key is right. Whoever set Tolvo up for your firm can enter a valid one; then try again.",
+      retryable: true,
+    },
+  ],
+  [
+    ["credit balance", "billing", "insufficient_quota", "current quota", "payment required", "insufficient balance"],
+    {
+      title: "The account at the model's provider is empty",
+      body: "The provider answers again once the account has been topped up. Whoever set Tolvo up for your firm can do that; then try again.",
+      retryable: true,
     },
   ],
   [

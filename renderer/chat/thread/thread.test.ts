@@ -96,11 +96,12 @@ test.each([
   [{ status: "complete", stopReason: "doc_quality_heal_receipt", autoContinued: true }, undefined],
   [{ status: "complete", stopReason: "Stopped by user", autoContinued: true }, "Continued automatically below."],
   [{ status: "streaming", stopReason: "Stopped by user" }, undefined],
-  [
-    { status: "complete", stopReason: "Stopped: odd" },
-    "This turn ended early (Stopped: odd) — send a follow-up to continue.",
-  ],
-])("%j ends with %j", (message, note) => expect(stopNote(message)).toBe(note));
+  [{ status: "complete", stopReason: "Stopped: odd" }, "This turn ended early — send a follow-up to continue."],
+  [{ status: "complete", stopReason: "runaway_step", content: "It went off track." }, undefined],
+  [{ status: "complete", stopReason: "output_truncated", content: "I hit an output limit." }, undefined],
+  [{ status: "complete", stopReason: "model_refused" }, expect.stringMatching(/declined to answer this/)],
+  [{ status: "complete", stopReason: "model_refused", content: "It" }, expect.stringMatching(/what stands above/)],
+])("%j ends with %j", (message, note) => expect(stopNote({ content: "", ...message })).toEqual(note));
 
 test.each([
   ["503 [code:context_too_long]", "This chat has grown too long", false],
@@ -108,6 +109,12 @@ test.each([
   ["terminated — other side closed [turn 1, ~0k ctx]", "Couldn't reach the model", true],
   ["The model's server at http://localhost:1 cannot be reached. [turn 1, ~0k ctx]", "Couldn't reach the model", true],
   ["rate limited", "Too many requests in a row", true],
+  [
+    "The model's provider refuses the key in TOLVO_MODEL_KEY (HTTP 401). [turn 1, ~0k ctx]",
+    "The model's provider refuses Tolvo's key",
+    true,
+  ],
+  ["Your credit balance is too low to access the API.", "The account at the model's provider is empty", true],
   [undefined, "Something went wrong on this turn", true],
 ])("the error %j reads %j", (error, title, retryable) => {
   expect(friendlyError(error)).toMatchObject({ title, retryable });

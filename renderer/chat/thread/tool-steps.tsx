@@ -33,7 +33,7 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
         onClick={() => setIsOpenByHand(!isOpen)}
         className="flex max-w-full items-start gap-2 py-0.5 text-left hover:text-ink"
       >
-        {!isRunning && <ToolGlyph status="done" />}
+        {!isRunning && <ToolGlyph status={outcomeOf(blocks)} />}
         <span className="min-w-0 truncate">
           {isRunning ? `Working on ${blocks.length} steps` : summarizeSteps(blocks)}
         </span>
@@ -56,6 +56,10 @@ export function ToolRunGroup({ blocks, onOpenDocument }: ToolRunProps) {
     </div>
   );
 }
+
+/** Steps of which one worked have got somewhere. */
+const outcomeOf = (steps: readonly StepBlock[]): StepBlock["status"] =>
+  (["done", "error"] as const).find((outcome) => steps.some(({ status }) => status === outcome)) ?? "blocked";
 
 /** Where a step's proposals wait for an answer, on pages that no tab of the matter may lead to. */
 const PLACES: { tool: string; section: Section; words: string }[] = [

@@ -1,5 +1,5 @@
 /** What a reply says while nothing new comes: “Working…”, that it reasons, or after 20 s that it still goes on. */
-import { useEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 import { SteadyLabel } from "../../kit";
 import { useModelActivity, useModelReasoning, useModelRetry } from "../turn/model-activity";
 import { WorkingWave } from "./working-wave";
@@ -26,8 +26,10 @@ type StallHintProps = {
   chatId: string;
   isWaitingOnUser: boolean;
   showWorking: boolean;
+  /** Its step shows by itself that it runs. */
+  isStepRunning: boolean;
   hasTextTail: boolean;
-  workingLabel?: string;
+  workingLabel: string;
 };
 
 export function StallHint(props: StallHintProps) {
@@ -53,14 +55,14 @@ export function StallHint(props: StallHintProps) {
   if (seconds >= LONG_STEP_AFTER_S) {
     if (props.isWaitingOnUser) return <p className="text-ui text-muted">Waiting on your answers.</p>;
     return (
-      <WorkingLine>
+      <WorkingLine isStill={props.isStepRunning}>
         Still going — {label} on this step. Deep analysis and long documents can run quietly for a few minutes.
       </WorkingLine>
     );
   }
   const isIdleText = props.hasTextTail && stalledMs >= CARET_IDLE_MS;
   if (props.isWaitingOnUser || !(props.showWorking || isIdleText)) return null;
-  return <WorkingLine>{props.workingLabel ?? "Working…"}</WorkingLine>;
+  return <WorkingLine>{props.workingLabel}</WorkingLine>;
 }
 
 function useStall(fingerprint: string): { changedAt: number; now: number } {
@@ -75,9 +77,9 @@ function useStall(fingerprint: string): { changedAt: number; now: number } {
   return { changedAt, now: Math.max(now, changedAt) };
 }
 
-export const WorkingLine = ({ children }: { children: React.ReactNode }) => (
+const WorkingLine = ({ isStill, children }: { isStill?: boolean; children: ReactNode }) => (
   <p className="flex items-baseline gap-2.5 text-ui text-muted">
-    <WorkingWave />
+    {!isStill && <WorkingWave />}
     <span>{children}</span>
   </p>
 );
