@@ -45,7 +45,7 @@ test("a note, a reload and a stop lose nothing, and a colleague sees it all", as
   await page.getByText("First 2.").waitFor();
   await goTo(other, new URL(page.url()).hash);
   await other.getByText("First 2.").waitFor();
-  const boxHeight = () => other.locator("form[data-voice-chat]").evaluate((box) => box.offsetHeight);
+  const boxHeight = () => other.locator("form[data-voice-chat]").evaluate((box) => box.getBoundingClientRect().height);
   const heightMeanwhile = await boxHeight();
 
   await ask(page, "Only the renewal, please.");
