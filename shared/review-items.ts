@@ -5,6 +5,7 @@ type ReviewItem = { pattern: string; match: string; unit: number; unitKind: "par
 /** The words before what was found, in the order in which a note's item is tried against them. */
 export const REVIEW_ITEM_LABELS = [
   "quoted words not found in the file",
+  "quotation leaves out words that change its meaning",
   "says a record is missing, but a page in the file may be it",
   "citation to check",
   "court rule to confirm",
@@ -29,6 +30,7 @@ const CHECK_NOT_RUN: Record<string, string> = {
 /** Tried from the top. */
 const LABEL_BY_PATTERN: [pattern: RegExp, label: string][] = [
   [/^quote_not_in_record$/, "quoted words not found in the file"],
+  [/^quote_loses_words$/, "quotation leaves out words that change its meaning"],
   [/^absence_claim_has_leads$/, "says a record is missing, but a page in the file may be it"],
   [/^citation_/, "citation to check"],
   [/^court_rule_/, "court rule to confirm"],

@@ -19,6 +19,7 @@ export function markCitedSources(source: string): string {
     ...piecesOf(text, PRINTED_SOURCE),
   ];
   const own = piecesOf(text, OWN_SECTION);
+  authorities.push(...sectionsOfCodes(text).filter(({ start }) => !own.some((piece) => piece.start === start)));
   const named = [
     ...[...authorities, ...piecesOf(text, OTHER_AUTHORITY)].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
     ...[...own, ...piecesOf(text, RECORD_NAME)].map(({ start }) => ({ start, mark: RECORD_MARK })),
@@ -42,6 +43,16 @@ export function markCitedSources(source: string): string {
   }
   return kept.join("") + source.slice(place);
 }
+
+/** "Section 1331", where the paper also cites "28 U.S.C. § 1331". */
+function sectionsOfCodes(text: string): Piece[] {
+  const cited = new Set(Array.from(text.matchAll(SECTION_OF_CODE), ([, number]) => number));
+  return Array.from(text.matchAll(/\b[Ss]ection (\d[\w–-]*(?:\.\d[\w–-]*)*)/g)).flatMap(
+    ({ index, 0: found, 1: number }) => (cited.has(number) ? [{ start: index, end: index + found.length }] : []),
+  );
+}
+
+const SECTION_OF_CODE = /(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Code)(?: Ann\.)? §+ ?(\d[\w–-]*(?:\.\d[\w–-]*)*)/g;
 
 const ABBREVIATION = String.raw`[A-Z][A-Za-z]{0,15}\. ?`;
 const RULE_NUMBER = String.raw`\d[\w.()]*(?:, ?\([^()]{0,40}\))*`;

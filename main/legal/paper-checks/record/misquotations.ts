@@ -1,7 +1,7 @@
 /** Holds a paper's quotations of the record to the matter's own documents: the words have to stand there. */
 import type { ReviewHit } from "../../../../bridge/records";
 import { shorten, shortenAtWord } from "../../../../shared/cut-text";
-import { needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
+import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../../../../shared/legal/holds-quotation";
 import { claimedRecordQuotes, type RecordQuoteClaim } from "../../../../shared/legal/record-quotes/claimed-quotes";
 import { MATCH_CAP } from "../scan/placeholders";
 import type { RecordQuoteOptions, UnitKind } from "../types";
@@ -19,30 +19,38 @@ export async function findMisquotations(
   const claims = claimedRecordQuotes(units);
   if (claims.length === 0) return [];
   const texts = readRecordTexts(root, { except: deliverableRel, area: "prose-quotes-mirror-read" });
-  const absent = await quotesAbsentFrom(claims, texts);
-  if (absent.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, absent[0]?.unit)];
+  const untrue = await findUntrue(claims, texts);
+  if (untrue.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, untrue[0]?.unit)];
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
-  return absent.slice(0, MAX_HITS).map(({ quote, unit }) => ({
-    pattern: "quote_not_in_record",
+  return untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
+    pattern: lost ? "quote_loses_words" : "quote_not_in_record",
     match: shortenAtWord(quote, MATCH_CAP),
     unit,
     unitKind,
-    snippet: write(quote),
+    snippet: lost ? lossNote(quote, lost) : write(quote),
   }));
 }
 
-async function quotesAbsentFrom(
-  claims: readonly RecordQuoteClaim[],
-  texts: AsyncIterable<RecordText>,
-): Promise<RecordQuoteClaim[]> {
-  const pending = new Map(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
+/** `lost` is how the record reads where the quotation leaves out a "not" or an exception. */
+type Untrue = RecordQuoteClaim & { lost?: string };
+
+/** Those that no text of the record holds without such a loss. */
+async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncIterable<RecordText>): Promise<Untrue[]> {
+  const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
     const record = normalizeForQuoteMatch(readOverPages(text));
-    for (const quotation of pending.keys()) if (needleMatches(record, quotation)) pending.delete(quotation);
+    for (const [quotation, claim] of pending) {
+      if (!needleMatches(record, quotation)) continue;
+      const lost = LEAVES_OUT.test(quotation) ? lostNegation(record, quotation) : undefined;
+      if (lost) pending.set(quotation, { ...claim, lost });
+      else pending.delete(quotation);
+    }
     if (pending.size === 0) break;
   }
   return [...pending.values()];
 }
+
+const LEAVES_OUT = /…|\. ?\. ?\.|\[/;
 
 const SHOWN_WHOLE = 160;
 const SHOWN_HEAD = 80;
@@ -63,3 +71,6 @@ function proseQuoteAttorneyNote(quote: string): string {
   const shown = shorten(quote, NOTE_QUOTE_CHARS - 1);
   return `Quoted words not found in the matter's documents: “${shown}”. Quote the source exactly or paraphrase without quotation marks.`;
 }
+
+const lossNote = (quote: string, lost: string): string =>
+  `The quotation “${shorten(quote, NOTE_QUOTE_CHARS - 1)}” leaves out words that change what was said. The document reads: “…${lost}…”. Quote these words too.`;

@@ -34,6 +34,9 @@ test.each([
   ["by a notice that gives it", "The notice gives “I never saw the contract” as its reason."],
   ["by a letter with a date", "Your letter of September 2, 2026 calls the matter “I never saw the contract”."],
   ["in single marks", "Whitlock testified: 'I never saw the contract.'"],
+  ["by who answers", "Asked about it, she answered “I never saw the contract.”"],
+  ["by an oath", "Lee swore it was a case of “I never saw the contract.”"],
+  ["by what a document obliges to", "The lease, at its end, obliges Tenant to say “I never saw the contract.”"],
   ["by a page of the clerk's record", "“I never saw the contract.” 2 CR 118."],
 ])("a quotation is the record's %s", (_, text) => expect(quotesIn(text)).toEqual(["I never saw the contract"]));
 
@@ -57,6 +60,7 @@ test.each([
   ["a case's name", "He wrote “Doe v. Roe, 12 F. 3 (1990)” on it."],
   ["a statute by its title", "The Act, codified at 18 U.S.C. § 2261, states: “A person who travels across a line.”"],
   ["a report of Congress", "The Senate said “close to half a million girls.” S. Rep. No. 101-545, at 31."],
+  ["a section of a cited code", "Section 90.1 provides: “It is so for all.” More follows. Fla. Stat. § 90.1."],
   ["a draft", 'He left. [Generated Documents/Memo.docx p.1: "it was never signed by me"]'],
   ["scare quotes", "This “very special arrangement” ended."],
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
@@ -150,6 +154,19 @@ test("words that stand in no document are told to the attorney in short, and to 
   expect(await snippetOf(long, "model")).toContain("[… 41 characters of the quotation not shown …]");
   expect(await snippetOf(long, "attorney")).toHaveLength(200);
   expect(await snippetOf(`Lee said “${"ab ".repeat(27)}cd”.`, "attorney")).toHaveLength(200);
+});
+
+test("a quotation that leaves out a “not” is told with the words that the record has", async () => {
+  const root = recordOf({
+    "sources/Lee.eml": "I did not promise to repair the roof. We will pay, but only after the audit.",
+  });
+  const seen = async (text: string) =>
+    (await check(root, [text])).map(({ pattern, snippet }) => `${pattern} ${snippet}`);
+  expect(await seen("Lee wrote: “I did … promise to repair the roof.”")).toEqual([
+    expect.stringMatching(/^quote_loses_words .*i did not promise to repair/),
+  ]);
+  expect(await seen("Lee wrote: “We will pay … after the audit.”")).toHaveLength(1);
+  expect(await seen("Lee wrote: “I did not promise … the roof.”")).toEqual([]);
 });
 
 test("a quotation may run over the edge of a page, past its number and a running head", async () => {
