@@ -1,6 +1,6 @@
 /** What a matter's dates are called and how they look, on every screen that shows them. */
 import type { Doc } from "../../backend/_generated/dataModel";
-import type { StampTone } from "../kit";
+import { calendarDaysUntil, type StampTone } from "../kit";
 
 export type CalendarEvent = Doc<"matterCalendarEvents">;
 export type EventType = CalendarEvent["eventType"];
@@ -29,6 +29,10 @@ export const closedWord = (closed: NonNullable<CalendarEvent["closed"]>): string
 
 /** What has to be done by its date, and is marked as done. */
 export const isDeadline = (type: EventType): boolean => type === "filing_deadline" || type === "statute_of_limitations";
+
+/** Its day has passed, and nobody has said that it was met or isn't needed. */
+export const isMissed = ({ eventType, closed, startAt }: CalendarEvent, now = Date.now()): boolean =>
+  isDeadline(eventType) && !closed && calendarDaysUntil(startAt, now) < 0;
 
 /** The limitation date that counts: the earliest that is still open, also when it has passed. `events` come by date. */
 export const openLimitation = (events: readonly CalendarEvent[]): CalendarEvent | undefined =>

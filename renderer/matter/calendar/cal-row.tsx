@@ -1,8 +1,18 @@
 /** One date in the calendar's list: what it is, how many days are left, and whether somebody has yet to confirm it. */
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
-import { CAPS, calendarDaysUntil, ListRow, ofFirstPress, QuietButton, RowActions, runAction, Stamp } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+import {
+  CAPS,
+  calendarDaysUntil,
+  ListRow,
+  ofFirstPress,
+  PlainButton,
+  QuietButton,
+  RowActions,
+  runAction,
+  Stamp,
+} from "../../kit";
+import { type CalendarEvent, closedWord, eventKind, isMissed, isUnconfirmed } from "../../platform/calendar-events";
 
 const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
 
@@ -12,15 +22,17 @@ type CalRowProps = {
   event: CalendarEvent;
   /** Only for those who may. */
   onConfirm?: Act;
+  onReopen?: Act;
   onRemove?: Act;
 };
 
-export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
+export function CalRow({ event, onConfirm, onReopen, onRemove }: CalRowProps) {
   const [isBusy, startTransition] = useTransition();
   const [error, setError] = useState<string>();
   const { short, tone } = eventKind(event.eventType);
   const isOpen = isUnconfirmed(event) && !event.closed;
   const days = calendarDaysUntil(event.startAt);
+  const isLate = isMissed(event);
   const act = (area: string, run: Act, fallback: string) => () =>
     runAction(startTransition, () => run(event), {
       area,
@@ -31,7 +43,7 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
     });
   return (
     <ListRow lines={2}>
-      <div className={`flex min-w-0 flex-1 items-center gap-4 ${days < 0 ? "opacity-60" : ""}`}>
+      <div className={`flex min-w-0 flex-1 items-center gap-4 ${days < 0 && !isLate ? "opacity-60" : ""}`}>
         <DateBlock day={event.startAt} />
         <div className="min-w-0 flex-1">
           <p dir="auto" title={event.title} className="truncate text-left font-medium">
@@ -39,7 +51,15 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
           </p>
           <p className="flex flex-wrap items-center gap-x-2.5 text-small text-muted">
             <Stamp tone={tone}>{short}</Stamp>
-            {days < 0 ? `${-days}d ago` : days === 0 ? "today" : `in ${days}d`}
+            {isLate ? (
+              <span className="font-medium text-danger">{-days}d late</span>
+            ) : days < 0 ? (
+              `${-days}d ago`
+            ) : days === 0 ? (
+              "today"
+            ) : (
+              `in ${days}d`
+            )}
             {event.closed && <span>{closedWord(event.closed)}</span>}
             {isOpen && (
               <span
@@ -69,6 +89,15 @@ export function CalRow({ event, onConfirm, onRemove }: CalRowProps) {
         >
           Confirm
         </QuietButton>
+      )}
+      {event.closed && onReopen && (
+        <PlainButton
+          size="sm"
+          disabled={isBusy}
+          onClick={act("calendar-reopen", onReopen, "Couldn't reopen that deadline — try again.")}
+        >
+          Reopen
+        </PlainButton>
       )}
       {onRemove && (
         <RowActions>

@@ -19,7 +19,7 @@ const VIEWS = [
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
 export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const say = useSay();
-  const { events, add, confirm, remove } = useMatterEvents(matterId);
+  const { events, add, confirm, reopen, remove } = useMatterEvents(matterId);
   const { mayWrite } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
@@ -54,6 +54,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
                 key={event._id}
                 event={event}
                 onConfirm={mayWrite ? confirm : undefined}
+                onReopen={mayWrite ? reopen : undefined}
                 onRemove={mayWrite ? remove : undefined}
               />
             ))}

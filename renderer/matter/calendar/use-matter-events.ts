@@ -1,4 +1,4 @@
-/** Reads the dates on a matter's calendar and adds, confirms or removes them; a removal can be undone. */
+/** Reads the dates on a matter's calendar and adds, confirms, reopens or removes them; a removal can be undone. */
 import { useMutation, useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -10,12 +10,14 @@ export type NewEvent = { title: string; eventType: EventType; startAt: number; d
 export function useMatterEvents(matterId: Id<"projects">) {
   const create = useMutation(backend.matterCalendarEvents.create);
   const confirm = useMutation(backend.matterCalendarEvents.confirm);
+  const setStatus = useMutation(backend.tasks.setStatus);
   const remove = useMutation(backend.matterCalendarEvents.remove);
   const restore = useMutation(backend.matterCalendarEvents.restore);
   return {
     events: useQuery(backend.matterCalendarEvents.list, { matterId }),
     add: (event: NewEvent) => create({ matterId, source: "user_entered", ...event }),
     confirm: ({ _id }: CalendarEvent) => confirm({ eventId: _id }),
+    reopen: ({ _id }: CalendarEvent) => setStatus({ id: _id, status: "open" }),
     remove: async ({ _id, title }: CalendarEvent) => {
       const removedId = await remove({ eventId: _id });
       if (removedId) notify(`Removed “${title}”`, { undo: () => restore({ removedId }) });

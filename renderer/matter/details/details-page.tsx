@@ -5,6 +5,7 @@ import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums"
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
+import { isMissed } from "../../platform/calendar-events";
 import { matterTypeLabel } from "../../platform/editions";
 import { useOwnEdition } from "../../platform/firm";
 import { isGuest } from "../../platform/matter-rights";
@@ -13,7 +14,7 @@ import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/overview-cards";
 import { feeOption } from "../setup/fee-rules";
-import { type Limitation, leadOf, limitationOf, upcomingEvents } from "./record-rules";
+import { type Limitation, leadOf, limitationOf, openDates } from "./record-rules";
 
 const SHOWN_EVENTS = 4;
 const SHOWN_ENTRIES = 6;
@@ -24,14 +25,14 @@ const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeri
 export function MatterDetailsPage(props: SectionPageProps) {
   const { matterId } = props;
   const events = useQuery(backend.matterCalendarEvents.list, { matterId });
-  const upcoming = events && upcomingEvents(events);
+  const dates = events && openDates(events);
   return (
     <MatterPage eyebrow="Standing record" title="Matter Details">
       <div className="grid grid-cols-[minmax(0,1fr)] gap-6">
         <Record matterId={matterId} limitation={events && limitationOf(events)} />
         <PeoplePage {...props} embedded />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
-          <Schedule matterId={matterId} upcoming={upcoming} />
+          <Schedule matterId={matterId} dates={dates} />
           <LatestActivity {...props} />
         </div>
       </div>
@@ -106,8 +107,8 @@ function LatestActivity({ matterId, onOpenDocument }: Pick<SectionPageProps, "ma
   );
 }
 
-function Schedule(props: Pick<SectionPageProps, "matterId"> & { upcoming?: ReturnType<typeof upcomingEvents> }) {
-  const { upcoming } = props;
+function Schedule(props: Pick<SectionPageProps, "matterId"> & { dates?: ReturnType<typeof openDates> }) {
+  const { dates } = props;
   const tasks = useQuery(backend.tasks.listByMatter, { matterId: props.matterId });
   return (
     <Door
@@ -120,17 +121,19 @@ function Schedule(props: Pick<SectionPageProps, "matterId"> & { upcoming?: Retur
         </>
       }
     >
-      {!upcoming ? (
+      {!dates ? (
         <Bones widths={[40]} className="px-4 py-4" />
-      ) : upcoming.length === 0 ? (
+      ) : dates.length === 0 ? (
         <p className="px-4 py-3 text-muted">Nothing on the calendar yet.</p>
       ) : (
         <Rows label="Upcoming dates">
-          {upcoming.slice(0, SHOWN_EVENTS).map(({ _id, title, startAt }) => (
-            <ListRow key={_id}>
-              <span className="w-24 flex-none text-ui text-muted">{formatCalendarDay(startAt)}</span>
-              <span dir="auto" title={title} className="min-w-0 truncate text-left">
-                {title}
+          {dates.slice(0, SHOWN_EVENTS).map((event) => (
+            <ListRow key={event._id}>
+              <span className={`w-24 flex-none text-ui ${isMissed(event) ? "font-medium text-danger" : "text-muted"}`}>
+                {formatCalendarDay(event.startAt)}
+              </span>
+              <span dir="auto" title={event.title} className="min-w-0 truncate text-left">
+                {event.title}
               </span>
             </ListRow>
           ))}

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CalendarEvent } from "../../platform/calendar-events";
-import { limitationOf, upcomingEvents } from "./record-rules";
+import { limitationOf, openDates } from "./record-rules";
 
 const NOW = new Date(2027, 2, 8, 21).getTime(); // in the evening, when the day is over in UTC for some
 const event = (day: number, eventType: CalendarEvent["eventType"] = "statute_of_limitations") =>
@@ -17,7 +17,8 @@ test.each([
   expect(limitationOf([done, event(5, "hearing"), event(day), event(60)], NOW)).toEqual({ text, state });
 });
 
-test("what comes next begins today", () => {
-  const days = upcomingEvents([event(7), event(8), event(9)], NOW).map(({ startAt }) => new Date(startAt).getUTCDate());
-  expect(days).toEqual([8, 9]);
+test("what is open begins today, and with the deadlines that were missed", () => {
+  const met = { ...event(5), closed: "done" as const };
+  const events = [met, event(6), event(7, "hearing"), event(8, "hearing"), event(9)];
+  expect(openDates(events, NOW).map(({ startAt }) => new Date(startAt).getUTCDate())).toEqual([6, 8, 9]);
 });

@@ -3,13 +3,13 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
-import { type CalendarEvent, openLimitation } from "../../platform/calendar-events";
+import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
 
 const NEAR_DAYS = 30;
 
-/** What is open from today on, the next first. */
-export const upcomingEvents = (events: readonly CalendarEvent[], now = Date.now()): CalendarEvent[] =>
-  events.filter(({ startAt, closed }) => !closed && startAt >= startOfTodayUtc(now));
+/** What is open from today on, the next first, behind the deadlines that were missed. */
+export const openDates = (events: readonly CalendarEvent[], now = Date.now()): CalendarEvent[] =>
+  events.filter((event) => isMissed(event, now) || (!event.closed && event.startAt >= startOfTodayUtc(now)));
 
 export type Limitation = { text: string; state?: "near" | "passed" };
 
