@@ -26,6 +26,13 @@ test("a citation leads to its words, and one whose words are invented says so", 
   const mark = await viewer.locator(".tl-pdf-mark").first().boundingBox();
   const words = await viewer.getByText("Electronic mail is not notice").boundingBox();
   expect(Math.abs((mark?.y ?? 0) - (words?.y ?? 0))).toBeLessThan(8);
+  // All of it is copied, also the pages that are far from the one that shows, and nothing from around it.
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+  await viewer.getByText("Electronic mail is not notice").click();
+  await page.keyboard.press("Control+a");
+  await page.keyboard.press("Control+c");
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toMatch(/^1\nRETAIL LEASE AGREEMENT.*Margaret Hartwell, Member$/s);
   await screenshot(page, "viewer quoted words");
   await expectAccessible(page);
 

@@ -70,7 +70,7 @@ export function isFocusLost(panel: HTMLElement | null): boolean {
 const WITHOUT_LETTERS = ["checkbox", "radio", "button", "submit", "reset", "file", "range", "color", "image"];
 
 /** True of what takes letters: a press of Return or the space bar there is meant as text. */
-function isWritingField(element: Element | null | undefined): boolean {
+export function isWritingField(element: Element | null | undefined): boolean {
   if (element instanceof HTMLInputElement) return !WITHOUT_LETTERS.includes(element.type);
   return element instanceof HTMLTextAreaElement || (element instanceof HTMLElement && element.isContentEditable);
 }

@@ -4,6 +4,7 @@ import { type KeyboardEvent, type ReactNode, type RefObject, useLayoutEffect, us
 import { useClickedPlace } from "./clicked-place";
 import { useFocusBack } from "./focus";
 import { ACTION_GAP, ROW_GAP, ROW_PADDING, SLIDE_MS, TITLE_MIN } from "./pane-width-limits";
+import { useSelectDocument } from "./select-document";
 import { useResizableWidth } from "./use-pane-width";
 
 /** The page keeps its place and its scrolling while the document covers it. */
@@ -30,6 +31,7 @@ export function ViewerPane({ label, open, children }: ViewerPaneProps) {
   const { width, sectionRef, paneRef, dragRef, isResizing, isReflowing, isAlone, onDragStart, nudge } =
     useResizableWidth(open);
   useFocusBack();
+  useSelectDocument(sectionRef);
   const onKeyDown = (press: KeyboardEvent) => {
     const steps = { ArrowLeft: 1, ArrowRight: -1 }[press.key];
     if (!steps) return;
@@ -184,5 +186,7 @@ function outerWidth(element: Element): number {
 
 /** The dark table on which stored papers lie; messages stand on white paper. */
 export const Surround = ({ children, className = "" }: { children: ReactNode; className?: string }) => (
-  <div className={`flex min-h-0 flex-1 flex-col bg-surround p-2 ${className}`}>{children}</div>
+  <div data-read className={`flex min-h-0 flex-1 flex-col bg-surround p-2 ${className}`}>
+    {children}
+  </div>
 );

@@ -46,7 +46,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
       aria-label="Matter"
       className={`@container flex-none border-b ${chatOpen && !section ? "border-transparent" : "border-line"}`}
     >
-      <OneLine current={active} className="gap-x-[22px] px-[max(24px,50%-776px)] @max-3xl:gap-x-4 @max-[650px]:gap-x-3">
+      <OneLine current={active} className="gap-x-[22px] px-[max(24px,50%-776px)] @max-3xl:gap-x-4 @max-[41rem]:gap-x-3">
         {MATTER_TABS.filter(isOffered).map(({ id, label }) => (
           <button
             key={id}
@@ -85,7 +85,7 @@ function Count({ count, isCapped, waits }: TabCount) {
   const shown = `${count}${isCapped ? "+" : ""}`;
   return (
     // Beside a document there is room for the names, and for what waits.
-    <span className={`text-small font-normal text-muted ${waits && count > 0 ? "" : "@max-[650px]:hidden"}`}>
+    <span className={`text-small font-normal text-muted ${waits && count > 0 ? "" : "@max-[41rem]:hidden"}`}>
       {waits && count > 0 ? <Waits>{shown}</Waits> : shown}
     </span>
   );

@@ -1,10 +1,11 @@
 /** Keeps a selection on the words it was drawn over, and copies it as clean text. */
-import { copyClean } from "./copied-text";
+import { copyAll, copyClean, isAllSelected } from "./copied-text";
+import { holdDrag } from "./hold-drag";
 
 /** A text layer, and the element behind its last word that catches the pointer between words. */
 export type TextLayers = Map<HTMLElement, HTMLElement>;
 
-export function holdSelection(scroller: HTMLElement, layers: TextLayers): () => void {
+export function holdSelection(scroller: HTMLElement, layers: TextLayers, readAll: () => Promise<string>): () => void {
   const listening = new AbortController();
   const { signal } = listening;
   let isPointerDown = false;
@@ -45,7 +46,18 @@ export function holdSelection(scroller: HTMLElement, layers: TextLayers): () => 
   window.addEventListener("blur", release, { signal });
   document.addEventListener("keyup", () => isPointerDown || resetAll(), { signal });
   document.addEventListener("selectionchange", follow, { signal });
-  scroller.addEventListener("copy", copyClean, { signal });
+  holdDrag(scroller, layers, signal);
+  // With all of it selected the focus may be anywhere, and so is where the copying begins.
+  document.addEventListener(
+    "copy",
+    (event) => {
+      if (isAllSelected(scroller)) {
+        event.preventDefault();
+        void copyAll(readAll);
+      } else if (event.target instanceof Node && scroller.contains(event.target)) copyClean(event);
+    },
+    { signal },
+  );
   return () => listening.abort();
 }
 

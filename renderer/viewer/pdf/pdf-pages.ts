@@ -1,9 +1,10 @@
 /** The pages of an opened PDF, one below the other. Only those near the visible part are drawn and take memory. */
 import type { PDFDocumentProxy, PDFPageProxy, RenderTask, TextLayer } from "pdfjs-dist";
+import { isAllSelected } from "./copied-text";
 import { holdSelection, type TextLayers } from "./hold-selection";
 import type { PdfRenderer } from "./open-pdf";
 import type { MarkBox, QuoteMarks } from "./quote-marks";
-import { searchPages } from "./search-pages";
+import { readAll, searchPages } from "./search-pages";
 
 const QUALITY = 1.4;
 const MAX_CANVAS_PX = 4000;
@@ -47,7 +48,7 @@ type Opened = {
 export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened, onDrawn: () => void) {
   const first = firstPage.getViewport({ scale: 1 });
   const layers: TextLayers = new Map();
-  const stopHolding = holdSelection(scroller, layers);
+  const stopHolding = holdSelection(scroller, layers, () => readAll(pdf));
   let isStopped = false;
 
   const entries = Array.from({ length: pdf.numPages }, (_, index): PdfPageEntry => {
@@ -152,7 +153,8 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened
   }
 
   function release(entry: PdfPageEntry): void {
-    if (!entry.drawn || document.getSelection()?.containsNode(entry.wrapper, true)) return;
+    const isSelected = document.getSelection()?.containsNode(entry.wrapper, true) && !isAllSelected(scroller);
+    if (!entry.drawn || isSelected) return;
     entry.task?.cancel();
     entry.text?.cancel();
     layers.delete(entry.drawn.textLayer);

@@ -1,10 +1,21 @@
-/** Looks for quoted words on the pages of an opened PDF. */
+/** Reads the pages of an opened PDF, and looks for quoted words on them. */
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { bareTexts } from "../text/check-quote";
+import { joinPdfTextItems } from "./join-text";
 import { joinPage, type PageText, type QuoteMarks, quoteMarks } from "./quote-marks";
 
 /** The page in hand and those around it, which tell what is printed on every page. */
 const KEPT_TEXTS = 5;
+
+/** The words of the whole document, an empty line between its pages. */
+export async function readAll(pdf: PDFDocumentProxy): Promise<string> {
+  const texts: string[] = [];
+  for (let number = 1; number <= pdf.numPages; number++) {
+    const content = await (await pdf.getPage(number)).getTextContent();
+    texts.push(joinPdfTextItems(content.items).text);
+  }
+  return texts.join("\n\n");
+}
 
 export function searchPages(pdf: PDFDocumentProxy) {
   const texts = new Map<number, Promise<PageText>>();
