@@ -8,14 +8,14 @@ import { BYTES_A_MS, HEARD_RATE, isLoud, quietestPlace } from "./sound";
 
 const PAUSE_MS = 600;
 /** Somebody who speaks on and on wants to see their words: after some seconds a breath is enough. */
-const LONG_BYTES = 5000 * BYTES_A_MS;
+const LONG_BYTES = 4000 * BYTES_A_MS;
 const BREATH_MS = 200;
 /** A click or a breath is no word, and services make words up for it. */
 const LEAST_SPEECH_MS = 80;
 /** Kept from before the first loud sound: words begin softly. */
 const LEAD_BYTES = 300 * BYTES_A_MS;
 /** Who doesn't even breathe is cut where it is quietest, which is hardly ever inside a word. */
-const LONGEST_BYTES = 12_000 * BYTES_A_MS;
+const LONGEST_BYTES = 8000 * BYTES_A_MS;
 
 export function listenWith(service: SpeechService, onWords: (text: string) => void): Ear {
   let piece: Buffer[] = [];

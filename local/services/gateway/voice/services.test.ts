@@ -93,12 +93,12 @@ test("who speaks without a pause sees the words meanwhile, parted in a breath or
   say(240, 0);
   say(3000, 20);
   say(240, 0); // the first piece is long enough by now
-  say(8000, 20);
+  say(6000, 20);
   say(60, 5);
   say(5000, 20);
   await expect.poll(() => heardMs).toHaveLength(2);
   const [first = 0, second = 0] = heardMs.toSorted((one, other) => one - other);
-  expect([Math.round(first / 100), Math.round(second / 100)]).toEqual([65, 81]);
+  expect([Math.round(first / 100), Math.round(second / 100)]).toEqual([61, 65]);
 });
 
 test("the model does what it was asked for with the announced tools, then speaks sentence by sentence", async () => {
