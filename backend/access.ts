@@ -237,14 +237,19 @@ export async function requireOrg(
   return organization;
 }
 
-/**
- * Whether somebody has the right now, and may hand on what goes with it: invitations end with their sender's right.
- * Support staff hand on nothing.
- */
+/** Whether somebody has the right now, whoever calls: what they have only offered ends with it. */
+export async function holdsRight(ctx: QueryCtx, userId: Id<"users">, right: Right, row: Row): Promise<boolean> {
+  return (await rightOf(ctx, userId, right, row)) !== null;
+}
+
+/** Whether they may also let others in. Support staff hand on nothing. */
 export async function mayInvite(ctx: QueryCtx, userId: Id<"users">, right: Right, row: Row): Promise<boolean> {
+  return (await rightOf(ctx, userId, right, row))?.support === false;
+}
+
+async function rightOf(ctx: QueryCtx, userId: Id<"users">, right: Right, row: Row) {
   const user = await ctx.db.get(userId);
-  const allowed = user?.accountStatus === "active" && (await allows(ctx, user, right, row));
-  return allowed ? !allowed.support : false;
+  return user?.accountStatus === "active" ? allows(ctx, user, right, row) : null;
 }
 
 /** Refuses with the sentence that belongs to the right. */

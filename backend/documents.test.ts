@@ -426,6 +426,26 @@ test("a link for outsiders ends with its matter, by the firm's own day", async (
   expect(await open()).not.toBeNull();
 });
 
+test("a link for outsiders ends when whoever gave it out may ask for files there no more", async () => {
+  const { as, people, matterId } = await openFiles();
+  const asked = { recipientName: "Ana", recipientEmail: "ana@x.example", expiryDays: 7 as const };
+  const isOpen = async ({ dropUrl }: { dropUrl: string }) =>
+    (await as("lead").query(internal.fileRequests.forVisitor, { secret: dropUrl.split("/").pop() ?? "" })) !== null;
+  const requests = async () => (await as("owner").query(api.fileRequests.listByMatter, { matterId })).requests;
+  const first = await as("paralegal").mutation(api.fileRequests.create, { matterId, ...asked });
+  const leave = { matterId, userId: people.paralegal };
+  await as("owner").mutation(api.matterTeam.unassign, leave);
+  expect([await isOpen(first), await requests()]).toMatchObject([false, [{ live: false, revoked: true }]]);
+
+  // A colleague who gives out the next link asks in their own name.
+  await as("owner").mutation(api.matterTeam.assign, { ...leave, role: "paralegal" });
+  const [request] = await requests();
+  if (!request) throw new Error("The request is missing.");
+  const next = await as("owner").mutation(api.fileRequests.rotateLink, { requestId: request._id });
+  await as("owner").mutation(api.matterTeam.unassign, leave);
+  expect([await isOpen(first), await isOpen(next)]).toEqual([false, true]);
+});
+
 test("a long scan waits until somebody confirms it", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   text = { pages: ["Cover letter", ...Array(29).fill(null)], pageCount: 30 };

@@ -9,7 +9,7 @@ import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { findRecord, isGuest, requireRecord, requireUser } from "./access";
+import { findRecord, holdsRight, isGuest, requireRecord, requireUser } from "./access";
 import { sumOf } from "./lib/costSums";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
@@ -40,17 +40,21 @@ export const listByMatter = query({
       .withIndex("by_matter_state", (q) => q.eq("matterId", matter._id).eq("state", "pending"))
       .take(MAX_ASKED);
     return {
-      requests: requests.map(
-        ({ _id, _creationTime, recipientName, recipientEmail, note, expiresAt, state, lastUploadAt }) => ({
-          _id,
-          recipientName,
-          recipientEmail,
-          note,
-          createdAt: _creationTime,
-          expiresAt,
-          lastUploadAt,
-          live: state === "live",
-          revoked: state === "revoked",
+      requests: await Promise.all(
+        requests.map(async (request) => {
+          const { _id, _creationTime, recipientName, recipientEmail, note, expiresAt, state, lastUploadAt } = request;
+          const live = (await matterOfRequest(ctx, request)) !== null;
+          return {
+            _id,
+            recipientName,
+            recipientEmail,
+            note,
+            createdAt: _creationTime,
+            expiresAt,
+            lastUploadAt,
+            live,
+            revoked: !live && state !== "expired",
+          };
         }),
       ),
       pending: uploads.map(({ _id, requestId, filename, fromName, uploadedAt, sizeBytes }) => ({
@@ -101,7 +105,9 @@ export const rotateLink = mutation({
   args: { requestId: v.id("fileRequests") },
   handler: async (ctx, { requestId }): Promise<{ dropUrl: string }> => {
     const request = await requireRecord(ctx, "write", requestId);
-    if (request.state !== "live") return refuse("NOT_FOUND", "This request has ended. Send a new one.");
+    if (!(await matterOfRequest(ctx, request))) return refuse("NOT_FOUND", "This request has ended. Send a new one.");
+    // Whoever issues the new link asks from now on.
+    await ctx.db.patch(requestId, { createdByUserId: (await requireUser(ctx))._id });
     return giveLink(ctx, requestId, request.linkNumber + 1);
   },
 });
@@ -128,16 +134,23 @@ export const expire = internalMutation({
   },
 });
 
-/** The request of a link that still works. Nobody would see what arrives in a deleted matter. */
+/** The matter to which a link still leads: not once it is deleted, or its sender may ask for nothing there. */
+export async function matterOfRequest(
+  ctx: QueryCtx,
+  { state, matterId, createdByUserId }: Doc<"fileRequests">,
+): Promise<Doc<"projects"> | null> {
+  const matter = state === "live" ? await ctx.db.get(matterId) : null;
+  return matter && (await holdsRight(ctx, createdByUserId, "write", matter)) ? matter : null;
+}
+
+/** The request of a link that still works. */
 async function findLive(ctx: QueryCtx, secret: string): Promise<Doc<"fileRequests"> | null> {
   const tokenHash = await sha256(secret);
   const request = await ctx.db
     .query("fileRequests")
     .withIndex("by_token", (q) => q.eq("tokenHash", tokenHash))
     .first();
-  if (request?.state !== "live") return null;
-  const matter = await ctx.db.get(request.matterId);
-  return matter && matter.status !== "deleted" ? request : null;
+  return request && (await matterOfRequest(ctx, request)) ? request : null;
 }
 
 /** Whether the firm has to look through what came over the link before it takes more. */

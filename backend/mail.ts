@@ -9,6 +9,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { matterAccess, teamMatterIds } from "./access";
+import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
@@ -113,7 +114,7 @@ const toAccept = (email: string) =>
 
 async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promise<Letter | null> {
   const request = await ctx.db.get(requestId);
-  const matter = request?.state === "live" ? await ctx.db.get(request.matterId) : null;
+  const matter = request && (await matterOfRequest(ctx, request));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!request || !firm) return null;
   const sender = (await nameOfUser(ctx, request.createdByUserId)) ?? "A lawyer";
