@@ -135,6 +135,9 @@ export const undo = mutation({
     const matter = await requireRecord(ctx, "orgAdmin", matterId);
     const confirmation = await findUndoable(ctx, matterId);
     if (!confirmation) return refuse("NOT_FOUND", "There is no setup left to undo.");
+    if (await hasChangedSince(ctx, matterId)) {
+      return refuse("CONFLICT", "The matter's people have changed since. Change them back one by one.");
+    }
     const { team, jurisdiction, setupConfirmedAt, ...before } = confirmation.before;
     // The one that the setup put aside may have been merged into another record since, or deleted.
     const client = before.clientPartyId && (await requireLivingParty(ctx, before.clientPartyId, matter.organizationId));
@@ -164,6 +167,16 @@ export const undo = mutation({
     await audit(ctx, { action: "matter.setup_undo", matterId, metadata });
   },
 });
+
+/** Whether somebody has come, gone or changed roles since the last setup: an undo would lose it, opponents among it. */
+async function hasChangedSince(ctx: QueryCtx, matterId: Id<"projects">): Promise<boolean> {
+  const log = ctx.db.query("auditEntries").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  for await (const { action } of log.order("desc")) {
+    if (action === "matter.setup_confirm") return false;
+    if (/^matter_(?:party|team)\.|^matter\.client_change$/.test(action)) return true;
+  }
+  return false;
+}
 
 async function stillThere<Link extends { partyId: Id<"parties"> }>(ctx: QueryCtx, links: Link[]): Promise<Link[]> {
   const found = links.map(async (link) => {

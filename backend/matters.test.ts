@@ -350,6 +350,13 @@ test("undoing a matter's setup brings its people back as they were, with what is
   const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(entry?.metadata).toMatchObject({ restoredRows: 1, removedRows: 1 }); // The client; the team had not changed.
 
+  // Whoever came since would be lost with the undo, and no conflict check would find them.
+  await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });
+  const opponent = await as("lead").mutation(api.parties.create, { organizationId, name: "Norvelle Group" });
+  await as("lead").mutation(api.matterParties.add, { matterId, partyId: opponent, role: "opposing_party" });
+  expect(await codeOf(as("owner").mutation(api.matterSetup.undo, { matterId }))).toBe("CONFLICT");
+  await as("lead").mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
+
   // The record that the setup had put aside is merged into another one before somebody undoes it.
   await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });
   const keepId = await as("lead").mutation(api.parties.create, { organizationId, name: "Harlow Freight" });
