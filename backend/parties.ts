@@ -12,8 +12,9 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { takeMattersAlong } from "./lib/clientWithMatters";
 import { replaceSites } from "./lib/companySites/sites";
-import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
+import { nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
+import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -193,7 +194,6 @@ export const update = mutation({
     const { partyId: asked, ...fields } = args;
     const party = await requireRecord(ctx, "member", asked);
     const partyId = party._id;
-    const aliases = names && uniqueNames(names);
     const given = trimmed(fields);
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
@@ -204,11 +204,14 @@ export const update = mutation({
     }
     const kind = given.entityType ?? party.entityType ?? "individual";
     if (kind === "individual" && websites && websites.length > 0) invalid("Web sites are kept for organisations only.");
-    const known = new Set(allNamesOf(party).map((name) => name.toLowerCase()));
-    const added = allNamesOf({ name: given.name ?? party.name, legalName: given.legalName, aliases }).filter(
-      (name) => !known.has(name.toLowerCase()),
-    );
+    const named = {
+      name: given.name ?? party.name,
+      legalName: given.legalName ?? party.legalName,
+      aliases: names ? uniqueNames(names) : party.aliases,
+    };
+    const added = namesOnlyIn(allNamesOf(named), allNamesOf(party));
     await refuseOpponentsNames(ctx, party, added, reason);
+    const aliases = await keepFormerNames(ctx, party, named);
     await ctx.db.patch(partyId, {
       ...changes(given),
       ...(aliases && { aliases }),
@@ -216,13 +219,26 @@ export const update = mutation({
       ...(addresses && { addresses: onePreferred(addresses) }),
       ...(websites && { websites: await replaceSites(ctx, party, websites) }),
     });
-    if (given.name !== undefined || given.legalName !== undefined || aliases) await fileNames(ctx, partyId);
+    if (given.name !== undefined || given.legalName !== undefined || names) await fileNames(ctx, partyId);
+    const [former] = namesOnlyIn([party.name], [named.name]);
+    const removed = namesOnlyIn(allNamesOf(party).slice(1), allNamesOf({ ...named, aliases }));
+    for (const [action, metadata] of [
+      ["party.rename", former !== undefined && { partyName: named.name, former }],
+      ["party.name_removed", removed.length > 0 && { partyName: named.name, removed: removed.join(", ") }],
+    ] as const) {
+      if (metadata) await audit(ctx, { action, organizationId: party.organizationId, partyId, metadata });
+    }
     if (added.length > 0 && reason?.trim()) {
       const metadata = { partyName: party.name, alias: added.join(", "), roleConflictReason: reason.trim() };
       await audit(ctx, { action: "party.alias_added", organizationId: party.organizationId, partyId, metadata });
     }
   },
 });
+
+function namesOnlyIn(names: readonly string[], others: readonly string[]): string[] {
+  const known = new Set(others.map((name) => name.toLowerCase()));
+  return names.filter((name) => !known.has(name.toLowerCase()));
+}
 
 function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): Entry[] {
   const first = entries.findIndex((entry) => entry.preferred);
@@ -355,10 +371,11 @@ async function requireUnmerged(ctx: MutationCtx, right: "member" | "orgOwner", p
 
 /** Erased, somebody would be missing on matters of other clients, and no conflict check would find them there. */
 async function keepForOthers(ctx: QueryCtx, party: Doc<"parties">): Promise<void> {
-  const places = (await standings(ctx, party._id)).filter(({ matter }) => matter.clientPartyId !== party._id);
+  const all = await standings(ctx, party._id, { withDeleted: true });
+  const places = all.filter(({ matter }) => matter.clientPartyId !== party._id);
   const [first, ...more] = [...new Map(places.map(({ matter }) => [matter._id, matter])).values()];
   if (!first) return;
-  const where = `${await nameForCheck(ctx, first)}${more.length > 0 ? ` and ${counted(more.length, "other matter")}` : ""}`;
+  const where = `${await placeForCheck(ctx, first)}${more.length > 0 ? ` and ${counted(more.length, "other matter")}` : ""}`;
   invalid(`${party.name} still stands on ${where}. Take them off there first: conflict checks would miss them.`);
 }
 

@@ -491,7 +491,7 @@ test("a deleted client counts until she is erased: she can come back with her ma
 });
 
 test("somebody deleted from the directory is still found where the firm is against them", async () => {
-  const { backend, as, organizationId, matterId } = await openFirm();
+  const { backend, as, organizationId, matterId, partyId } = await openFirm();
   const lead = as("lead");
   const velt = await lead.mutation(api.parties.create, { organizationId, name: "Velt Foods LLC" });
   await lead.mutation(api.matterParties.add, { matterId, partyId: velt, role: "opposing_party" });
@@ -504,11 +504,49 @@ test("somebody deleted from the directory is still found where the firm is again
   await backend.mutation(internal.retention.erase, {});
   expect(await codeOf(as("owner").mutation(api.parties.purge, { partyId: velt }))).toBe("INVALID");
   expect(await rolesNow()).toEqual(["opposing_party"]);
-  await backend.run((ctx) => ctx.db.patch(matterId, { status: "deleted" }));
+
+  // A deleted matter can come back, with everybody on it.
+  const owner = as("owner");
+  await owner.mutation(api.projects.softDelete, { matterId });
+  expect(await rolesNow()).toEqual(["opposing_party"]);
+  expect(await codeOf(owner.mutation(api.parties.purge, { partyId: velt }))).toBe("INVALID");
+  await owner.mutation(api.parties.restore, { partyId: velt });
+  expect(await codeOf(owner.mutation(api.parties.merge, { keepId: partyId, mergeId: velt }))).toBe("INVALID");
+  const again = { organizationId, clientPartyId: partyId, name: "Harlow v. Velt", opposingPartyNames: ["Velt Foods"] };
+  expect(await lead.mutation(api.projects.create, { ...again, conflictsAsResult: true })).toHaveProperty("matterId");
+  const forVelt = { organizationId, clientPartyId: velt, name: "Velt lease", conflictsAsResult: true };
+  expect(await lead.mutation(api.projects.create, forVelt)).toHaveProperty("conflicts");
+
+  for (const { _id } of await owner.query(api.projects.list, { organizationId })) {
+    await owner.mutation(api.projects.purgeNow, { matterId: _id });
+  }
+  await owner.mutation(api.projects.purgeNow, { matterId });
   expect(await rolesNow()).toEqual([]);
   await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
   await backend.mutation(internal.retention.erase, {});
   expect(await backend.run((ctx) => ctx.db.get(velt))).toBeNull();
+});
+
+test("a name that leaves a record goes on being found by conflict checks, and the log tells who changed it", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const update = (who: "lead" | "outsider", change: { name?: string; aliases?: string[] }) =>
+    codeOf(as(who).mutation(api.parties.update, { partyId: velt, ...change }));
+  const isFound = async (name: string) =>
+    (await as("lead").query(api.conflicts.preview, { organizationId, names: [name] })).length > 0;
+  const velt = await as("lead").mutation(api.parties.create, { organizationId, name: "Velt Fods LLC" });
+  await update("outsider", { name: "Velt Foods LLC" });
+  const aliases = async () => (await as("lead").query(api.parties.get, { partyId: velt }))?.aliases;
+  await as("lead").mutation(api.matterParties.add, { matterId, partyId: velt, role: "opposing_party" });
+  await update("outsider", { name: "Velt Foods, L.L.C." });
+  expect(await aliases()).toEqual([]);
+
+  expect(await update("outsider", { name: "Zenith Brands", aliases: [] })).toBe("done");
+  expect([await aliases(), await isFound("Velt Foods")]).toEqual([["Velt Foods, L.L.C."], true]);
+  const log = async () => (await as("owner").query(api.audit.listForParty, { partyId: velt, limit: 1 }))[0];
+  expect(await log()).toMatchObject({ actor: { name: "outsider" }, metadata: { former: "Velt Foods, L.L.C." } });
+  expect([await update("outsider", { aliases: [] }), await isFound("Velt Foods")]).toEqual(["FORBIDDEN", true]);
+  expect([await update("lead", { aliases: [] }), await isFound("Velt Foods")]).toEqual(["done", false]);
+  expect(await log()).toMatchObject({ actor: { name: "lead" }, metadata: { removed: "Velt Foods, L.L.C." } });
 });
 
 test("a merge loses no note about a matter, and makes nobody their own opponent", async () => {

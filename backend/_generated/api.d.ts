@@ -121,6 +121,7 @@ import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.
 import type * as lib_conflicts_familyNames from "../lib/conflicts/familyNames.js";
 import type * as lib_conflicts_filedNames from "../lib/conflicts/filedNames.js";
 import type * as lib_conflicts_firstNames from "../lib/conflicts/firstNames.js";
+import type * as lib_conflicts_formerNames from "../lib/conflicts/formerNames.js";
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
 import type * as lib_conflicts_nameKeys from "../lib/conflicts/nameKeys.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
@@ -418,6 +419,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/familyNames": typeof lib_conflicts_familyNames;
   "lib/conflicts/filedNames": typeof lib_conflicts_filedNames;
   "lib/conflicts/firstNames": typeof lib_conflicts_firstNames;
+  "lib/conflicts/formerNames": typeof lib_conflicts_formerNames;
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
   "lib/conflicts/nameKeys": typeof lib_conflicts_nameKeys;
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;

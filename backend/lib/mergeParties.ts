@@ -6,7 +6,7 @@ import { isMatterAdmin } from "../access";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
-import { isMarkedClient, nameForCheck, standings } from "./conflicts/conflictHits";
+import { isMarkedClient, nameForCheck, placeForCheck, standings } from "./conflicts/conflictHits";
 import { fileNames } from "./conflicts/filedNames";
 import { invalid, refuse } from "./errors";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
@@ -122,14 +122,14 @@ type Side = { party: Party; places: Standing[] };
 
 /** Nobody sues themselves, and whoever the firm is against is not its client without a review. */
 async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
-  const own = { party: keep, places: await standings(ctx, keep._id) };
-  const other = { party: merged, places: await standings(ctx, merged._id) };
+  const own = { party: keep, places: await standings(ctx, keep._id, { withDeleted: true }) };
+  const other = { party: merged, places: await standings(ctx, merged._id, { withDeleted: true }) };
   for (const { link, matter } of other.places) {
     const isAgainst = own.places.some(
       (place) => place.matter._id === matter._id && areOpposed(place.link.role, link.role),
     );
     if (!isAgainst) continue;
-    const where = await nameForCheck(ctx, matter);
+    const where = await placeForCheck(ctx, matter);
     invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
   }
   await refuseUnreviewed(ctx, other, own, (ours, theirs, where) =>
@@ -155,10 +155,10 @@ async function refuseUnreviewed(
   const withUs = ours.places.filter(({ link }) => OUR_SIDE.includes(link.role));
   const names = [ours.party.name, theirs.party.name] as const;
   for (const enemy of against) {
-    const other = await nameForCheck(ctx, enemy.matter);
+    const other = await placeForCheck(ctx, enemy.matter);
     for (const place of withUs) {
       if (await wasReviewed(ctx, [ours.party, theirs.party], place, enemy)) continue;
-      const where = await nameForCheck(ctx, place.matter);
+      const where = await placeForCheck(ctx, place.matter);
       const stands = `${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${other}.`;
       refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names, where)}`);
     }

@@ -91,7 +91,7 @@ export async function takeOpposingParty(
     .collect();
   for (const party of same) {
     if (party.deletedAt || party.mergedInto || party.benchmark || party.clientOfFirm) continue;
-    const places = await standings(ctx, party._id);
+    const places = await standings(ctx, party._id, { withDeleted: true });
     const isOrganisation = (party.entityType ?? "individual") !== "individual" || isCompanyName(name);
     const isOurs = places.some(({ link }) => OUR_SIDE.includes(link.role));
     if (!isOurs && (isOrganisation || places.length === 0)) return party._id;

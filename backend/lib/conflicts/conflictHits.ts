@@ -25,14 +25,20 @@ export const linksOfParty = (ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc
 export const isAlive = (matter: Doc<"projects"> | null | undefined): matter is Doc<"projects"> =>
   matter !== null && matter !== undefined && matter.status !== "deleted" && matter.status !== "draft";
 
-/** Where the party stands: its links to the firm's living matters. */
-export async function standings(ctx: QueryCtx, partyId: Id<"parties">) {
+/** A deleted matter can come back, with everybody on it: for conflicts of interest it counts until it is erased. */
+const mayComeBack = ({ status, statusBeforeDelete }: Doc<"projects">) =>
+  status === "deleted" && statusBeforeDelete !== "draft";
+
+/** Where the party stands: its links to the firm's living matters, or also to those that can come back. */
+export async function standings(ctx: QueryCtx, partyId: Id<"parties">, { withDeleted = false } = {}) {
   const links = await linksOfParty(ctx, partyId);
   const known = links.length > FEW ? await mattersAround(ctx, partyId) : undefined;
   const found = await Promise.all(
     links.map(async (link) => ({ link, matter: known ? known.get(link.matterId) : await ctx.db.get(link.matterId) })),
   );
-  return found.flatMap(({ link, matter }) => (isAlive(matter) ? [{ link, matter }] : []));
+  return found.flatMap(({ link, matter }) =>
+    matter && (isAlive(matter) || (withDeleted && mayComeBack(matter))) ? [{ link, matter }] : [],
+  );
 }
 
 /** An insurer may stand on more of the firm's matters than a transaction can look up. */
@@ -55,8 +61,12 @@ export async function conflictHits(
 ): Promise<ConflictHit[]> {
   const hits: ConflictHit[] = [];
   for (const { party, matches } of await findNamesakes(ctx, organizationId, names)) {
+    // Whose matter as a client was deleted is marked as one.
+    const counted = (await standings(ctx, party._id, { withDeleted: true })).filter(
+      ({ link, matter }) => isAlive(matter) || link.role !== "client",
+    );
     const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted">[] = [
-      ...groupBy(await standings(ctx, party._id), ({ link }) => link.role).values(),
+      ...groupBy(counted, ({ link }) => link.role).values(),
     ].flatMap((inRole) =>
       inRole.slice(0, MOST_PLACES).map(({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id })),
     );
@@ -103,7 +113,15 @@ export async function clientConflicts(
       !own.includes(matchedQueryName) ||
       OTHER_SIDE.includes(matchedRole),
   );
-  return { names: found.names, hits };
+  const isNews = await Promise.all(
+    hits.map(async ({ matchedQueryName, matchedRole, matchedMatterId }) => {
+      // A matter that was deleted is often made anew, against the same people.
+      const isAgain = !own.includes(matchedQueryName) && OTHER_SIDE.includes(matchedRole);
+      const matter = isAgain && matchedMatterId ? await ctx.db.get(matchedMatterId) : null;
+      return matter?.status !== "deleted";
+    }),
+  );
+  return { names: found.names, hits: hits.filter((_, place) => isNews[place]) };
 }
 
 /**
@@ -164,14 +182,15 @@ export async function roleConflicts(
 ): Promise<RoleClash[]> {
   const clashing = CLASHING[role];
   if (clashing.length === 0) return [];
-  const places = (await standings(ctx, party._id)).map(({ link, matter }) => ({ party, role: link.role, matter }));
+  const own = await standings(ctx, party._id, { withDeleted: true });
+  const places = own.map(({ link, matter }) => ({ party, role: link.role, matter }));
   const found = [...places, ...(await alikeElsewhere(ctx, party, allNamesOf(party)))];
   const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
   const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
   if (role !== "witness" && role !== "expert") return clashes;
   // This matter's own client may well testify in it.
-  const own = new Set(found.flatMap((clash) => (isHere(clash) && clash.role === "client" ? clash.party._id : [])));
-  return clashes.filter((clash) => !own.has(clash.party._id));
+  const clients = new Set(found.flatMap((clash) => (isHere(clash) && clash.role === "client" ? clash.party._id : [])));
+  return clashes.filter((clash) => !clients.has(clash.party._id));
 }
 
 /** Who stands against the party under names that are to be the party's as well. */
@@ -180,7 +199,7 @@ export async function opponentsNamed(
   party: Doc<"parties">,
   names: readonly string[],
 ): Promise<RoleClash[]> {
-  const own = (await standings(ctx, party._id)).map(({ link }) => link.role);
+  const own = (await standings(ctx, party._id, { withDeleted: true })).map(({ link }) => link.role);
   if (isMarkedClient(party)) own.push("client");
   const alike = own.length > 0 && names.length > 0 ? await alikeElsewhere(ctx, party, names) : [];
   return alike.filter((clash) => clash.party._id !== party._id && own.some((role) => areOpposed(role, clash.role)));
@@ -211,3 +230,7 @@ export async function mayKnowMatter(ctx: QueryCtx, matter: Doc<"projects">): Pro
 /** What a conflict check may call a matter: the names of those that are closed to the caller stay with their teams. */
 export const nameForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>
   (await mayKnowMatter(ctx, matter)) ? matter.name : "a matter that you can't open";
+
+/** The same in a sentence of its own, where nobody would look for the matter among the deleted ones. */
+export const placeForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>
+  `${await nameForCheck(ctx, matter)}${matter.status === "deleted" ? " (deleted, but not erased yet)" : ""}`;

@@ -3,7 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
 import { areOpposed, OUR_SIDE, type PartyRole } from "./clashingRoles";
-import { nameForCheck, opponentsNamed, type RoleClash, roleConflicts } from "./conflictHits";
+import { opponentsNamed, placeForCheck, type RoleClash, roleConflicts } from "./conflictHits";
 
 const MIN_REASON_LENGTH = 3;
 
@@ -56,7 +56,7 @@ async function refuseClashes(
       matterId: clash.matter?._id ?? "",
       matterName: [
         ...(clash.party._id === party._id ? [] : [clash.party.name]),
-        clash.matter ? await nameForCheck(ctx, clash.matter) : "no matter yet",
+        clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter yet",
       ].join(" in "),
       role: clash.role,
     })),

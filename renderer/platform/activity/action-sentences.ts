@@ -40,6 +40,9 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
     const [who, alias] = [text(m, "partyName") ?? "a party", text(m, "alias")];
     return alias ? `recorded "${alias}" as another name for ${who}` : `added another name for ${who}`;
   },
+  "party.rename": (m) => `renamed ${text(m, "former") ?? "a party"} to ${text(m, "partyName") ?? "another name"}`,
+  "party.name_removed": (m) =>
+    `removed "${text(m, "removed") ?? ""}" from the other names of ${text(m, "partyName") ?? "a party"}`,
   "party.linked_existing": (m) => {
     const others = text(m, "otherRoles");
     const who = `${text(m, "partyName") ?? "an existing person"}${others ? ` (${others})` : ""}`;
