@@ -1,4 +1,11 @@
+import { findQuote } from "../../../shared/quote-place";
 import { headerFooterLines } from "../page/geometry";
+
+/** The header or footer that says these words. They are none of the draft's own. */
+export function findPageBand(editor: Element, quote: string): Element | undefined {
+  const bands = editor.closest(".tde-sheet")?.querySelectorAll(".tde-page-header, .tde-page-footer") ?? [];
+  return [...bands].find(({ textContent }) => findQuote(textContent ?? "", quote));
+}
 
 /** The header or footer of a page in the firm's own style; a court's page draws its own. */
 export function PageBand({ kind, text }: { kind: "header" | "footer"; text: string }) {

@@ -115,7 +115,12 @@ export function hits(doc: Node, suggestionId?: string): SuggestionHit[] {
 export function findQuoteRange(doc: Node, quote: string, occurrence = 0): { from: number; to: number } | undefined {
   const needle = fold(quote.replace(/\s+/g, " ").trim());
   if (needle.length < 3) return undefined;
-  return locate(flatten(doc, false), needle, occurrence) ?? locate(flatten(doc, true), needle, occurrence);
+  return (
+    locate(flatten(doc, false), needle, occurrence) ??
+    locate(flatten(doc, true), needle, occurrence) ??
+    // As the words will stand once the proposals among them are accepted.
+    locate(flatten(doc, true, true), needle, occurrence)
+  );
 }
 
 const fold = (text: string) => text.toLowerCase().replace(/[“”]/g, '"').replace(/[‘’]/g, "'");
@@ -129,7 +134,7 @@ function locate({ text, places }: Flat, needle: string, occurrence: number) {
   return { from: places[start] ?? 0, to: (places[start + needle.length - 1] ?? 0) + 1 };
 }
 
-function flatten(doc: Node, isWhole: boolean): Flat {
+function flatten(doc: Node, isWhole: boolean, isAccepted = false): Flat {
   let text = "";
   const places: number[] = [];
   const add = (character: string, place: number) => {
@@ -143,6 +148,7 @@ function flatten(doc: Node, isWhole: boolean): Flat {
     if (isWhole && node.isBlock) add(" ", position);
     if (isWhole && node.attrs.data)
       for (const character of plainText(textsIn(node.attrs.data))) add(character, position);
+    if (isAccepted && node.marks.some((mark) => KINDS[mark.type.name] === "delete")) return;
     let place = position;
     for (const character of node.text ?? "") {
       add(character, place);

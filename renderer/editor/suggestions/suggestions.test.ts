@@ -135,6 +135,9 @@ test("a quotation is found in other letters and blanks, and stays marked while p
     .state.doc;
   const places = ['"yes" and left', "case no. 7", "never said"].map((quote) => findQuoteRange(more, quote)?.from);
   expect([...places, findQuoteRange(more, "yes", 1)?.from]).toEqual([9, 30, undefined, 26]);
+  const proposed = open(p([text("Pay "), text("ten ", "Delete"), text("two ", "Insert"), text("dollars")])).state.doc;
+  const found = ["pay two dollars", "ten", "pay dollars"].map((quote) => findQuoteRange(proposed, quote)?.from);
+  expect(found).toEqual([1, 5, undefined]);
   editor.destroy();
   open(p([text("It was  İn "), text("Ten Days.")]));
   editor.commands.setPinnedHighlight(range ?? null);
