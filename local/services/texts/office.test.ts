@@ -41,6 +41,27 @@ test("reads a paper of old Word with its table, changes and margins, whatever it
   await expect(read(place("locked.doc"))).rejects.toMatchObject({ code: "password_locked" });
 });
 
+test("reads the clauses of old Word with the numbers that are drawn before them", async () => {
+  writeFileSync(place("clauses.doc"), gunzipSync(readFileSync(kept("clauses.doc.gz"))));
+  expect((await read(place("clauses.doc")))[0]).toBe(
+    [
+      "LEASE",
+      "ARTICLE I Rent",
+      "I.1. Due on the first.",
+      "(a) In cash;",
+      "(b) by cheque.",
+      "I.2. Never late.",
+      "ARTICLE II Repairs",
+      "II.1. As § 1.1(b) says.",
+      "Roof\tLandlord",
+      // A list of its own that begins with five.
+      "I.5. Later.",
+      "A dot",
+      "Signed",
+    ].join("\n"),
+  );
+});
+
 test.each(Object.entries(EXAMPLES))("reads a Word file as printed: %s", async (_, { xml, printed }) => {
   writeFileSync(place("example.docx"), zipSync({ "word/document.xml": strToU8(documentOf(xml)) }));
   const pages = await readPages(place("example.docx"), "docx", folder);

@@ -3,8 +3,10 @@
 import re
 import struct
 from bisect import bisect
+from xml.etree import ElementTree
 
 from margins_and_signs import MARGINS, symbol, with_parts
+from old_word_numbers import LEVEL, LIST, read_numbers
 from problem import Problem
 
 LOCKED, OTHER_TABLE = 0x0100, 0x0200
@@ -12,11 +14,14 @@ LOCKED, OTHER_TABLE = 0x0100, 0x0200
 PARTS = [("", 0x4C), ("Footnotes", 0x50), (MARGINS, 0x54), ("", 0x58), ("Comments", 0x5C)]
 PARTS += [("Endnotes", 0x60), ("Text boxes", 0x64), (MARGINS, 0x68)]
 
+# Where the file's head names the lists of what is set how.
+OF_LETTERS, OF_PARAGRAPHS = 0xFA, 0x102
 DELETED, ROW_END, SYMBOL = 0x0800, 0x2417, 0x6A09
 OPERAND_BYTES = [1, 1, 2, 4, 2, 2, 0, 3]
 # The same change as a short note beside a piece.
 DELETED_PIECE = 0x41 << 1 | 1 << 8
 
+PARAGRAPH_ENDS = {0x07, 0x0C, 0x0D, 0x1C}
 FIELD = re.compile("\x13[^\x13-\x15]*(?:\x14([^\x13-\x15]*))?\x15")
 SIGNS = str.maketrans({"\r": "\n", "\x0b": "\n", "\x07": "\t", "\x1c": "\n", "\x1e": "-", "\x0e": "\f", "\xa0": " "})
 
@@ -37,11 +42,17 @@ def open_doc(path, _):
         if kind != 0xA5EC:
             raise Problem("no_reader")
         table = container.openstream("1Table" if flags & OTHER_TABLE else "0Table").read()
-    text = read_pieces(file, table)
+    text, places = read_pieces(file, table)
+    own = 2 * number(file, PARTS[0][1])
+    try:
+        numbered = with_numbers(text[:own], places, file, table)
+    except (ValueError, LookupError, struct.error, ElementTree.ParseError):
+        # Sound words are worth more than their numbers.
+        numbered = text[:own]
     parts, start = {}, 0
-    for title, place in PARTS:
+    for index, (title, place) in enumerate(PARTS):
         end = start + number(file, place)
-        part = text[2 * start : 2 * end].decode("utf-16-le", "replace").replace("\0", "")
+        part = (text[2 * start : 2 * end] if index else numbered).decode("utf-16-le", "replace").replace("\0", "")
         parts[title] = parts.get(title, "") + plain(part)
         start = end
     return with_parts(parts)
@@ -59,7 +70,10 @@ def plain(text):
 
 
 def read_pieces(file, table):
-    """All characters, two bytes each, with zeros for deleted ones and a sign of its own at the end of a table's row."""
+    """
+    All characters, two bytes each, with zeros for deleted ones and a sign of its own at the end of a table's row; and
+    for each piece where it begins, there and in the file, with the bytes that a character has in the file.
+    """
     place, size = number(file, 0x1A2), number(file, 0x1A6)
     pieces, changes = table[place : place + size], []
     while pieces[:1] == b"\x01":
@@ -71,13 +85,14 @@ def read_pieces(file, table):
     pieces = pieces[5 : 5 + number(pieces, 1)]
     count = (len(pieces) - 4) // 12
     ends = struct.unpack_from(f"<{count + 1}I", pieces)
-    marked = [find_marked(file, table, place, code) for place, code in ((0xFA, SYMBOL), (0xFA, DELETED), (0x102, ROW_END))]
-    text = bytearray()
+    marked = [find_marked(file, table, place, code) for place, code in ((OF_LETTERS, SYMBOL), (OF_LETTERS, DELETED), (OF_PARAGRAPHS, ROW_END))]
+    text, places = bytearray(), []
     for index in range(count):
         _, start, change = struct.unpack_from("<HIH", pieces, 4 * (count + 1) + 8 * index)
         length, is_narrow = ends[index + 1] - ends[index], start & 0x40000000
         width = 1 if is_narrow else 2
         start = (start & 0x3FFFFFFF) // 2 if is_narrow else start
+        places.append((len(text) // 2, start, width))
         piece = file[start : start + length * width]
         piece = bytearray(piece.decode("cp1252", "replace").encode("utf-16-le") if is_narrow else piece)
         piece.extend(bytes(2 * length - len(piece)))
@@ -92,15 +107,48 @@ def read_pieces(file, table):
         if change == DELETED_PIECE or value_of(listed, DELETED) == 1:
             piece = bytes(len(piece))
         text += piece
-    return text
+    return text, places
+
+
+def with_numbers(text, places, file, table):
+    """The paper's own words with the numbers that Word draws before its paragraphs."""
+    numbers = read_numbers(file, table, value_of)
+    if numbers is None:
+        return text
+    runs = sorted(settings(file, table, OF_PARAGRAPHS))
+    begins, starts = [run[0] for run in runs], [place[0] for place in places]
+    out, start = bytearray(), 0
+    for at, letter in enumerate(memoryview(bytes(text)).cast("H")):
+        if letter not in PARAGRAPH_ENDS:
+            continue
+        first, place, width = places[bisect(starts, at) - 1]
+        place += (at - first) * width
+        _, last, properties, style = runs[max(0, bisect(begins, place) - 1)]
+        found = [value_of(properties, name) if place < last else None for name in (LIST, LEVEL)]
+        label = numbers.next(str(style), *(None if value is None else str(value) for value in found))
+        out += f"{label} ".encode("utf-16-le") if label else b""
+        out += text[2 * start : 2 * at + 2]
+        start = at + 1
+    return out + text[2 * start :]
 
 
 def find_marked(file, table, place, wanted):
-    """Where in the file characters or paragraphs have this property, and what stands there instead. Pages list them."""
+    """Where in the file characters or paragraphs have this property, and what stands there instead."""
+    found = []
+    for first, last, properties, _ in settings(file, table, place):
+        value = value_of(properties, wanted)
+        if value and wanted == SYMBOL:
+            found.append((first, last, (symbol(value >> 16) or "\0").encode("utf-16-le")[:2]))
+        elif value == 1:
+            found.append((first, last, b"\x1c\0" if wanted == ROW_END else b"\0\0"))
+    return sorted(found)
+
+
+def settings(file, table, place):
+    """What is set where in the file, as pages list it: of characters, or of paragraphs, where the style comes first."""
     listing = table[number(file, place) :][: number(file, place + 4)]
     count = max(0, len(listing) - 4) // 8
-    of_paragraphs = wanted == ROW_END
-    found = []
+    of_paragraphs = place == OF_PARAGRAPHS
     for index in range(count):
         page = file[512 * number(listing, 4 * (count + 1 + index)) :][:512]
         if len(page) < 512:
@@ -114,12 +162,8 @@ def find_marked(file, table, place, wanted):
             if of_paragraphs:
                 (at, size) = (at, 2 * size - 1) if size else (at + 1, 2 * page[at + 1])
                 at, size = at + 2, size - 2
-            value = value_of(page[at + 1 : at + 1 + size], wanted)
-            if value and wanted == SYMBOL:
-                found.append((first, last, (symbol(value >> 16) or "\0").encode("utf-16-le")[:2]))
-            elif value == 1:
-                found.append((first, last, b"\x1c\0" if of_paragraphs else b"\0\0"))
-    return sorted(found)
+            style = number(page, at - 1, 2) if of_paragraphs else 0
+            yield first, last, page[at + 1 : at + 1 + size], style
 
 
 def value_of(properties, wanted):
