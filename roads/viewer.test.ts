@@ -87,3 +87,72 @@ test("a paper that gets a new version while it is open is shown anew, and an ear
   await page.keyboard.press("Escape");
   await viewer.waitFor({ state: "detached" });
 });
+
+test("a long text file opens at the quoted words, and a scan that can't be drawn is no empty page", async () => {
+  const page = await openMatter();
+  const matterId = /matters\/(\w+)/.exec(page.url())?.[1] as Id<"projects">;
+  const client = new ConvexHttpClient((await addresses()).backend, { skipConvexDeploymentUrlCheck: true });
+  client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
+  const add = async (filename: string, content: string) => {
+    const file = { matterId, filename, sizeBytes: content.length };
+    const ticket = await client.action(api.storage.requestUploadUrl, { ...file, contentType: "application/pdf" });
+    await fetch(ticket.uploadUrl, {
+      method: "PUT",
+      headers: ticket.requiredHeaders,
+      body: Buffer.from(content, "latin1"),
+    });
+    const { storageKey, fileType } = ticket;
+    await client.mutation(api.documents.create, { ...file, storageKey, fileType });
+    const { page: listed } = await client.query(api.documents.listLite, {
+      matterId,
+      paginationOpts: { numItems: 200, cursor: null },
+    });
+    const documentId = listed.find((doc) => doc.filename === filename)?._id;
+    if (!documentId) throw new Error(`${filename} was not filed.`);
+    onTestFinished(async () => void (await client.mutation(api.documents.remove, { documentId })));
+    return documentId;
+  };
+  const promise = "The landlord will mend the roof before winter";
+  const lines = Array.from({ length: 400 }, (_, line) =>
+    line === 30 ? promise : `The board met for the ${line}th time.`,
+  );
+  await add("Minutes.txt", lines.join("\n"));
+  const scan = await add("Scan.pdf", DAMAGED_SCAN);
+  const viewer = page.getByRole("region", { name: "Document viewer" });
+
+  await scriptModel({ steps: [{ text: `It was promised. [Minutes.txt: "${promise}"]` }] });
+  await ask(page, "Who mends the roof?");
+  await page.getByText("It was promised.").last().waitFor();
+  await page.getByRole("button", { name: "Source 1", exact: true }).last().click();
+  const text = viewer.locator("pre");
+  await text.waitFor();
+  // The middle of the file is two hundred lines away.
+  const placeOfWords = () =>
+    text.evaluate((element, words) => {
+      const range = document.createRange();
+      const node = element.firstChild as Text;
+      range.setStart(node, node.data.indexOf(words));
+      range.setEnd(node, node.data.indexOf(words) + words.length);
+      return range.getBoundingClientRect().top;
+    }, promise);
+  await expect.poll(async () => Math.abs((await placeOfWords()) - 450)).toBeLessThan(450);
+
+  await goTo(page, `#/matters/${matterId}?doc=${scan}`);
+  await viewer.getByText("A picture on this page can't be drawn here.").waitFor();
+  await page.keyboard.press("Escape");
+  await viewer.waitFor({ state: "detached" });
+});
+
+/** A page that is a picture, in a form that nothing can decode. */
+const DAMAGED_SCAN = `%PDF-1.5
+1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R/Resources<</XObject<</I 5 0 R>>>>>>endobj
+4 0 obj<</Length 30>>stream
+q 500 0 0 700 50 50 cm /I Do Q
+endstream endobj
+5 0 obj<</Type/XObject/Subtype/Image/Width 64/Height 64/BitsPerComponent 1/ColorSpace/DeviceGray/Filter/JBIG2Decode/Length 12>>stream
+no picture!!
+endstream endobj
+trailer<</Size 6/Root 1 0 R>>
+%%EOF`;

@@ -116,6 +116,7 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened
     entry.drawn.canvas.width = 0;
     entry.drawn.canvas = canvas;
     entry.renderedWidth = width;
+    if (lacksPicture(page)) nameMissingPicture(entry.wrapper);
     onDrawn();
     if (!entry.text) await layText(entry, page);
     align(entry);
@@ -253,6 +254,18 @@ export function layOutPages({ pdfjs, pdf, firstPage, scroller, startAt }: Opened
       scroller.replaceChildren();
     },
   };
+}
+
+/** The library passes over a picture that it can't decode. A scan would look like an empty page. */
+const lacksPicture = ({ objs }: PDFPageProxy): boolean =>
+  [...(objs as Iterable<[name: string, content: unknown]>)].some(([, content]) => content === null);
+
+function nameMissingPicture(page: HTMLElement): void {
+  if (page.querySelector(".tl-pdf-missing")) return;
+  const note = document.createElement("p");
+  note.className = "tl-pdf-missing";
+  note.textContent = "A picture on this page can't be drawn here. Open the file in the system viewer to see it.";
+  page.append(note);
 }
 
 function drawnParts(entry: PdfPageEntry): NonNullable<PdfPageEntry["drawn"]> {
