@@ -21,6 +21,8 @@ export function normalizeForQuoteMatch(text: string): string {
       .replace(/[\uFB00-\uFB06]/g, (letters) => letters.normalize("NFKC"))
       .replace(/[‘’ʼ“”"]/g, "'")
       .replace(/[‐‑]/g, "-")
+      // Whoever quotes a list in running text leaves out its marks.
+      .replace(/[•◦▪●]/g, " ")
       .replace(/\s+/g, " ")
       .replace(/ ?(?:—|--+|(?<= )[–-](?= )|(?<=\w)–(?=\w)) ?/g, DASH)
       .replace(/–/g, "-")

@@ -52,6 +52,7 @@ test.each([
   "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
   "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
+  "Fed. R. Evid. 402: “unless any of the following provides otherwise: the United States Constitution; a federal statute”",
   "28 U.S.C. § 1332(a) asks whether the amount “exceed[] the sum or value of $75,000, exclusive of interest and costs”",
 ])("true law raises none: %s", async (text) => {
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
