@@ -89,6 +89,7 @@ test.each<[text: string, found: string[]]>([
   ],
   ["Fed. R. Civ. P. 56(a) and Fla. R. Civ. P. 1.510", []],
   ["Under Ariz. R. Civ. P. 12(b)(6) and N.M. R. Evid. 11-702", ["Ariz. R. Civ. P. 12(b)(6)", "N.M. R. Evid. 11-702"]],
+  ["See NRCP 56(c) and Md. Rule 2-501.", ["NRCP 56(c)", "Md. Rule 2-501"]],
 ])("rules in unknown forms: %s", (text, found) => {
   expect(findUnrecognizedRuleCitations(text).map(({ raw }) => raw)).toEqual(found);
 });

@@ -94,6 +94,20 @@ test("a case is held to its court and year at each place where it is cited", asy
   ]);
 });
 
+test("parts that the Constitution doesn't have are told, and no others", async () => {
+  const real =
+    "U.S. Const. amend. XIV, § 1; U.S. Const. art. III, § 2, cl. 1; U. S. Const. amend. I; Fla. Const. art. X, § 29.";
+  const invented = [
+    "U.S. Const. amend. XXXI",
+    "U.S. Const. amend. XIV, § 9",
+    "U.S. Const. art. VIII",
+    "U.S. Const. amend. IV, § 2",
+  ];
+  expect((await check(`${real} ${invented.join("; ")}.`)).map(({ raw, verdict }) => `${raw} ${verdict}`)).toEqual(
+    invented.map((raw) => `${raw} not_found`),
+  );
+});
+
 test("law is not verified for a day of which no text is on file, and what isn't held is told so", async () => {
   const seen = async (text: string, asOf?: string) => (await check(text, asOf))[0];
   const unchecked = { verdict: "unverifiable", detail: expect.stringContaining("no edition on file") };

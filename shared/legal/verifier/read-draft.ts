@@ -14,6 +14,7 @@ import {
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
+import { findMissingParts, type MissingPart } from "./constitution-parts";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
@@ -22,6 +23,7 @@ import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unre
 export type DraftReading = {
   citations: DraftCitation[];
   loose: LooseQuotation[];
+  missingParts: MissingPart[];
   unrecognizedRules: UnrecognizedRuleCite[];
 };
 
@@ -70,6 +72,7 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
       })),
     ),
     loose: onlyKinds ? [] : quoted.loose,
+    missingParts: onlyKinds ? [] : findMissingParts(text),
     unrecognizedRules: findUnrecognizedRuleCitations(text, parsed),
   };
 }

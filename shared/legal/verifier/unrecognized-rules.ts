@@ -25,6 +25,11 @@ const OF_PROCEDURE = new RegExp(
   `(?<![A-Za-z0-9.])(?:${WORD} ?){1,3}?R\\. ?(?:App|Civ|Crim|Evid)\\.(?: ?P\\.)? ?${RULE}`,
   "g",
 );
+/** "NRCP 56(c)" and "Md. Rule 2-501". */
+const SHORT_SET = new RegExp(
+  `(?<![A-Za-z0-9.])(?:[A-Z]{1,3}RC(?:iv|r(?:im)?)?P|(?:[A-Z]\\.){1,2}R\\.(?:C|Civ|Cr|Crim|App|A)\\.P\\.|(?:Md|Me|Va|Vt)\\. Rules?) ${RULE}`,
+  "g",
+);
 const OF_THE = new RegExp(
   `\\bRules? ${RULE}(?:(?:,? (?:and|or|&) |, )${RULE}){0,8} of the (${WORD}(?: (?:${WORD}|${JOINER}(?![A-Za-z]))){0,9})`,
   "g",
@@ -63,7 +68,7 @@ export function findUnrecognizedRuleCitations(
       accept(index, index + whole.length - name.length + court.length);
     }
   }
-  for (const pattern of [OF_PROCEDURE, WHOLE_SET]) {
+  for (const pattern of [OF_PROCEDURE, SHORT_SET, WHOLE_SET]) {
     for (const { index, 0: whole } of text.matchAll(pattern)) {
       accept(index + (WORDS_BEFORE.exec(whole)?.[0].length ?? 0), index + whole.length);
     }

@@ -1,5 +1,6 @@
 import { createSourceDesk } from "./ask-sources";
 import { affirmedClaim, cacheId, isDateSensitive, pinpointClaim, servableFromCache, unclearClaim } from "./cache-rules";
+import { judgeMissingPart } from "./constitution-parts";
 import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./judge-cases";
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { judgeLoose } from "./judge-uncited-quotes";
@@ -29,7 +30,7 @@ export function readingOptions({ assumeIrcForBareSections, onlyKinds }: Citation
 }
 
 export async function verifyDraft(
-  { citations, loose }: DraftReading,
+  { citations, loose, missingParts }: DraftReading,
   deps: CitationVerifierDeps,
   options: CitationVerifyOptions = {},
 ): Promise<CitationVerdict[]> {
@@ -84,7 +85,11 @@ export async function verifyDraft(
     const placed = findPlaced(laws);
     const doubted = findUnplaced(laws, placed);
     const judged = others.flat().map((verdict) => doubted.get(verdict) ?? verdict);
-    return [...withQuoteNotes([...judged, ...cases], citations, placed), ...judgeLoose(loose)];
+    return [
+      ...withQuoteNotes([...judged, ...cases], citations, placed),
+      ...judgeLoose(loose),
+      ...missingParts.map(judgeMissingPart),
+    ];
   } finally {
     sources.close();
     tellHealth(run);
