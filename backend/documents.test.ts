@@ -666,18 +666,23 @@ test("of two people who change the same version the later one's text stands besi
   await save("lead", late, true);
   const beside = ["Memo (lead’s version).docx", 2, sourcePath];
   expect(await list()).toEqual([beside, ["Memo.docx", 3, undefined]]);
+  // The same person's text on another computer takes the place of neither.
+  await save("lead", first, true);
+  const other = ["Memo (lead’s version 2).docx", 1, sourcePath];
+  expect(await list()).toEqual([other, beside, ["Memo.docx", 3, undefined]]);
 
-  const names = {
-    fromSourcePath: sourcePath,
-    toSourcePath: "Generated Documents/Answer.docx",
-    filename: "Answer.docx",
-  };
-  await as("lead").mutation(api.documents.renameGenerated, { matterId, ...names });
+  const toSourcePath = "Generated Documents/Answer.docx";
+  const renaming = { matterId, fromSourcePath: sourcePath, toSourcePath, filename: "Answer.docx" };
+  await as("lead").mutation(api.documents.renameGenerated, renaming);
   const { renamedTo } = await save("paralegal", third, true);
-  expect([renamedTo, await list()]).toEqual([names.toSourcePath, [["Answer.docx", 4, undefined], beside]]);
+  expect([renamedTo, await list()]).toEqual([toSourcePath, [["Answer.docx", 4, undefined], other, beside]]);
   // Whoever still has the old name and an older text.
   await save("lead", late, true);
-  expect((await list()).map(([name]) => name)).toEqual(["Answer (lead’s version).docx", "Answer.docx", beside[0]]);
+  const names = async () => (await list()).map(([name]) => name);
+  expect(await names()).toEqual(["Answer (lead’s version).docx", "Answer.docx", other[0], beside[0]]);
+  // Another paper under the old name, which didn't arrive at the first try.
+  await save("lead", { contentUpdatedAt: 0, sentKeys: ["lost"] }, true);
+  expect(await names()).toContain("Memo.docx");
 });
 
 test("the assistant's version joins an open draft, and the text before it outlives either paper", async () => {

@@ -35,7 +35,7 @@ import {
 import { contentTimeOf } from "./lib/documentVersions";
 import { looksLikeOwnWork } from "./lib/draftFolders";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
-import { paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
+import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
@@ -410,11 +410,8 @@ export const createGenerated = mutation({
     const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
     await requireDraftPath(ctx, matter, sourcePath);
-    if (await isRegistered(ctx, paper.storageKey, { matterId: id })) {
-      const current = await findGenerated(ctx, id, sourcePath);
-      // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
-      return { contentUpdatedAt: current?.storageKey === paper.storageKey ? contentTimeOf(current) : 0 };
-    }
+    if (await isRegistered(ctx, paper.storageKey, { matterId: id }))
+      return answerAgain(ctx, paper.storageKey, sourcePath);
     const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
     if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("contribute");
     return receivePaper(ctx, matter, user, { ...paper, sourcePath });

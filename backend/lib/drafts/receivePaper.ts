@@ -40,6 +40,7 @@ const paperObject = v.object(paperFields);
 
 type Paper = Infer<typeof paperObject> & Pick<DocumentRow, "storageKey" | "sizeBytes">;
 export type Received = {
+  /** What the next save names as its base; below 0 where the text stands beside the firm's. */
   contentUpdatedAt: number;
   /** Where the paper is by now: the sender's copy still has its old name. */
   renamedTo?: string;
@@ -60,7 +61,7 @@ export async function receivePaper(
   const there = paper.revision
     ? await requirePaper(ctx, matter._id, paper.revision.documentId)
     : await findGenerated(ctx, matter._id, paper.sourcePath);
-  const wanted = there ?? (isOfTheFirms(paper) ? await findRenamed(ctx, matter._id, paper.sourcePath) : null);
+  const wanted = there ?? (await findFormer(ctx, matter._id, paper));
   if (!wanted) return savePaper(ctx, matter, user, paper, null);
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
@@ -73,10 +74,10 @@ export async function receivePaper(
     return saved && { ...saved, renamedTo: besides };
   }
 
-  // The next save of the same person goes to the same place.
+  const { revision: _, base, ...own } = paper;
+  // The next save of the same text goes to the same place.
   const isOwnVersion = async (other: DocumentRow) =>
-    other.besides === besides && (await latestVersion(ctx, other._id))?.actorUserId === user._id;
-  const { revision: _, base: _base, ...own } = paper;
+    base !== undefined && isMadeFrom(other, { ...base, contentUpdatedAt: -base.contentUpdatedAt });
   const by = byAgent ? "Tolvo" : personName(user);
   const sourcePath = await pathBeside(ctx, matter._id, besides, by, isOutsiders ? mayChange : isOwnVersion);
   const former = await findGenerated(ctx, matter._id, sourcePath);
@@ -84,13 +85,34 @@ export async function receivePaper(
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
   const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
   if (kept) await ctx.db.patch(kept._id, { besides });
-  // A time of no version: the copy on the sender's computer gives way to the firm's text.
-  return saved && (isOutsiders ? { contentUpdatedAt: 0, savedAs: baseName(sourcePath) } : { contentUpdatedAt: 1 });
+  // A time of no version of the firm's paper: the copy on the sender's computer gives way to the firm's text.
+  const answer = isOutsiders ? { savedAs: baseName(sourcePath) } : {};
+  return saved && { contentUpdatedAt: isOutsiders ? 0 : -saved.contentUpdatedAt, ...answer };
 }
 
-/** Whether the text comes from a paper that the firm had under this name; 0 stands for none. */
-const isOfTheFirms = ({ base }: Paper): boolean =>
-  base !== undefined && (base.contentUpdatedAt > 0 || Boolean(base.sentKeys?.length));
+/** What `receivePaper` said of this file, for a computer that the answer hasn't reached. */
+export async function answerAgain(ctx: MutationCtx, storageKey: string, sourcePath: string): Promise<Received> {
+  const paper = await findByKey(ctx, storageKey);
+  // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
+  if (paper?.storageKey !== storageKey) return { contentUpdatedAt: 0 };
+  const contentUpdatedAt = contentTimeOf(paper);
+  if (paper.sourcePath === sourcePath) return { contentUpdatedAt };
+  return paper.besides ? { contentUpdatedAt: -contentUpdatedAt } : { contentUpdatedAt, renamedTo: paper.sourcePath };
+}
+
+/** The paper that had this name before, if the text comes from it. */
+async function findFormer(ctx: MutationCtx, matterId: Id<"projects">, { base, sourcePath }: Paper) {
+  const renamed = base && (await findRenamed(ctx, matterId, sourcePath));
+  if (!renamed || base.contentUpdatedAt !== 0) return renamed;
+  const sent = await Promise.all((base.sentKeys ?? []).map((key) => findByKey(ctx, key)));
+  return sent.some((paper) => paper?._id === renamed._id) ? renamed : null;
+}
+
+async function findByKey(ctx: MutationCtx, storageKey: string): Promise<DocumentRow | null> {
+  const versions = ctx.db.query("documentVersions").withIndex("by_key", (q) => q.eq("storageKey", storageKey));
+  const version = await versions.first();
+  return version && ctx.db.get(version.documentId);
+}
 
 const isByAgent = ({ revision, byPerson }: Paper, byGuest: boolean): boolean => !revision && !byPerson && !byGuest;
 

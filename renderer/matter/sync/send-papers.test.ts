@@ -81,7 +81,7 @@ const surroundings = {
     deleteFile: async (_matterId: string, path: string) => void delete disk[path],
     forgetSaved: async (_matterId: string, path: string) => {
       const version = known[path];
-      delete known[path];
+      if (version) known[path] = { ...version, hash: "" };
       return version;
     },
   },
@@ -362,7 +362,10 @@ test("a paper that was renamed while nobody watched stays one document, too", as
   const live = [{ sourcePath: "Draft.docx", sizeBytes: 4, contentUpdatedAt: 1, documentId: "d" as never }];
   await sync.reconcile({ readable: true, live, deleted: [] });
   expect(saved).toEqual([]);
-  expect(known).toEqual({ "Memo.docx": { hash: "memo", cloudUpdatedAt: 1 } });
+  expect(known["Memo.docx"]).toEqual({ hash: "memo", cloudUpdatedAt: 1 });
+  disk["Draft.docx"] = "another";
+  await sync.upload(file("Draft.docx"));
+  expect(saved).toMatchObject([{ base: { contentUpdatedAt: 0 } }]);
 });
 
 test("a paper gets its new name at the firm only when what goes up under that name has arrived", async () => {

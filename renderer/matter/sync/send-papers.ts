@@ -26,6 +26,7 @@ const UPLOADS_AT_ONCE = 4;
 const EMPTY_MESSAGE =
   "Tolvo produced an empty document, so it was not saved. The previous version is still current — ask Tolvo to rebuild it.";
 const LOCKED_MESSAGE = "Another program has this file open. It goes up once it can be read.";
+const NOT_AT_THE_FIRM: SavedVersion = { hash: "", cloudUpdatedAt: 0 };
 const DELETED_MESSAGE = "This paper was deleted from the matter, and changed on this computer since.";
 
 export type SyncedFile = GeneratedFileEntry & {
@@ -305,7 +306,10 @@ export function createWorkProductSync({
         const saved = await forgetSaved(fromSourcePath);
         const names = { fromSourcePath, toSourcePath: relativePath, filename: fileName };
         const answer = await client.mutation(backend.documents.renameGenerated, { matterId, ...names });
-        if (answer.renamed && saved) await noteSaved(relativePath, saved);
+        if (!answer.renamed) return;
+        if (saved) await noteSaved(relativePath, saved);
+        // What is written under the old name from now on is another paper.
+        await noteSaved(fromSourcePath, NOT_AT_THE_FIRM);
       });
     } catch (error) {
       reportError("work-product-rename", error, { matterId });
