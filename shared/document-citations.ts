@@ -95,3 +95,8 @@ function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | n
   pattern.lastIndex = at;
   return pattern.exec(text);
 }
+
+const OWN_FOLDER = /(?<![^\s[;,])(?:\.\/)?(?:\.tolvo\/text\/)?sources\//g;
+
+/** Leaves out where the assistant finds the matter's documents, and their text: a reader knows neither place. */
+export const withoutOwnFolders = (text: string): string => text.replace(OWN_FOLDER, "");

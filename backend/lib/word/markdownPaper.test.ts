@@ -5,7 +5,7 @@ import { readWordParts, writeWord } from "./wordFile";
 
 test("a reply reads on paper as on the screen", () => {
   const reply = [
-    "## Held\n\nSee *Poe v. Doe*, 1 F.3d 2 [verified: courtlistener], and [the rule](https://law.test) <b>",
+    "## Held\n\nSee *Poe v. Doe*, 1 F.3d 2 [verified: courtlistener], and [the rule](https://law.test) <b><br>[sources/a.pdf p. 1]",
     "3. First\n\n   More\n   - [x] done\n\n> Quoted\n\n| a | **b** |\n|---|---|\n| 1 | 2 |",
     "```text\n*a*\n  b\n```\n\n```next-steps\nDraft it\n```",
   ].join("\n\n");
@@ -20,6 +20,8 @@ test("a reply reads on paper as on the screen", () => {
         { text: " (https://law.test)" },
         { text: " " },
         { text: "<b>" },
+        { text: "\n" },
+        { text: "[a.pdf p. 1]" },
       ],
     },
     { text: [{ text: "First" }], mark: "3.", indent: 1 },

@@ -2,6 +2,7 @@ import type { Nodes, Parents, RootContent } from "mdast";
 import { fromMarkdown } from "mdast-util-from-markdown";
 import { gfmFromMarkdown } from "mdast-util-gfm";
 import { gfm } from "micromark-extension-gfm";
+import { withoutOwnFolders } from "../../../shared/document-citations";
 import { NEXT_STEPS } from "../../../shared/draft-phrases";
 import { isUnreadableMarkdown } from "../../../shared/markdown-limits";
 import { withoutSourceTags } from "../../../shared/verified-tags";
@@ -9,7 +10,7 @@ import type { Paragraph, Run } from "./wordFile";
 
 /** A reply as it reads on the screen, for a Word file. */
 export function markdownParagraphs(markdown: string): Paragraph[] {
-  const text = withoutSourceTags(markdown);
+  const text = withoutOwnFolders(withoutSourceTags(markdown));
   if (isUnreadableMarkdown(text)) return [{ text }];
   const root = fromMarkdown(text, {
     extensions: [gfm({ singleTilde: false })],
@@ -73,6 +74,9 @@ function runsOf(node: Nodes, look: Omit<Run, "text"> = {}): Run[] {
       return [{ text: "\n" }];
     case "image":
       return [{ text: `[${node.alt || "image"}]`, ...look }];
+    case "html":
+      // The cell of a table has no other way to a second line.
+      return [{ text: /^<br\s*\/?>$/i.test(node.value) ? "\n" : node.value, ...look }];
     case "footnoteReference":
       return [{ text: `[${node.identifier}]`, ...look }];
     case "link": {

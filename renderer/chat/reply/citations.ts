@@ -1,7 +1,12 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import type { Link, Text } from "mdast";
 import { documentHref, parseCiteHref } from "../../../shared/cite-link";
-import { type CitationBracket, citationBrackets, type SourceCitation } from "../../../shared/document-citations";
+import {
+  type CitationBracket,
+  citationBrackets,
+  type SourceCitation,
+  withoutOwnFolders,
+} from "../../../shared/document-citations";
 import { baseName, normalizeFilename } from "../../../shared/file-names";
 import type { Span } from "../../../shared/legal/citations/citation";
 import type { Change, Passage } from "./passage";
@@ -18,10 +23,7 @@ const TIE = "\u2060";
 const SPACED_LINK = /\[([^[\]\n]+)\]\(([^()\n]*(?:\([^()\n]*\)[^()\n]*)*\.[A-Za-z0-9]{2,5})\)/g;
 const PAGE_SECONDS = 300;
 
-/** Where the assistant finds the matter's documents, and their text. A reader knows neither place. */
-const OWN_FOLDER = /(?<![^\s[;,])(?:\.\/)?(?:\.tolvo\/text\/)?sources\//g;
 const TEXT_OF_FILE = /^(?:\.\/)?\.tolvo\/text\/(.+)\.txt$/;
-const withoutOwnFolders = (words: string): string => words.replace(OWN_FOLDER, "");
 
 /** A document that a reply cites, and how the reply calls it. */
 export type CitedDocument = { id: string; label: string };

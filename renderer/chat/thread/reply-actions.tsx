@@ -3,6 +3,8 @@ import { useAction } from "convex/react";
 import { Check, Copy, FileText, type LucideIcon, Split, ThumbsDown, ThumbsUp } from "lucide-react";
 import { type MouseEvent, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { withoutOwnFolders } from "../../../shared/document-citations";
+import { withoutSourceTags } from "../../../shared/verified-tags";
 import { errName, isUserFacingBackendError, reportCaught, usePassing } from "../../kit";
 import { useMayWrite } from "../../platform/use-may-write";
 import { FeedbackModal, useReplyFeedbackHost } from "../feedback/feedback-modal";
@@ -65,7 +67,8 @@ function useReplyCopy(text: string): [isCopied: boolean, copy: (press: MouseEven
     const areas = [
       ...(currentTarget.closest("[data-assistant-message]")?.querySelectorAll("[data-reply-prose]") ?? []),
     ];
-    if (await copyRichText(text, areas.length > 0 ? turnHtmlFromDom(areas) : undefined)) setIsCopied(true);
+    const plain = withoutOwnFolders(withoutSourceTags(text));
+    if (await copyRichText(plain, areas.length > 0 ? turnHtmlFromDom(areas) : undefined)) setIsCopied(true);
   };
   return [isCopied, copy];
 }
