@@ -29,22 +29,25 @@ const BREAK = new RegExp(
   `${GAP}[;,]${GAP}(?:and\\s+)?(?=${PAGE}${GAP}[\\]:;,]|${TIME}|${NAME}${GAP}(?:[\\]:;,]|@|${PAGE}))`,
   "y",
 );
-/** A bracket that an address follows is a link. */
-const CLOSE = /\s*\](?!\()/y;
+const CLOSE = /\s*\]/y;
+/** In Markdown a bracket that an address follows is a link. */
+const CLOSE_IN_MARKDOWN = /\s*\](?!\()/y;
 const QUOTE_OPENS = new RegExp(TO_QUOTE, "y");
 /** `"first words" … "last words"`: a viewer can show only one of them. */
 const NEXT_QUOTATION = /^([^"“”]+)["”](?:\s|[,;&/.…]|and)+["“]/;
 const MAX_QUOTE_CHARS = 2000;
 
-export function* citationBrackets(text: string): Generator<CitationBracket> {
+/** `isMarkdown`: whether the text may hold links that nobody has read yet. */
+export function* citationBrackets(text: string, isMarkdown = true): Generator<CitationBracket> {
+  const close = isMarkdown ? CLOSE_IN_MARKDOWN : CLOSE;
   for (let start = text.indexOf("["); start >= 0; ) {
-    const found = readBracket(text, start);
+    const found = readBracket(text, start, close);
     if (found) yield found;
     start = text.indexOf("[", found?.end ?? start + 1);
   }
 }
 
-function readBracket(text: string, start: number): CitationBracket | undefined {
+function readBracket(text: string, start: number, ending: RegExp): CitationBracket | undefined {
   const citations: SourceCitation[] = [];
   for (let at = start + 1; ; ) {
     const head = matchAt(CITATION, text, at);
@@ -52,7 +55,7 @@ function readBracket(text: string, start: number): CitationBracket | undefined {
     const [whole, name, page, first, second, third] = head;
     if (!name && !first && !(page && citations.length > 0)) return undefined;
     at += whole.length;
-    const quotation = readQuotation(text, at);
+    const quotation = readQuotation(text, at, ending);
     at = quotation?.end ?? at;
     citations.push({
       ...(name && { name: name.trim() }),
@@ -60,7 +63,7 @@ function readBracket(text: string, start: number): CitationBracket | undefined {
       ...(first && second && { time: third ? [+first, +second, +third] : [0, +first, +second] }),
       ...(quotation && { quote: quotation.words }),
     });
-    const close = matchAt(CLOSE, text, at);
+    const close = matchAt(ending, text, at);
     if (close) return { start, end: at + close[0].length, citations };
     const next = matchAt(BREAK, text, at);
     if (!next) return undefined;
@@ -69,7 +72,7 @@ function readBracket(text: string, start: number): CitationBracket | undefined {
 }
 
 /** The words up to the mark that ends the citation. */
-function readQuotation(text: string, at: number): { words: string; end: number } | undefined {
+function readQuotation(text: string, at: number, ending: RegExp): { words: string; end: number } | undefined {
   const opening = matchAt(QUOTE_OPENS, text, at);
   if (!opening) return undefined;
   const from = at + opening[0].length;
@@ -77,7 +80,7 @@ function readQuotation(text: string, at: number): { words: string; end: number }
   let first: number | undefined;
   for (const mark of line.matchAll(/["”]/g)) {
     const end = from + mark.index;
-    if (mark.index === 0 || !(matchAt(CLOSE, text, end + 1) || matchAt(BREAK, text, end + 1))) continue;
+    if (mark.index === 0 || !(matchAt(ending, text, end + 1) || matchAt(BREAK, text, end + 1))) continue;
     first ??= end;
     // `"the ["Tenant"] shall pay"`: a bracket that the quotation opened is closed in it, too.
     if (!isBalanced(line.slice(0, mark.index))) continue;
@@ -96,7 +99,7 @@ function matchAt(pattern: RegExp, text: string, at: number): RegExpExecArray | n
   return pattern.exec(text);
 }
 
-const OWN_FOLDER = /(?<![^\s[;,])(?:\.\/)?(?:\.tolvo\/text\/)?sources\//g;
+const OWN_FOLDER = /(?<![^\s[;,])(?:\.\/)?(?:\.tolvo\/text\/)?(?:sources|Generated Documents)\/(?=[^\s\])])/g;
 
-/** Leaves out where the assistant finds the matter's documents, and their text: a reader knows neither place. */
+/** Leaves out where the assistant finds and puts the matter's documents: a reader knows neither place. */
 export const withoutOwnFolders = (text: string): string => text.replace(OWN_FOLDER, "");

@@ -1,6 +1,6 @@
 /** Turns what a reply cites in brackets into links that open the document at the cited words. */
 import type { Link, Text } from "mdast";
-import { documentHref, parseCiteHref } from "../../../shared/cite-link";
+import { CITE_SCHEME, documentHref, parseCiteHref } from "../../../shared/cite-link";
 import {
   type CitationBracket,
   citationBrackets,
@@ -19,8 +19,8 @@ const PAGE_OR_TIME_AT_END = /\s+(?:p\.?p?\.?\s*\d+(?:\s*[-–]\s*\d+)?|@\s*[\d:]
 /** What a mark is tied to, so that it stays on the line of the words that it stands behind. */
 const WORD_AND_SPACE = /[\p{L}\p{N}.,;:!?"”’')…] $/u;
 const TIE = "\u2060";
-/** A link to a file with a space in its name, which Markdown reads as mere text. */
-const SPACED_LINK = /\[([^[\]\n]+)\]\(([^()\n]*(?:\([^()\n]*\)[^()\n]*)*\.[A-Za-z0-9]{2,5})\)/g;
+/** A link whose target holds a space, such as the name of a file: Markdown reads it as mere text. */
+const SPACED_LINK = /\[([^[\]\n]+)\]\(<?(https?:\/\/[^()\n]+|[^()\n]*(?:\([^()\n]*\)[^()\n]*)*\.[A-Za-z0-9]{2,5})>?\)/g;
 const PAGE_SECONDS = 300;
 
 const TEXT_OF_FILE = /^(?:\.\/)?\.tolvo\/text\/(.+)\.txt$/;
@@ -33,11 +33,12 @@ export type LinkedCitations = { changes: Change[]; cited: CitedDocument[]; recor
 /** `earlierRecording` is the one that was named last further up. */
 export function linkCitations(passage: Passage, documents: DocumentMap, earlierRecording?: string): LinkedCitations {
   const { words, code, links: already } = passage;
-  const brackets = [...citationBrackets(words)].filter(
-    ({ start, end }) => ![...code, ...already].some((each) => each.start <= start && end <= each.end),
+  const changes: Change[] = linkFiles(passage, documents);
+  const taken = [...code, ...already, ...changes];
+  const brackets = [...citationBrackets(words, false)].filter(
+    ({ start, end }) => !taken.some((each) => each.start <= start && end <= each.end),
   );
   let recording = earlierRecording;
-  const changes: Change[] = linkFiles(passage, documents);
   for (const { start, end, citations } of brackets) {
     let document: Cited | undefined;
     const links = citations.map((citation, at) => {
@@ -62,7 +63,7 @@ export function linkCitations(passage: Passage, documents: DocumentMap, earlierR
 
 function citedBy(change: Change, words: string): CitedDocument[] {
   const documentAt = (url: string | undefined, label: string) =>
-    url ? [{ id: parseCiteHref(url).documentId, label }] : [];
+    url?.startsWith(CITE_SCHEME) ? [{ id: parseCiteHref(url).documentId, label }] : [];
   if ("relink" in change) return documentAt(change.relink, words.slice(change.start, change.end));
   if (!("instead" in change)) return [];
   return change.instead.flatMap((node) =>
@@ -97,15 +98,12 @@ function linkFiles({ words, links }: Passage, documents: DocumentMap): Change[] 
     return documentId && documentHref(documentId, { isNamed: true });
   };
   const own = links.filter(({ url }) => !/^(?:[a-z][a-z0-9+.-]*:|\/\/|#)/i.test(url));
-  const spaced = Array.from(
-    words.matchAll(SPACED_LINK),
-    ({ 0: whole, 1: label = "", 2: target = "", index }): Change => {
-      const href = hrefOf(target.replace(/^<|>$/g, ""));
-      const isOwn = href ?? withoutOwnFolders(target) !== target;
-      const shown = href ? link(href, label) : text(isOwn ? label : whole);
-      return { start: index, end: index + whole.length, instead: [shown] };
-    },
-  );
+  const spaced = Array.from(words.matchAll(SPACED_LINK), ({ 0: whole, 1: label = "", 2: target = "", index }) => {
+    const href = /^https?:/.test(target) ? encodeURI(target) : hrefOf(target);
+    const isOwn = href ?? withoutOwnFolders(target) !== target;
+    const shown = href ? link(href, label) : text(label);
+    return isOwn ? [{ start: index, end: index + whole.length, instead: [shown] }] : [];
+  }).flat();
   return [...own.map(({ start, end, url }) => ({ start, end, relink: hrefOf(url) })), ...spaced];
 }
 

@@ -7,7 +7,7 @@ import { baseName, normalizeFilename } from "../../../shared/file-names";
 import { RELATED_MATTERS_DIR } from "../../../shared/workspace-paths";
 import type { DocumentMap } from "./citations";
 
-export const RELATED_CITE_RE = /\[(Related Matters\/[^\]\r\n"]*?\.[A-Za-z0-9]{2,5})(?=[\s\]:])/g;
+export const RELATED_CITE_RE = /\[(Related Matters\/[^\]\r\n"]*?\.[A-Za-z0-9]{2,5})(?=[\s\]:,;])/g;
 const MAX_CITED = 20;
 
 export type CitedCandidate = {

@@ -3,7 +3,7 @@ import { parseCiteHref } from "../../../shared/cite-link";
 import { splitMarkdownBlocks } from "./markdown-blocks";
 import { revealStep } from "./smooth-stream";
 import { buildCiteFootnotes } from "./source-numbers";
-import { withClosedEmphasis } from "./streaming-text";
+import { withClosedMarks } from "./streaming-text";
 import { linkedText } from "./written.fixture";
 
 const documents = new Map([
@@ -27,6 +27,10 @@ describe("citations", () => {
     [
       'Small slips: [**Lease Pier 9.pdf**, p. 4 "50 days"], [Lease [Pier] 9.pdf — “rent”], [.tolvo/text/sources/Lease Pier 9.pdf.txt p. 2]',
       "Small slips: [Lease Pier 9.pdf p.4](tolvo-cite:lease1?page=4&q=50+days), [Lease [Pier] 9.pdf](tolvo-cite:lease1?q=rent), [Lease Pier 9.pdf p.2](tolvo-cite:lease1?page=2)",
+    ],
+    [
+      "Odd links: [Lease Pier 9.pdf p. 1](Exhibit A) and [the rule](https://law.test/a b)",
+      "Odd links: [Lease Pier 9.pdf p.1](tolvo-cite:lease1?page=1)(Exhibit A) and [the rule](https://law.test/a%20b)",
     ],
     [
       "A place inside: [sources/Other.pdf p. 1], [it](sources/Lease Pier 9.pdf)",
@@ -117,9 +121,10 @@ test.each([
 });
 
 test.each([
+  ["See [the rule](https://law.te", "See the rule"],
   ["It is **due", "It is **due**"],
   ["* It is *due on ", "* It is *due on*"],
   ["It is **due** on", "It is **due** on"],
   ["It is **", "It is "],
   ["2019 WL 12, at *3 (D.D.C.", "2019 WL 12, at *3 (D.D.C."],
-])("half-written emphasis: %j", (revealed, shown) => expect(withClosedEmphasis(revealed)).toBe(shown));
+])("half-written marks: %j", (revealed, shown) => expect(withClosedMarks(revealed)).toBe(shown));

@@ -14,15 +14,18 @@ export function StreamingText(props: {
 }) {
   const { text, isStreaming, ...rest } = props;
   const revealed = useSmoothStream(text, isStreaming);
-  const shown = isStreaming ? withClosedEmphasis(revealed) : revealed;
+  const shown = isStreaming ? withClosedMarks(revealed) : revealed;
   return shown === "" ? null : <AssistantMarkdown text={shown} {...rest} />;
 }
 
-/** Emphasis that is half-written shows as such, so that no asterisks come and go. */
-export function withClosedEmphasis(text: string): string {
+/** Emphasis that is half-written shows as such, and of a half-written link its words, so that no marks come and go. */
+export function withClosedMarks(text: string): string {
   // A long reply comes here many times a second, and only its last line can be half-written.
   const start = text.lastIndexOf("\n") + 1;
-  const line = text.slice(start).replace(/(^|\s)\*\*?$/, "$1");
+  const line = text
+    .slice(start)
+    .replace(/(^|\s)\*\*?$/, "$1")
+    .replace(/\[([^[\]]+)\]\([^()\s]*$/, "$1");
   // "2019 WL 12, at *3" names a page.
   const open = /(?:^|[\s(])(\*\*|\*(?!\d))[^\s*][^*]*$/.exec(line)?.[1];
   return text.slice(0, start) + (open ? `${line.trimEnd()}${open}` : line);

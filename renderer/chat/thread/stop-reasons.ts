@@ -1,6 +1,6 @@
 /** Why a turn ended, in the words of its reader. */
 import { SUPPORT_EMAIL, siteName } from "../../platform/web";
-import { type ChatMessage, trailingText } from "./message-text";
+import { type ChatMessage, replyText } from "./message-text";
 
 export type StopReasonClass =
   { bucket: "normal"; interrupted: boolean } | { bucket: "tag" } | { bucket: "honestStop" | "failure"; kind: string };
@@ -63,9 +63,9 @@ const COPY_BY_BEGINNING = [
   ["Diminishing returns", "Wrapped up early once new steps stopped adding progress — send a follow-up to continue."],
 ] as const;
 
-/** Of these the reply itself ends with an account, in more words than there is room for here. */
+/** Of these the reply itself tells, in more words than there is room for here. */
 const TOLD_IN_REPLY =
-  /^(?:output_truncated|empty_reply|runaway_step|contract_incomplete|Reached maximum turns|Context window full)/;
+  /^(?:late_completion|output_truncated|empty_reply|runaway_step|contract_incomplete|Reached maximum turns|Context window full)/;
 
 const REFUSED_OUTRIGHT =
   "The model's provider declined to answer this. Ask in other words, or leave out the part that it may object to.";
@@ -77,9 +77,9 @@ export function stopNote({ status, stopReason: reason, autoContinued, content }:
   if (status !== "complete" || !reason || reason === "end_turn") return undefined;
   if (classifyStopReason(reason).bucket === "tag") return undefined;
   if (autoContinued) return "Continued automatically below.";
-  const lastWords = trailingText(content);
-  if (lastWords && TOLD_IN_REPLY.test(reason)) return undefined;
-  if (reason === "model_refused" && !lastWords) return REFUSED_OUTRIGHT;
+  const hasWords = replyText(content) !== "";
+  if (hasWords && TOLD_IN_REPLY.test(reason)) return undefined;
+  if (reason === "model_refused" && !hasWords) return REFUSED_OUTRIGHT;
   if (Object.hasOwn(STOP_REASON_COPY, reason)) return STOP_REASON_COPY[reason];
   const known = COPY_BY_BEGINNING.find(([beginning]) => reason.startsWith(beginning));
   return known?.[1] ?? "This turn ended early — send a follow-up to continue.";

@@ -42,12 +42,16 @@ export function StallHint(props: StallHintProps) {
   const label = seconds < 60 ? `${seconds}s` : `${Math.floor(seconds / 60)}m ${seconds % 60}s`;
 
   if (isRetrying && seconds >= REASONING_AFTER_S) {
-    return <WorkingLine>The model isn't answering. Tolvo is trying again ({label})…</WorkingLine>;
+    return (
+      <WorkingLine isStill={props.isStepRunning}>
+        The model isn't answering. Tolvo is trying again ({label})…
+      </WorkingLine>
+    );
   }
   if (isReasoning && seconds >= REASONING_AFTER_S) {
     return (
       <div className="grid gap-2">
-        <WorkingLine>Reasoning — thinking through this step ({label})…</WorkingLine>
+        <WorkingLine isStill={props.isStepRunning}>Reasoning — thinking through this step ({label})…</WorkingLine>
         {notes && <ReasoningNotes text={notes} />}
       </div>
     );
