@@ -206,6 +206,36 @@ test("hands-free, the listening ends with the palette, unless a question comes t
   expect(voiceConfirmOpen()).toBe(false);
 });
 
+test("words for a chat are not lost to a question that comes up meanwhile", async () => {
+  const window = openWindow();
+  window.openChat();
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  askVoiceConfirm({ title: "Archive it?", body: "", doneLine: "Gone.", run: async () => {} });
+  drawQuestion();
+  window.hear("Ask the landlord about the roof.");
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.take()).toContain("kept Ask the landlord about the roof.");
+  // What is said when it stands there is about it.
+  await window.say("Who is that?");
+  expect([window.take(), voiceConfirmOpen()]).toEqual([["cleared"], true]);
+  await answerVoiceConfirm(false);
+
+  // Without a key a message is still collected when the question is answered.
+  window.wake.wake();
+  window.routing.begin(true);
+  window.hear("Draft a letter.");
+  window.routing.end(true);
+  askVoiceConfirm({ title: "Archive it?", body: "", doneLine: "Gone.", run: async () => {} });
+  drawQuestion();
+  await vi.advanceTimersByTimeAsync(1000);
+  window.routing.begin(true);
+  window.hear("Yes.");
+  window.routing.end(true);
+  expect(window.take()).toContain("kept Draft a letter.");
+});
+
 test("words are not lost with their connection, and never sent half", async () => {
   const window = openWindow();
   window.openChat();

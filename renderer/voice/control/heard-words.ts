@@ -6,7 +6,7 @@ import { type ChatInbox, chatSpeaker } from "../reading/read-aloud";
 /** The words belong to what is asked on the screen, not to the chat behind it. */
 export const voiceTakesWords = (): boolean => voiceConfirmOpen() || feedbackFormOpen();
 
-export function createHeardWords() {
+export function createHeardWords(isAboutScreen: () => boolean) {
   /** `isTorn` when the end of it was never heard. */
   let heard: { text: string; turnId: string; isTorn?: true }[] = [];
   /** What is still being said, and since when its words arrive. */
@@ -36,7 +36,7 @@ export function createHeardWords() {
     const words = unfinished();
     const left = leftChat(begun.turnId);
     if (words && left) left.keep(words);
-    else if (words && inbox() && !voiceTakesWords()) heard.push({ text: words, turnId: begun.turnId, isTorn: true });
+    else if (words && inbox() && !isAboutScreen()) heard.push({ text: words, turnId: begun.turnId, isTorn: true });
     finishPartial();
   };
   /** A turn has words for the first time: others than the last one's, or the same again. */

@@ -4,7 +4,6 @@ import { chatSpeaker } from "../reading/read-aloud";
 import type { VoiceTool } from "../session/tools";
 import { vlog } from "../voice-log";
 import { removesAPart, removesLastExchange } from "../words/requests-to-the-app";
-import { voiceTakesWords } from "./heard-words";
 import type { WordRouting } from "./word-routing";
 
 const NO_APP_TOOLS = new Set(["whats_on_screen", "look_up", "start_work", "note_missing_feature"]);
@@ -38,7 +37,7 @@ export function routeTools(tools: readonly VoiceTool[], routing: WordRouting): V
     if (press.isAnswered) return { ok: true, note: DONE_HERE };
     const isForChat =
       press.wentToChat || (isInChat && words !== "" && !press.hasMovedApp && tool.name !== "whats_on_screen");
-    if (isForChat && !voiceTakesWords()) return { ok: false, note: FOR_THE_CHAT };
+    if (isForChat && !routing.isAboutScreen()) return { ok: false, note: FOR_THE_CHAT };
     const result = await tool.handler(...args);
     // What was opened must not lie under the palette that took the words.
     if (OPENING_TOOLS.has(tool.name) && !press.byKeys && hasOpened(result)) routing.decide();

@@ -55,6 +55,8 @@ const NEW_PRESS = {
   isAnswered: false,
   /** The microphone has heard the assistant itself. */
   isEcho: false,
+  /** Something was asked on the screen when it began. */
+  wasAsked: false,
 };
 
 export type WordRouting = ReturnType<typeof createWordRouting>;
@@ -66,7 +68,9 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const hidden = createValueStore<ReadonlySet<string>>(new Set());
   const isPanelUp = createValueStore(false);
   const press = { ...NEW_PRESS };
-  const heard = createHeardWords();
+  /** The words are about what is asked on the screen: it stood there before them, or comes of them. */
+  const isAboutScreen = () => voiceTakesWords() && (press.wasAsked || press.hasMovedApp);
+  const heard = createHeardWords(isAboutScreen);
   /** Words that wait in a chat's box, and may still turn out to be for the application. */
   let lastKept: { inbox: ChatInbox; text: string } | undefined;
   const ownVoice = createOwnVoice();
@@ -100,7 +104,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
   const showInChat = () => {
     const inbox = heard.inbox();
-    if (inbox && !voiceTakesWords()) inbox.show(spelled(heard.textSoFar(), inbox));
+    if (inbox && !isAboutScreen()) inbox.show(spelled(heard.textSoFar(), inbox));
   };
 
   /** The words are dealt with on the screen; neither the assistant nor a chat answers them. */
@@ -121,7 +125,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (rejectsConfirm(words)) void answerVoiceConfirm(false);
       return false;
     }
-    heard.inbox()?.clear();
+    const inbox = heard.inbox();
+    const before = isAboutScreen() ? "" : heard.text();
+    if (inbox && before) inbox.keep(spelled(before, inbox));
+    else inbox?.clear();
     answerHere();
     answerVoiceConfirm(answer === "yes").then(({ message }) => say(message));
     return true;
@@ -148,7 +155,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
     const isRequest = isAppRequest(text);
-    const isAnswerHere = voiceTakesWords();
+    const isAnswerHere = isAboutScreen();
     if (press.hasMovedApp || isAnswerHere || isRequest) {
       const why = press.hasMovedApp ? "app-tool" : isAnswerHere ? "form-or-confirm" : "app-request";
       log("app", { byKeys: press.byKeys, why });
@@ -198,6 +205,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     isPanelUp,
     press,
     heardText: heard.text,
+    isAboutScreen,
     decide,
     say,
 
@@ -221,7 +229,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       else if (heard.count() > 0) decide();
       if (!isResuming) heard.beginHere();
       const isInChat = chatSpeaker.inbox() !== undefined;
-      Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, isDraft: !isQuiet && isInChat && !voiceTakesWords() });
+      const wasAsked = isResuming ? press.wasAsked : voiceTakesWords();
+      Object.assign(press, NEW_PRESS, { byKeys: !isQuiet, wasAsked, isDraft: !isQuiet && isInChat && !wasAsked });
       if (!isResuming) setSquelch(press.isDraft);
       chatSpeaker.setUserTalking(true);
       if (!isInChat) chatSpeaker.stop();
@@ -296,12 +305,12 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       showInChat();
       const isForApp = isAppRequest(stripWakePhrase(heard.text()));
       const phase = wakePhase();
-      if (phase && !voiceTakesWords() && !isForApp) {
+      if (phase && !isAboutScreen() && !isForApp) {
         vlog("collecting", {}, { heard: heard.text() });
         isCollecting.set(true);
         setSquelch(true);
         interrupt();
-      } else if (press.byKeys && !phase && !voiceTakesWords() && !press.hasMovedApp) {
+      } else if (press.byKeys && !phase && !isAboutScreen() && !press.hasMovedApp) {
         vlog("keys-draft", { forApp: isForApp, held: isHolding.get() });
         press.isDraft = !isForApp;
         setSquelch(!isForApp);
@@ -341,7 +350,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     leave(): void {
       heard.tear();
       const inbox = heard.inbox();
-      const left = inbox && !voiceTakesWords() ? spelled(heard.textSoFar(), inbox) : "";
+      const left = inbox && !isAboutScreen() ? spelled(heard.textSoFar(), inbox) : "";
       if (left) inbox?.keep(left);
       forgetHeard();
       hidden.set(new Set());
