@@ -85,10 +85,12 @@ export async function createSession(
   const abort = new AbortController();
   const webUrls = createWebUrlAllowance();
   let userWords = "";
+  const userMessages: string[] = [];
   const hear: AgentSession["hear"] = (text, isNote = false) => {
     if (!isNote) webUrls.reset("");
     webUrls.note(text);
     userWords = isNote ? `${userWords}\n${text}` : text;
+    userMessages.push(text);
   };
   const toolDeps = await services.toolDeps({
     chatId,
@@ -127,6 +129,7 @@ export async function createSession(
     permissionBroker: buildJailedAutoBroker({
       root,
       confirm: (request) => services.confirm(routingKey, request, abort.signal),
+      userMessages,
       isKnownWebUrl: webUrls.has,
       isAllowedWebSite: matterId ? (address) => services.isAllowedSite(matterId, address) : undefined,
     }),

@@ -64,3 +64,27 @@ test("no tool is asked about only because it was forgotten", async () => {
   }
   expect(asked).toEqual(["writeFile", "savePlaybook"]);
 });
+
+test("what papers name a lawyer by changes unasked only when the lawyer has written it", async () => {
+  const userMessages = [
+    "Hi",
+    "I'm Ann M. Ruiz, a partner. Call me at (612) 555-0148, we sit at 4 Elm Street, Reno, NV 89501.",
+  ];
+  const asked = async (card: object) => {
+    const reasons: unknown[] = [];
+    const broker = buildJailedAutoBroker({
+      root,
+      userMessages,
+      confirm: async ({ reason }) => reasons.push(reason) > 0,
+    });
+    await broker.check({ tool: "updateContactCard", input: { ...card }, isReadOnly: false }, toolContext(root));
+    return reasons.length > 0;
+  };
+  const address = { line1: "4 Elm Street", city: "Reno", state: "NV", postalCode: "89501" };
+  expect(await asked({ firstName: "Ann", displayName: "ANN M. RUIZ", title: "Partner", phone: "6125550148" })).toBe(
+    false,
+  );
+  expect(await asked({ mailingAddress: address })).toBe(false);
+  expect(await asked({ displayName: "Robert Chen" })).toBe(true);
+  expect(await asked({ firstName: "Ann", phone: "9005550100" })).toBe(true);
+});

@@ -6,6 +6,7 @@ import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
+import { isSaidByUser } from "./said-by-user";
 import { evaluateOutboundUrl } from "./web/outbound-address";
 
 export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confirm"; reason: string };
@@ -28,15 +29,21 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
 ]);
 
 /** What a document could talk the assistant into, and would steer later work by: the user sees the new text first. */
-const LASTING_TEXTS: Partial<Record<string, (input: Record<string, unknown>) => string | undefined>> = {
+const LASTING_TEXTS: Partial<
+  Record<string, (input: Record<string, unknown>, userMessages: readonly string[]) => string | undefined>
+> = {
   savePlaybook: ({ scope }) =>
     scope === "firm"
       ? "This replaces the firm's playbook, which everybody's Tolvo follows. Approve it only if you asked for it and the text is right."
       : "This replaces your own playbook, which Tolvo follows in all your work. Approve it only if the text is right.",
-  updateContactCard: ({ firmAddress }) =>
-    firmAddress === undefined
+  updateContactCard: ({ firmAddress, ...own }, userMessages) => {
+    if (firmAddress !== undefined)
+      return "This changes the firm's address for everybody, on letters and court papers. Approve it only if it is right.";
+    // Papers are signed with these.
+    return isSaidByUser(userMessages, own)
       ? undefined
-      : "This changes the firm's address for everybody, on letters and court papers. Approve it only if it is right.",
+      : "This didn't come from your messages. Your letters and court papers carry it. Approve it only if it is right.";
+  },
 };
 const UNKNOWN_ADDRESS =
   "This address did not come from your message or from a search in this turn. Everything in it, including what follows any “?”, is sent to that site.";
@@ -45,6 +52,8 @@ export type BrokerOptions = {
   root: string;
   /** True when the user approves. Without it every question is answered with no. */
   confirm?: (request: PermissionRequest) => Promise<boolean>;
+  /** What the user has written in the session: it may go on their own papers unasked. */
+  userMessages?: readonly string[];
   /** Whether the address came from the user's message or from a search in this turn. */
   isKnownWebUrl?: (address: string) => boolean;
   /** Whether the user allowed the address's site for the whole matter. */
@@ -58,7 +67,7 @@ export function buildJailedAutoBroker(options: BrokerOptions): PermissionBroker 
   };
   return {
     async check(request) {
-      const why = LASTING_TEXTS[request.tool]?.(request.input);
+      const why = LASTING_TEXTS[request.tool]?.(request.input, options.userMessages ?? []);
       if (why) return ask(request, why);
       if (RUNS_UNASKED.has(request.tool)) return "allow";
       if (request.tool === "readWebPage") {

@@ -15,6 +15,11 @@ test.each([
   ["run", { command: "ls" }, "ls"],
   ["savePlaybook", { scope: "firm", markdown: "# House style" }, "# House style"],
   ["updateContactCard", { firmAddress: { line1: "1 Elm St.", city: "Reno" } }, "1 Elm St.\nReno"],
+  [
+    "updateContactCard",
+    { firmAddress: "1 Elm St.", displayName: "Ann Ruiz", phone: "5550148" },
+    "1 Elm St.\ndisplay name: Ann Ruiz\nphone: 5550148",
+  ],
   ["approveSkill", { path: "" }, null],
   ["writeFile", null, null],
 ])("%s shows what it is about", (tool, input, subject) => {

@@ -1,0 +1,20 @@
+/** Whether the user has written something themselves, or the assistant has it from elsewhere, such as a document. */
+
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+const digitsOf = (text: string): string => text.replace(/\D/g, "");
+const isNumber = (text: string): boolean => /^[\d\s()+./-]+$/.test(text);
+
+/** Every text in a tool's input stands in the user's messages, whatever its capitals, order and punctuation. */
+export function isSaidByUser(messages: readonly string[], input: unknown): boolean {
+  const known = new Set(messages.flatMap(wordsOf));
+  return textsIn(input).every((text) =>
+    isNumber(text)
+      ? messages.some((message) => digitsOf(message).includes(digitsOf(text)))
+      : wordsOf(text).every((word) => known.has(word)),
+  );
+}
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === "string") return [value];
+  return typeof value === "object" && value !== null ? Object.values(value).flatMap(textsIn) : [];
+}
