@@ -2,6 +2,7 @@
 import { GENERATED_DIR, RELATED_WORK_PRODUCT_DIR } from "../../workspace-paths";
 import { unitLocator } from "../citations/plain-text";
 import { scanQuotations, withDoubleMarks } from "../quotation-marks";
+import { type BlockQuote, findBlockQuotes } from "./block-quotes";
 import { markCitedSources } from "./source-marks";
 import { isFromRecord } from "./words-of-the-record";
 
@@ -15,14 +16,25 @@ export function claimedRecordQuotes(units: readonly string[]): RecordQuoteClaim[
   const unitAt = unitLocator(units);
   const taken = new Set<string>();
   const claims: RecordQuoteClaim[] = [];
-  for (const quotation of scanQuotations(text).paired) {
+  const blocks = findBlockQuotes(text).map((block) => ({ ...block, ...behindItsLead(context, block) }));
+  const marked = scanQuotations(text).paired.map((quotation) => ({ ...quotation, context, place: quotation }));
+  for (const { context, place, ...quotation } of [...marked, ...blocks]) {
     const quote = bareQuote(quotation.inner);
     if (quote.length < MIN_CHARS || !quote.includes(" ") || isNoQuotation(quote)) continue;
-    if (taken.has(quote.toLowerCase()) || !isFromRecord(context, quotation)) continue;
+    if (taken.has(quote.toLowerCase()) || !isFromRecord(context, place)) continue;
     taken.add(quote.toLowerCase());
     claims.push({ quote, unit: unitAt(quotation.start) + 1 });
   }
   return claims;
+}
+
+/** What introduces a block stands on a line of its own; here both are on one. */
+function behindItsLead(context: string, { lead, start, length, inner }: BlockQuote) {
+  const [before = ""] = context.slice(lead, start).split("\n", 1);
+  return {
+    context: `${before} ${context.slice(start, start + length)}`,
+    place: { start: before.length + 1, length, inner },
+  };
 }
 
 /** Our own way to cite the record: [sources/Lease.pdf p.4: "Rent is due in advance."]. Drafts are cited so, too. */

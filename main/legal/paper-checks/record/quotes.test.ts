@@ -74,6 +74,22 @@ test("a heading is quoted like any other words", () => {
   expect(quotesIn("The letter's subject line reads “Final Notice Before Eviction.”")).toHaveLength(1);
 });
 
+test("a paragraph that somebody's words introduce is a quotation without marks, and no other is", () => {
+  const words = "I never saw the contract before the day of the fire.";
+  for (const lead of ["Lee testified as follows:", "Section 9 of the Lease reads:", "The letter of May 9 says:"]) {
+    expect(quotesIn(lead, "", `> ${words} (Ex. 4.)`)).toEqual([words.slice(0, -1)]);
+    expect(quotesIn(lead, words)).toHaveLength(1);
+  }
+  for (const lead of [
+    "The next steps are as follows:",
+    "The Court held:",
+    "28 U.S.C. § 1331 reads:",
+    "Lee testified.",
+  ]) {
+    expect(quotesIn(lead, words)).toEqual([]);
+  }
+});
+
 test("a quotation is taken once, with the unit in which it opens", () => {
   const units = ["", "Lee said: “it was", "raining hard” today.", "Lee said “It was raining hard”."];
   expect(claimedRecordQuotes(units)).toEqual([{ quote: "it was raining hard", unit: 2 }]);
