@@ -178,15 +178,14 @@ export const createChat = mutation({
   handler: async (ctx, { matterId, title }) => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
-    const id = await ctx.db.insert("chats", {
+    // It stands in the matter's log once something is asked in it.
+    return ctx.db.insert("chats", {
       organizationId: matter.organizationId,
       matterId,
       ownerId: user._id,
       title: title && cleanTitle(title),
       updatedAt: Date.now(),
     });
-    await audit(ctx, { action: "chat.create", matterId, chatId: id, metadata: { title } });
-    return id;
   },
 });
 
@@ -525,7 +524,8 @@ async function dropFrom(ctx: MutationCtx, chat: Doc<"chats">, orderAt: number): 
   const isDriven = chat.driver && (await ctx.db.get(chat.driver.assistantMessageId));
   await ctx.db.patch(chat._id, {
     updatedAt: Date.now(),
-    preview: last ? previewOf(last.content) : undefined,
+    // Unlike a chat in which nothing was ever said it has a preview, though an empty one.
+    preview: last ? previewOf(last.content) : "",
     ...(!isDriven && { driver: undefined }),
   });
   await renewSummary(ctx, chat);

@@ -1,5 +1,6 @@
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
+import { withStop } from "../shared/with-stop";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery } from "./_generated/server";
@@ -69,9 +70,11 @@ function wordsOf({ matterName, clientName, clientAddress, firmName, signer, fee 
     { text: [clientName, clientAddress].filter(Boolean).join("\n") },
     { text: `Re: Engagement of ${firmName} - ${matterName}`, bold: true },
     { text: `Dear ${clientName}:` },
-    { text: `Thank you for engaging ${firmName}. This letter sets out the terms on which we will represent you.` },
+    {
+      text: `Thank you for engaging ${withStop(firmName)} This letter sets out the terms on which we will represent you.`,
+    },
     { text: "Scope of the engagement", style: "heading", bold: true },
-    { text: `We will represent you in the following matter: ${matterName}.` },
+    { text: `We will represent you in the following matter: ${withStop(matterName)}` },
     { text: "Fees", style: "heading", bold: true },
     { text: feeText(fee) },
     ...(fee.notes ? [{ text: fee.notes }] : []),

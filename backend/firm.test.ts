@@ -168,6 +168,14 @@ test("a signature block that was read fills what is missing, as far as the perso
   await as("owner").mutation(api.signerDetails.propose, block);
   const ofColleague = await as("owner").query(api.signerDetails.pending, { organizationId });
   expect(ofColleague?.rows.map((row) => row.field)).toEqual(["phone"]);
+
+  // The same number typed otherwise is no change, and is printed as it is shown.
+  const place = { line1: "1 Main St", line2: "", city: "Tampa", state: "FL", postalCode: "33602" };
+  const office = { organizationId, label: "Tampa", ...place, phone: "8135550100" };
+  await as("owner").mutation(api.firmLocations.create, office);
+  expect(await as("owner").query(api.signerDetails.pending, { organizationId })).toBeNull();
+  const { office: printed } = await lead.query(api.users.signerContext, { organizationId });
+  expect(printed?.phone).toBe("+1 (813) 555-0100");
 });
 
 test("what the assistant may remember, and who decides on the firm's notes", async () => {

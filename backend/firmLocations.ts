@@ -1,5 +1,6 @@
 /** A firm's offices and their addresses: its admins add, change and remove them. */
 import { v } from "convex/values";
+import { formatPhone } from "../shared/phone-number";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
@@ -36,7 +37,7 @@ export const create = mutation({
     await ctx.db.insert("firmLocations", {
       organizationId,
       label: label.trim(),
-      ...changes(trimmed(fields)),
+      ...changes(trimmed({ ...fields, phone: formatPhone(fields.phone) })),
       isPrimary: offices.length === 0,
       position: Math.max(0, ...offices.map((office) => office.position + 1)),
     });
@@ -52,7 +53,8 @@ export const update = mutation({
   },
   handler: async (ctx, { locationId, isPrimary, ...fields }) => {
     const office = await requireRecord(ctx, "orgAdmin", locationId);
-    const given = trimmed(fields);
+    const { phone } = fields;
+    const given = trimmed({ ...fields, ...(phone !== undefined && { phone: formatPhone(phone) }) });
     if (given.label === "") invalid(NAMELESS);
     await ctx.db.patch(locationId, changes(given));
     if (isPrimary) await makePrimary(ctx, office);

@@ -69,7 +69,10 @@ test("the week and what is overdue are counted in the caller's own days", async 
     deadlines.map(({ title, matterName }) => [title, matterName]),
   );
   // So does what happens there, but for who stands on the matter and why.
-  await as("lead").mutation(api.chats.createChat, { matterId, title: "Rent" });
+  // Looking at an empty chat is nothing that happened; the first question is.
+  await as("lead").mutation(api.chats.createChat, { matterId, title: "Opening Chat" });
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId, title: "Rent" });
+  await as("lead").mutation(api.chats.queueUserMessage, { chatId, content: "When is it due?" });
   await as("lead").mutation(api.matterTeam.assign, { matterId, userId: people.outsider, role: "paralegal" });
   await as("lead").mutation(api.matterTeam.unassign, { matterId, userId: people.outsider });
   const { activity } = await as("guest").query(api.home.overview, { organizationId: ownId, days: newYork });

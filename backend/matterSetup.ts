@@ -1,6 +1,8 @@
 /** Whether a new matter's client and team are right: what stands in the way of confirming them, and how to undo it. */
+
 import { v } from "convex/values";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
+import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
@@ -57,7 +59,7 @@ async function cautionsFor(
     client.deletedAt ? `${client.name} has been deleted.` : "",
     client.mergedInto ? `${client.name} was merged into another record.` : "",
     client.archivedAt && !client.mergedInto ? `${client.name} is a closed client.` : "",
-    ...matters.map((name) => `${client.name} is the opposing party on ${name}.`),
+    ...matters.map((name) => `${client.name} is the opposing party on ${withStop(name)}`),
   ].filter(Boolean);
 }
 

@@ -2,11 +2,13 @@
  * The firm's directory of persons and organisations: who may change, merge, archive and delete them, and what prevents
  * it.
  */
+
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { isDay } from "../shared/is-day";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
+import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
@@ -366,7 +368,7 @@ export const purge = mutation({
 /** Who asks to delete a closed record doesn't mean the one that took everything over. */
 async function requireUnmerged(ctx: MutationCtx, right: "member" | "orgOwner", partyId: Id<"parties">) {
   const party = await requireRecord(ctx, right, partyId);
-  return party._id === partyId ? party : invalid(`This record was merged into ${party.name}.`);
+  return party._id === partyId ? party : invalid(`This record was merged into ${withStop(party.name)}`);
 }
 
 /** Erased, somebody would be missing on matters of other clients, and no conflict check would find them there. */

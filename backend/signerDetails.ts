@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import { barLabelForState } from "../shared/legal/bar-labels";
+import { formatPhone } from "../shared/phone-number";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
@@ -72,7 +73,8 @@ async function differences(ctx: QueryCtx, proposal: Proposal, user: Doc<"users">
   ];
   const toRows = (entries: typeof personal, scope: Row["scope"]) =>
     entries.flatMap(([field, value, onFile]): Row[] => {
-      if (!value || plain(value) === plain(onFile ?? "")) return [];
+      const isSame = plain(formatPhone(value)) === plain(formatPhone(onFile));
+      if (!value || isSame) return [];
       const barLabel = field === "bar" && barLabelForState(barState);
       return [{ valueKey: field, field, value, onFile: onFile || null, scope, ...(barLabel && { barLabel }) }];
     });
@@ -150,7 +152,8 @@ async function saveValue(ctx: MutationCtx, field: Field, value: string, proposal
     case "address":
     case "phone": {
       const { line1, line2, city, addressState, postalCode, phone } = proposal;
-      const change = field === "phone" ? { phone } : { line1, line2, city, state: addressState, postalCode };
+      const change =
+        field === "phone" ? { phone: formatPhone(phone) } : { line1, line2, city, state: addressState, postalCode };
       const office = await findOfficeOf(ctx, organizationId, user._id);
       if (office) return ctx.db.patch(office._id, change);
       if (!(await findOrg(ctx, "orgAdmin", organizationId))) return forbid("orgAdmin");

@@ -1,6 +1,7 @@
 /** A firm's offices, which its records call locations. One of them is the main office. */
 
 import { addressText } from "../../shared/address-text";
+import { formatPhone } from "../../shared/phone-number";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { findMembership } from "./people";
@@ -10,8 +11,12 @@ export async function listOffices(ctx: QueryCtx, organizationId: Id<"organizatio
     .query("firmLocations")
     .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
     .collect();
-  return offices.sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary));
+  return offices.map(asShown).sort((a, b) => Number(b.isPrimary) - Number(a.isPrimary));
 }
+
+/** Numbers were once stored as they were typed. */
+const asShown = (office: Doc<"firmLocations">): Doc<"firmLocations"> =>
+  office.phone ? { ...office, phone: formatPhone(office.phone) } : office;
 
 /** The office whose address stands for the firm everywhere. */
 export async function findPrimaryOffice(
@@ -55,5 +60,6 @@ export async function findOfficeOf(
   userId: Id<"users">,
 ): Promise<Doc<"firmLocations"> | undefined> {
   const officeId = (await findMembership(ctx, organizationId, userId))?.officeId;
-  return (officeId && (await ctx.db.get(officeId))) || findPrimaryOffice(ctx, organizationId);
+  const office = officeId && (await ctx.db.get(officeId));
+  return office ? asShown(office) : findPrimaryOffice(ctx, organizationId);
 }

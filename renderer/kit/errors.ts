@@ -25,9 +25,15 @@ export function errKind(error: unknown): string {
   return code ? `refused:${code}` : "refused";
 }
 
+/** A fault of the backend that only the user can end; of any other it names just a number. */
+const diskProblem = (error: unknown): string | undefined =>
+  error instanceof Error ? /Server Error: (The disk is full[^\n]*)/.exec(error.message)?.[1] : undefined;
+
 /** The sentence that a failure carries for the user, if there is any. */
 export function extractError(error: unknown): string | undefined {
   if (isUserFacingBackendError(error)) return error.data.message;
+  const problem = diskProblem(error);
+  if (problem) return problem;
   // What the backend's client writes about a fault names functions and requests.
   return error instanceof Error && !error.message.startsWith("[CONVEX") ? error.message || undefined : undefined;
 }
@@ -43,7 +49,7 @@ export function describeMutationError(
 ): string {
   if (isUserFacingBackendError(error)) return error.data.message;
   reportCaught(area, errKind(error), ids);
-  return fallback;
+  return diskProblem(error) ?? fallback;
 }
 
 type GuardOptions = {

@@ -148,7 +148,13 @@ export function SectionTabBar(props: {
             {label}
           </LinkComponent>
         ) : (
-          <button key={id} type="button" onClick={() => props.onSelect?.(id)} aria-current={current} className={look}>
+          <button
+            key={id}
+            type="button"
+            onClick={() => isActive || props.onSelect?.(id)}
+            aria-current={current}
+            className={look}
+          >
             {label}
           </button>
         );

@@ -1,8 +1,9 @@
-/** Puts somebody's question at the end of a chat; an empty or overlong one is refused. */
+/** Puts somebody's question at the end of a chat; an empty or overlong one is refused. With the first one it has begun. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { invalid } from "../errors";
 import { personName } from "../people";
+import { audit } from "../writeAudit";
 import { refuseTooLong } from "./questionLength";
 import { nextOrder } from "./replies";
 
@@ -17,9 +18,13 @@ export async function storeQuestion(
 ): Promise<Id<"chatMessages">> {
   if (!content.trim()) return invalid("The message is empty.");
   refuseTooLong(content);
+  const { _id: chatId, matterId, title } = chat;
+  if (matterId && chat.preview === undefined) {
+    await audit(ctx, { action: "chat.create", matterId, chatId, metadata: { title } });
+  }
   return ctx.db.insert("chatMessages", {
-    chatId: chat._id,
-    matterId: chat.matterId,
+    chatId,
+    matterId,
     role: "user",
     status: "complete",
     content,

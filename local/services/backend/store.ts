@@ -15,6 +15,9 @@ export type Store = ReturnType<typeof openStore>;
 /** The disk or the file refused a write: nothing of the transaction is stored. */
 export class StoreError extends Error {}
 
+/** Shown to whoever was saving. */
+const FULL_DISK = "The disk is full: free some space, then try again.";
+
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true });
   const unlock = lock(join(folder, "records.lock"));
@@ -57,9 +60,7 @@ export function openStore(folder: string) {
     } catch (error) {
       const code = (error as { code?: string }).code ?? "";
       if (code === "SQLITE_FULL") {
-        throw new StoreError("The disk that holds the backend's records is full. Nothing was changed.", {
-          cause: error,
-        });
+        throw new StoreError(FULL_DISK, { cause: error });
       }
       if (code.startsWith("SQLITE_")) {
         throw new StoreError(`The backend's records could not be written (${code}). Nothing was changed.`, {

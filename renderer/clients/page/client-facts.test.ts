@@ -34,3 +34,7 @@ test.each([
   [{ page: [{}, {}, { archivedAt: 1 }], isDone: true }, "Documents · 2"],
   [{ page: [{}], isDone: false }, "Documents · 200+"],
 ])("%o reads %s", (documents, label) => expect(documentsLabel(documents, false)).toBe(label));
+
+test("nobody is said to be missing while the firm's members load", () => {
+  expect(clientSince({ ...client, relationshipAttorneyId: "u1" } as Client, undefined)).toBe("client since 2026-03-18");
+});

@@ -47,10 +47,11 @@ export function clientSince(client: Client, members: readonly FirmMember[] | und
   const day = new Date(mark?.since ?? client._creationTime).toISOString().slice(0, 10);
   const marker = memberName(members, mark?.byUserId);
   const lead = memberName(members, client.relationshipAttorneyId);
+  const isLeadAwaited = client.relationshipAttorneyId !== undefined && members === undefined;
   return [
     `client since ${day}`,
     marker ? `added by ${marker}` : mark?.source === "migration" && "on record before Sept 2026",
-    lead ? `lead ${lead}` : "no lead attorney assigned",
+    lead ? `lead ${lead}` : !isLeadAwaited && "no lead attorney assigned",
   ]
     .filter(Boolean)
     .join(" · ");

@@ -12,7 +12,7 @@ import { setPendingAsk, setPendingDeskAsk } from "../../platform/pending-ask";
 import { usePlatform } from "../../platform/platform";
 import { useUser } from "../../platform/session/user";
 import { commandKey } from "../../platform/shortcuts";
-import { type AskItem, addressOf, askedMatter, suggest } from "./ask-rules";
+import { type AskItem, addressOf, askedMatter, namedPlace, suggest } from "./ask-rules";
 import { type AskVoice, useAskVoice } from "./use-ask-voice";
 
 /** One field that opens a matter or page by its name, and takes a question to where it belongs. */
@@ -23,7 +23,8 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
   const { activeOrg } = useUser();
   const { matters, clients } = useNamesOnFile(activeOrg?._id);
   const [text, setText] = useState("");
-  const [selection, setSelection] = useState(-1);
+  /** Unset until somebody chooses, or Escape takes it away. */
+  const [chosen, setSelection] = useState<number>();
   const [isReviewing, setIsReviewing] = useState(false);
   const leaveFor = useRef<() => void>(undefined);
   const { isExiting, beginExit } = useModalExit(() => {
@@ -32,6 +33,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
   });
 
   const items = suggest(text, matters, clients);
+  const selection = chosen ?? namedPlace(text, items);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
   const isGuest = !mayAsk(useQuery(backend.projects.myAccess, matterId ? { matterId } : "skip"));
@@ -59,7 +61,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
   };
   const type = (typed: string) => {
     setText(typed);
-    setSelection(-1);
+    setSelection(undefined);
   };
   const names = [...matters, ...clients].map(({ name }) => name);
   const voice = useAskVoice({ text, setText: type, ask, close: beginExit, byVoice, names });

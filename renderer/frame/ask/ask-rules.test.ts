@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { askedMatter, matchScore, stripFiller, suggest } from "./ask-rules";
+import { askedMatter, matchScore, namedPlace, stripFiller, suggest } from "./ask-rules";
 
 const named = (...names: string[]) => names.map((name) => ({ _id: name, name }));
 
@@ -24,6 +24,22 @@ test("a matter comes before a client that fits as well", () => {
   expect(suggest("sm", named("Smith v. Jones"), [])).toEqual([]);
 });
 
+test.each([
+  ["reyes", "Reyes v. Capital Couriers"], // its client bears the name too
+  ["open the Reyes case", "Reyes v. Capital Couriers"],
+  ["capital", "Reyes v. Capital Couriers"],
+  ["hartwell", undefined], // two matters
+  ["rey", undefined],
+  ["what did Reyes say", undefined],
+])("Return after %s opens %s", (text, opened) => {
+  const items = suggest(
+    text,
+    named("Reyes v. Capital Couriers", "Hartwell: lease", "Hartwell: wages"),
+    named("Elena Reyes"),
+  );
+  expect(items[namedPlace(text, items)]?.label).toBe(opened);
+});
+
 const matter = (id: string) => ({ kind: "matter", id, label: id }) as const;
 
 test.each([
@@ -32,6 +48,7 @@ test.each([
   ["the open matter", "Where's the file", [], undefined, "/matters/c?section=chats", "c"],
   ["nothing, with two found", "smith", [matter("a"), matter("b")], undefined, "/today", undefined],
   ["nothing, for help", "How do I add a client?", [matter("a")], matter("a"), "/today", undefined],
+  ["nothing, for how it is done, also in a matter", "How do I add a client?", [], undefined, "/matters/c", undefined],
   ["nothing, for help in a matter", "How do I make Tolvo read aloud?", [], undefined, "/matters/c", undefined],
   ["the open matter, for its papers", "What does the police report say?", [], undefined, "/matters/c", "c"],
   ["the open matter, for other questions with how", "how does it end", [], undefined, "/matters/c", "c"],

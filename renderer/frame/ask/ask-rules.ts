@@ -83,6 +83,24 @@ export function suggest(text: string, matters: Named[], clients: Named[]): AskIt
     .map(({ item }) => item);
 }
 
+const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/**
+ * The place of what somebody named: their words are whole words of its name, and of no other name of its kind.
+ * -1 when there is none.
+ */
+export function namedPlace(text: string, items: readonly AskItem[]): number {
+  const words = wordsOf(stripFiller(text.trim()));
+  const named = items.filter(({ label }) => {
+    const name = new Set(wordsOf(label));
+    return words.length > 0 && words.every((word) => name.has(word));
+  });
+  // A client's matter mostly bears the client's name; it comes first.
+  const [first] = named;
+  const isOnlyOne = first && named.every((item) => item === first || item.kind !== first.kind);
+  return isOnlyOne ? items.indexOf(first) : -1;
+}
+
 /** The matter that a question is meant for; undefined when it belongs to research. */
 export function askedMatter(facts: {
   text: string;
@@ -97,9 +115,10 @@ export function askedMatter(facts: {
   return matterOfPath(facts.path);
 }
 
-/** Inside a matter "What does the police report say?" is a question for it; help is only what names Tolvo. */
+/** Inside a matter "What does the police report say?" is a question for it, and "How do I add a client?" is not. */
 function isAboutTolvo(text: string, path: string): boolean {
-  return HELP_RE.test(text.trim()) && (matterOfPath(path) === undefined || /\btolvo\b/i.test(text));
+  const isHelp = HELP_RE.test(text.trim());
+  return isHelp && (matterOfPath(path) === undefined || /\btolvo\b|^\s*how (do i|can i|to)\b/i.test(text));
 }
 
 export const matterOfPath = (path: string): string | undefined => /^\/matters\/([^/?#]+)/.exec(path)?.[1];

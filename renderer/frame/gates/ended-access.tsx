@@ -1,6 +1,7 @@
 import { useMutation, useQuery } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { withStop } from "../../../shared/with-stop";
 import { BaseModal, describeMutationError, ModalError, ModalSubmitButton, reportOnly } from "../../kit";
 import { useUser } from "../../platform/session/user";
 import { secureDrafts } from "../../platform/unsent-text";
@@ -47,7 +48,8 @@ export function EndedAccess() {
       </p>
       <p>
         If this is a mistake, or you still need something from there, ask{" "}
-        {ended.ownerName ? `${ended.ownerName} or another administrator` : "an administrator"} of {ended.firmName}.
+        {ended.ownerName ? `${ended.ownerName} or another administrator` : "an administrator"} of{" "}
+        {withStop(ended.firmName)}
       </p>
       {error && <ModalError>{error}</ModalError>}
     </BaseModal>

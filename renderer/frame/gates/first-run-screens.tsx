@@ -1,8 +1,10 @@
 /** What a newcomer sees until the application opens for them. */
+
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { withStop } from "../../../shared/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
 import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";
@@ -58,8 +60,9 @@ export const JoinPendingGate = ({ firmName }: { firmName: string }) => (
   <GateShell>
     <GateText line="Waiting on approval" title="Your request was sent">
       <p>
-        You asked to join <strong className="font-semibold text-ink">{firmName}</strong>. An administrator there has
-        been notified and will approve your access. This window opens straight into your matters the moment you’re in.
+        You asked to join <strong className="font-semibold text-ink">{withStop(firmName)}</strong> An administrator
+        there has been notified and will approve your access. This window opens straight into your matters the moment
+        you’re in.
       </p>
       <p className="text-small text-muted">
         Wrong firm, or need help? Contact <SupportLink />.

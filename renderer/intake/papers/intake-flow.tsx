@@ -1,5 +1,7 @@
 /** Which page the dialog shows while a client is read from their files, with its title and buttons. */
+
 import type { FormEvent, ReactNode } from "react";
+import { withStop } from "../../../shared/with-stop";
 import {
   ConfirmModal,
   ModalCancelButton,
@@ -111,7 +113,7 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
   match: (flow) => ({
     eyebrow: "Existing client",
     title: "This looks like a client you already have",
-    description: `The files name ${flow.who?.name}. Your firm has ${flow.matches[0]?.matchedPartyName} on record. Is this the same client?`,
+    description: `The files name ${withStop(flow.who?.name ?? "")} Your firm has ${flow.matches[0]?.matchedPartyName} on record. Is this the same client?`,
     body: <MatchStage flow={flow} />,
     footer: <Footer flow={flow} note="Tolvo never merges clients on its own." />,
   }),

@@ -1,6 +1,7 @@
 /** How a matter's fee is agreed on, typed and shown. */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { formatUsdShort } from "../../kit/format";
 
 export type FeeArrangement = NonNullable<FunctionReturnType<typeof backend.feeArrangements.current>>;
 
@@ -38,15 +39,9 @@ export function feeText(fee: FeeArrangement): string {
     amount?.field === "contingencyBps"
       ? `${(value / 100).toFixed(value % 100 === 0 ? 0 : 2)}%`
       : amount?.field === "hourlyRateCents"
-        ? `$${Math.round(value / 100)}/hr`
-        : `$${formatDollars(value)}`;
+        ? `${formatUsdShort(value)}/hr`
+        : formatUsdShort(value);
   return `${label} · ${shown}`;
-}
-
-function formatDollars(cents: number): string {
-  const dollars = cents / 100;
-  if (dollars >= 1000) return dollars.toLocaleString(undefined, { maximumFractionDigits: 0 });
-  return dollars.toFixed(Number.isInteger(dollars) ? 0 : 2);
 }
 
 /** What is stored for a typed amount: hundredths of a per cent, or cents. */

@@ -9,7 +9,8 @@ import { setupProgress } from "./setup-rules";
 test.each([
   [{ arrangementType: "contingency", contingencyBps: 3300 }, "Contingency · 33%"],
   [{ arrangementType: "contingency", contingencyBps: 3350 }, "Contingency · 33.50%"],
-  [{ arrangementType: "hourly", hourlyRateCents: 150_000 }, "Hourly · $1500/hr"],
+  [{ arrangementType: "hourly", hourlyRateCents: 150_000 }, "Hourly · $1,500/hr"],
+  [{ arrangementType: "hourly", hourlyRateCents: 28_750 }, "Hourly · $287.50/hr"],
   [{ arrangementType: "retainer", retainerCents: 25_050 }, "Retainer · $250.50"],
   [{ arrangementType: "pro_bono" }, "Pro bono"],
 ])("%j reads %s", (fee, text) => expect(feeText(fee as FeeArrangement)).toBe(text));

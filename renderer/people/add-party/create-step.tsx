@@ -1,5 +1,7 @@
 /** The form for somebody who is new to the firm's directory, and what they are on this matter. */
+
 import { useId } from "react";
+import { withStop } from "../../../shared/with-stop";
 import {
   Choices,
   Field,
@@ -166,7 +168,7 @@ function AliasChoice(props: {
       />
       <p className="text-small text-pretty wrap-anywhere text-muted">
         {props.isAlias
-          ? `Records the name on ${props.clientName}. Nothing new is created; documents using either name resolve to them.`
+          ? `Records the name on ${withStop(props.clientName)} Nothing new is created; documents using either name resolve to them.`
           : say("Creates a second client record on this matter — for co-plaintiffs, co-petitioners, estate heirs.")}
       </p>
     </div>

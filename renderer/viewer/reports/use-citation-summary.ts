@@ -8,9 +8,12 @@ import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } f
 export function useCitationSummary(documentId: DocumentId) {
   const report = useQuery(api.citationReport.getForDocument, { documentId });
   const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
-  // Statutes alone would say "all verified", or "not checked", for the moment until the report has loaded.
-  const isLoaded = report !== undefined;
-  const summary = useMemo(() => summarizeCitations(report, isLoaded ? corpus : undefined), [report, corpus, isLoaded]);
+  // Either half alone would say "all verified", or "not checked", for the moment until the other has loaded.
+  const isLoaded = report !== undefined && corpus !== undefined;
+  const summary = useMemo(
+    () => (isLoaded ? summarizeCitations(report, corpus) : summarizeCitations(undefined, undefined)),
+    [report, corpus, isLoaded],
+  );
   const since = isLoaded ? awaitedSince(report, corpus) : undefined;
   useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
   return { report, corpus, summary, recheck: recheckState(since) };
