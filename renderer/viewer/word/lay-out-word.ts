@@ -1,7 +1,9 @@
 /** Lays a Word file out as pages. Nothing that the file links to is loaded, and nothing in it runs. */
 import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
-import { mendSigns, nameStyles } from "./mend-look";
+import { readStyles } from "../../../shared/editor/word-styles";
+import { isOn } from "../../../shared/word/paragraphs";
+import { closeUp, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { NUMBERS_STYLE, numberParagraphs } from "./number-paragraphs";
 import { openWrappers } from "./open-wrappers";
@@ -53,8 +55,10 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   const [numbering = "", wordStyles = "", settings = ""] = NUMBERING.map((name) =>
     strFromU8(files[name] ?? new Uint8Array()),
   );
+  const ownStyles = readStyles(wordStyles);
+  closeUp(elements, (style) => ownStyles.first(style, "w:pPr", "w:contextualSpacing", isOn) ?? false);
   const text = file.parts.flatMap(({ body }: Part) => body ?? []);
-  const putNumbers = numberParagraphs(text, numbering, wordStyles);
+  const putNumbers = numberParagraphs(text, numbering, ownStyles);
   for (const node of await renderDocument(file, rules)) (node.nodeName === "STYLE" ? styles : body).append(node);
   styles.append(Object.assign(document.createElement("style"), { textContent: CHANGES_STYLE + NUMBERS_STYLE }));
   putNumbers(body);

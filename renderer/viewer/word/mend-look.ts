@@ -1,4 +1,7 @@
-/** Puts right how the library sets a Word file: the typeface of ordinary paragraphs, and signs that need Word's own. */
+/**
+ * Puts right how the library sets a Word file: the typeface of ordinary paragraphs, the room between those of a list,
+ * and signs that need Word's own typefaces.
+ */
 import type { WordElement } from "./mend-notes";
 
 export type WordStyle = { id?: string | null; target?: string | null; isDefault?: boolean | null };
@@ -10,6 +13,20 @@ export function nameStyles(roots: readonly WordElement[], styles: readonly WordS
   if (!ordinary) return;
   forEach(roots, (element) => {
     if (element.type === "paragraph") element.styleName ??= ordinary;
+  });
+}
+
+/** Styles of lists have no room between paragraphs of their own: the library takes that of their ends for all. */
+export function closeUp(roots: readonly WordElement[], isClose: (styleId: string) => boolean): void {
+  forEach(roots, ({ children = [] }) => {
+    for (const [index, element] of children.entries()) {
+      const next = children[index + 1];
+      const { type, styleName } = element;
+      if (type !== "paragraph" || next?.type !== type || !styleName || next.styleName !== styleName) continue;
+      if (!isClose(styleName)) continue;
+      element.cssStyle = { ...element.cssStyle, "margin-bottom": "0" };
+      next.cssStyle = { ...next.cssStyle, "margin-top": "0" };
+    }
   });
 }
 

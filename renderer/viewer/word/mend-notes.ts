@@ -10,6 +10,7 @@ export type WordElement = {
   font?: string;
   verticalAlign?: string;
   className?: string;
+  cssStyle?: Record<string, string>;
   styleName?: string;
   numbering?: { id: string; level?: number | undefined };
   children?: WordElement[];

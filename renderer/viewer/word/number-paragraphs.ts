@@ -4,14 +4,14 @@
  * parts of one list for lists of their own.
  */
 import { readNumbering } from "../../../shared/editor/word-numbering";
-import { readStyles } from "../../../shared/editor/word-styles";
+import type { WordStyles } from "../../../shared/editor/word-styles";
 import type { WordElement } from "./mend-notes";
 
 const NAME = "tl-numbered-";
 
 /** To be called before the pages are made; answers what puts the numbers on them. */
-export function numberParagraphs(roots: readonly WordElement[], numberingXml: string, stylesXml: string) {
-  const numbering = readNumbering(numberingXml, readStyles(stylesXml));
+export function numberParagraphs(roots: readonly WordElement[], numberingXml: string, styles: WordStyles) {
+  const numbering = readNumbering(numberingXml, styles);
   const labels: string[] = [];
   const visit = (element: WordElement) => {
     if (element.type === "paragraph") {

@@ -43,10 +43,16 @@ function markFor(instruction: string): string | undefined {
   return name === "PAGE" ? PAGE : name === "NUMPAGES" ? PAGES : undefined;
 }
 
-/** A file that begins anew to count, or counts in Roman numbers, is shown without: a wrong number would be cited. */
+/** With more letters than this, a page may be several: a file that Word hasn't printed yet doesn't say where they end. */
+const ONE_PAGE_CHARS = 1500;
+
+/** A wrong number would be cited: pages that may be others, and those that are counted in another way, show none. */
 export function putPageNumbers(body: HTMLElement, documentXml: string): void {
-  const isPlain = !/<w:pgNumType\b[^>]*w:(?:start="(?!1")|fmt="(?!decimal"))/.test(documentXml);
   const pages = [...body.querySelectorAll("section")];
+  const isPlain =
+    !/<w:pgNumType\b[^>]*w:(?:start="(?!1")|fmt="(?!decimal"))/.test(documentXml) &&
+    (documentXml.includes("<w:lastRenderedPageBreak") ||
+      pages.every(({ textContent }) => (textContent ?? "").length < ONE_PAGE_CHARS));
   for (const [index, page] of pages.entries()) {
     const walker = document.createTreeWalker(page, NodeFilter.SHOW_TEXT);
     for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { strToU8, zipSync } from "fflate";
 import { expect, test } from "vitest";
+import { readStyles } from "../../../shared/editor/word-styles";
 import { AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
 import { findRange, readText } from "../text/mark-quote";
 import { layOutWord, unpackSafely } from "./lay-out-word";
-import { mendSigns, nameStyles } from "./mend-look";
+import { closeUp, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { numberParagraphs } from "./number-paragraphs";
 import { openWrappers } from "./open-wrappers";
@@ -99,15 +100,18 @@ test("pages have their own numbers, and none where the file counts them in anoth
     `<w:r><w:fldChar w:fldCharType="begin"/></w:r>${run("instrText", name)}<w:r><w:fldChar w:fldCharType="separate"/></w:r>${run("t", "1")}${run("t", "7")}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
   const uncomputed = '<w:fldSimple w:instr="NUMPAGES"><w:r><w:t>9</w:t></w:r></w:fldSimple>';
   const footer = markPageNumbers(p(`${field(" PAGE ")}${run("t", " of ")}${uncomputed}`));
-  const draw = (documentXml: string) => {
+  const draw = (documentXml: string, text = "") => {
     const body = document.createElement("div");
-    const section = `<section><footer>${readLines(footer, AS_PRINTED)}</footer></section>`;
+    const section = `<section>${text}<footer>${readLines(footer, AS_PRINTED)}</footer></section>`;
     body.innerHTML = section + section;
     putPageNumbers(body, documentXml);
     return Array.from(body.querySelectorAll("footer"), ({ textContent }) => textContent);
   };
   expect(draw('<w:pgNumType w:start="1"/>')).toEqual(["1 of 2", "2 of 2"]);
   expect(draw('<w:pgNumType w:fmt="lowerRoman"/>')).toEqual([" of ", " of "]);
+  // Nothing says where the pages of a long text end.
+  expect(draw("", "word ".repeat(400))).toEqual([" of ", " of "]);
+  expect(draw("<w:lastRenderedPageBreak/>", "word ".repeat(400))).toEqual(["1 of 2", "2 of 2"]);
 });
 
 test("a paragraph that names no style has the ordinary one, and signs of Word's own typefaces are drawn", () => {
@@ -127,6 +131,19 @@ test("a paragraph that names no style has the ordinary one, and signs of Word's 
   expect(lists.map(({ levelText }) => levelText)).toEqual(["•", "%1."]);
 });
 
+test("only the ends of a list have room", () => {
+  const items = ["List", "List", "Normal", "Normal"].map(
+    (styleName): WordElement => ({ type: "paragraph", styleName }),
+  );
+  closeUp([{ type: "document", children: items }], (style) => style === "List");
+  expect(items.map(({ cssStyle }) => cssStyle)).toEqual([
+    { "margin-bottom": "0" },
+    { "margin-top": "0" },
+    undefined,
+    undefined,
+  ]);
+});
+
 test("paragraphs have the numbers that Word gives them, through all pages and parts of a list", () => {
   const level = (at: number, text: string) =>
     `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:lvlText w:val="${text}"/></w:lvl>`;
@@ -134,7 +151,7 @@ test("paragraphs have the numbers that Word gives them, through all pages and pa
   const xml = `<w:numbering><w:abstractNum w:abstractNumId="7">${level(0, "%1.")}${level(1, "%1.%2")}</w:abstractNum>${lists.join("")}</w:numbering>`;
   const item = (id: string, at: number): WordElement => ({ type: "paragraph", numbering: { id, level: at } });
   const items = [item("1", 0), item("2", 0), item("2", 1)];
-  const putNumbers = numberParagraphs([{ type: "document", children: items }], xml, "");
+  const putNumbers = numberParagraphs([{ type: "document", children: items }], xml, readStyles(""));
   const body = document.createElement("div");
   const [first, second, third] = items.map(({ className }) => `<p class="${className}">x</p>`);
   body.innerHTML = `<section>${first}${second}</section><section>${second}${third}</section>`;
