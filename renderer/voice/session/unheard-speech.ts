@@ -2,7 +2,7 @@
  * What the user says with the talk key held, until the gateway has written it down: since when, and its sound. A lost
  * connection has taken its words with it, and the next one hears them again.
  */
-import { pcmLevel } from "../audio/pcm";
+import { MICROPHONE_RATE, pcmLevel, pcmMs } from "../audio/pcm";
 
 type Utterance = {
   beganAt: number;
@@ -10,7 +10,8 @@ type Utterance = {
   bytes: number;
   /** How many frames the connection has been sent. */
   sent: number;
-  isLoud: boolean;
+  /** How long it has been loud by now. */
+  loudMs: number;
   /** Nothing but zeros is no sound of a room, and nobody answers it. */
   hasSound: boolean;
   overAt?: number;
@@ -20,7 +21,9 @@ type Utterance = {
 /** Words begin softly, and the sound of the first may have been under way when the key counted as held. */
 const ONSET_MS = 300;
 const SPEECH_DB = -45;
-/** Ten minutes of sound. */
+/** The click of the key that is held is no word. */
+const WORD_MS = 60;
+/** Ten minutes of sound; of somebody who talks on, only the rest is heard. */
 const MAX_KEPT_BYTES = 10 * 60_000 * 32;
 /** By then the gateway has written it down, or found no word in it. */
 const WRITTEN_MS = 15_000;
@@ -42,7 +45,7 @@ export class UnheardSpeech {
       frames: [],
       bytes: 0,
       sent: 0,
-      isLoud: leadMs > 0,
+      loudMs: leadMs > 0 ? WORD_MS : 0,
       hasSound: false,
       isEndSent: false,
     });
@@ -54,9 +57,10 @@ export class UnheardSpeech {
     utterance.frames.push(frame);
     utterance.bytes += frame.byteLength;
     utterance.hasSound ||= frame.some((byte) => byte !== 0);
-    if (utterance.isLoud || pcmLevel(frame) < SPEECH_DB) return;
-    utterance.isLoud = true;
-    utterance.beganAt = Date.now() - ONSET_MS;
+    if (utterance.loudMs >= WORD_MS) return;
+    const ms = pcmMs(frame.byteLength, MICROPHONE_RATE);
+    utterance.loudMs = Math.max(0, utterance.loudMs + (pcmLevel(frame) < SPEECH_DB ? -ms : ms));
+    if (utterance.loudMs >= WORD_MS) utterance.beganAt = Date.now() - ONSET_MS;
   }
 
   end(): void {
@@ -87,11 +91,11 @@ export class UnheardSpeech {
     return this.#lastBeganAt;
   }
 
-  /** Has the next connection hear everything from its beginning. Answers with whether there is anything to hear. */
+  /** Has the next connection hear everything from its beginning, as far as that is kept. Answers with whether there is anything to hear. */
   repeat(): boolean {
-    this.#utterances = this.#utterances.filter(({ bytes }) => bytes <= MAX_KEPT_BYTES);
-    for (const utterance of this.#utterances) Object.assign(utterance, { sent: 0, isEndSent: false });
-    return this.#utterances.some(({ hasSound }) => hasSound);
+    const whole = this.#utterances.filter(({ bytes }) => bytes <= MAX_KEPT_BYTES);
+    for (const utterance of whole) Object.assign(utterance, { sent: 0, isEndSent: false });
+    return whole.some(({ hasSound }) => hasSound);
   }
 
   /** Nobody waits for words any more. */

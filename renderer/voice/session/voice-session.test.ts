@@ -201,7 +201,9 @@ test("what was said into a lost connection is heard again by the next, whole and
   await vi.advanceTimersByTimeAsync(1000);
   session.pressToTalk();
   await vi.advanceTimersByTimeAsync(2000);
-  microphone.hear(new Uint8Array(6400)); // a thought before the first word
+  microphone.hear(SPEECH.subarray(0, 1000)); // the click of the key, and a thought before the first word
+  microphone.hear(new Uint8Array(6400));
+  await vi.advanceTimersByTimeAsync(500);
   speak(1);
   const spokeAt = Date.now();
   // The first words come late, when the next are being said.
@@ -214,7 +216,7 @@ test("what was said into a lost connection is heard again by the next, whole and
   session.releaseToTalk();
   await accept();
   expect(gateway().heard).toContain("textInput When?");
-  expect(gateway().heard.filter((what) => what === "sound")).toHaveLength(42);
+  expect(gateway().heard.filter((what) => what === "sound")).toHaveLength(43);
   expect(gateway().heard.at(-1)).toBe("silence");
   gateway().hears("And where?");
   expect(began.map((at = 0) => at - answeredAt)).toEqual([-300, spokeAt - answeredAt - 300]);
