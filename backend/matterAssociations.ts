@@ -22,12 +22,12 @@ export const listForMatter = query({
         const linked = await livingMatters(ctx, [viewedIsFrom ? link.toMatterId : link.fromMatterId]);
         const [other] = await namedMatters(ctx, matter, linked);
         if (!other) return [];
-        const { _id, name, firmRole, status } = other;
+        const { _id, name, firmRole, status, mayOpen } = other;
         const { type, shareCorpus, conflictReviewed, note } = link;
         return [
           {
             associationId: link._id,
-            otherMatter: { _id, name, firmRole, status },
+            otherMatter: { _id, name, firmRole, status, mayOpen },
             type,
             directed: type === "appeal_of",
             viewedIsFrom,

@@ -23,7 +23,7 @@ export const listForMatter = query({
           {
             poolId: pool._id,
             name: pool.name,
-            members: named.map(({ _id, name, status }) => ({ _id, name, status })),
+            members: named.map(({ _id, name, status, mayOpen }) => ({ _id, name, status, mayOpen })),
             crossClient: spansClients(members),
             conflictReviewed: pool.conflictReviewed,
             corpusActive: sharesFiles(pool, members),

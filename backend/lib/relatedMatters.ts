@@ -52,11 +52,17 @@ export async function forgetReviews(ctx: MutationCtx, matter: Matter): Promise<v
  * The matters whose names the caller may read in the links of this one. The firm's own people see them all, though they
  * may not open each; a guest of one matter learns nothing of the others.
  */
-export async function namedMatters(ctx: QueryCtx, matter: Matter, others: readonly Matter[]): Promise<Matter[]> {
+export async function namedMatters(
+  ctx: QueryCtx,
+  matter: Matter,
+  others: readonly Matter[],
+): Promise<(Matter & { mayOpen: boolean })[]> {
   const user = await currentUser(ctx);
-  if ((await matterAccess(ctx, matter, user))?.source !== "guest") return [...others];
-  const access = await Promise.all(others.map((other) => matterAccess(ctx, other, user)));
-  return others.filter((_, place) => access[place] !== null);
+  const isGuest = (await matterAccess(ctx, matter, user))?.source === "guest";
+  const named = await Promise.all(
+    others.map(async (other) => ({ ...other, mayOpen: (await matterAccess(ctx, other, user)) !== null })),
+  );
+  return named.filter(({ mayOpen }) => mayOpen || !isGuest);
 }
 
 /** The matters of a pool or link that are still there. */

@@ -147,7 +147,7 @@ function OpenClient({ client, onNameInView, onOpenDocument }: OpenClientProps) {
       ) : (
         <SectionTabBar
           look="line"
-          label="Client"
+          label={isCompany ? "Company" : "Client"}
           activeId={tab}
           onSelect={(id) => setTab(id as Tab)}
           tabs={[

@@ -57,7 +57,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
         id="connections"
         title="Connections"
         count={links && connectionCount(pools?.length ?? 0, rows.length - apart.length)}
-        summary={connectionSummary(pools ?? [], library, apart.length)}
+        summary={connectionSummary(pools ?? [], library, apart.length, say)}
         openSignal={openings}
         actions={
           hasActions && (
@@ -153,13 +153,13 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               look={mayConnect ? "managed" : "connected"}
               rows={rows.map((row) => ({
                 key: row.matterId,
-                matterId: row.matterId,
+                matterId: row.mayOpen ? row.matterId : undefined,
                 matterName: row.name,
                 matterType: row.matterType,
                 matterStatus: row.status,
                 observed: row.observed,
                 updatedAt: row.updatedAt,
-                subline: row.subline,
+                subline: say(row.subline),
                 connection: <Stamp tone={TONE[row.tone]}>{row.stamp}</Stamp>,
                 trailing: mayConnect && (
                   <RowActions

@@ -189,7 +189,7 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
         <div className="max-h-72 overflow-y-auto">
           <div className={`sticky top-0 z-1 min-h-8 border-b border-line bg-canvas ${COLUMNS} ${CAPS}`}>
             <span className="pl-6.5">Matter</span>
-            <span className="hidden @md:block">Practice</span>
+            <span className="hidden @md:block">{say("Practice")}</span>
             <span>Status</span>
           </div>
           {viewed && <MatterTick matter={viewed} isViewed isTicked />}

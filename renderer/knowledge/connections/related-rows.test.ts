@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { SAY } from "../../platform/edition-words";
 import { connectionCount, connectionSummary, type MatterLink, type MatterPool, relatedRows } from "./related-rows";
 
 const pool = (poolId: string, ...ids: string[]) =>
   ({
     poolId,
     name: `Pool ${poolId}`,
-    members: ids.map((_id) => ({ _id, name: _id, status: "on_hold" })),
+    members: ids.map((_id) => ({ _id, name: _id, status: "on_hold", mayOpen: true })),
     crossClient: false,
     conflictReviewed: false,
     corpusActive: true,
@@ -13,7 +14,7 @@ const pool = (poolId: string, ...ids: string[]) =>
 const link = (id: string, change: Partial<MatterLink> = {}) =>
   ({
     associationId: `link-${id}`,
-    otherMatter: { _id: id, name: id },
+    otherMatter: { _id: id, name: id, mayOpen: true },
     type: "appeal_of",
     directed: true,
     viewedIsFrom: true,
@@ -49,6 +50,11 @@ test.each([
     "linked · corpus shared",
     "Appeal of ← · corpus shared with the agent · On costs",
   ],
+  [
+    { otherMatter: { _id: "x", name: "x", mayOpen: false } },
+    "linked · corpus shared",
+    "Appeal of · you can’t open it, so Tolvo doesn’t read it for you",
+  ],
   [{ shareCorpus: false, corpusActive: false }, "linked only", "Appeal of · corpus not shared"],
   [
     { crossClient: true, corpusActive: false },
@@ -68,8 +74,8 @@ test.each([
 test("the folded section tells what is connected", () => {
   expect(connectionCount(0, 1)).toBe("1 matter");
   expect(connectionCount(1, 3)).toBe("1 pool · 3 matters");
-  expect(connectionSummary([{ name: "Lamont" }], { enabled: true, fileCount: 38 }, 2)).toBe(
+  expect(connectionSummary([{ name: "Lamont" }], { enabled: true, fileCount: 38 }, 2, SAY.firm)).toBe(
     "Lamont (pool) · Client documents · 38 · 2 not connected",
   );
-  expect(connectionSummary([], null, 0)).toBe("Nothing connected yet");
+  expect(connectionSummary([], null, 0, SAY.firm)).toBe("Nothing connected yet");
 });

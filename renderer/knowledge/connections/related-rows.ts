@@ -2,7 +2,9 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { capitalized } from "../../../shared/capitalized";
 import { counted } from "../../../shared/counted";
+import type { Say } from "../../platform/edition-words";
 import type { MatterStatus } from "../../platform/matters-ledger";
 import { typeLabel } from "./link-types";
 
@@ -26,6 +28,8 @@ export type RelatedRow = {
   stamp: string;
   tone: "accent" | "warning" | "plain";
   subline: string;
+  /** Closed to the user, and so to Tolvo when it works for them. */
+  mayOpen: boolean;
   connection: Connection;
 };
 
@@ -35,6 +39,8 @@ type Sources = {
   sameClient?: readonly SameClientMatter[];
   firmMatters?: readonly Pick<FirmMatter, "_id" | "matterType" | "status" | "firmRole" | "updatedAt">[];
 };
+
+const CLOSED_TO_USER = "you can’t open it, so Tolvo doesn’t read it for you";
 
 /** Pools before links: a matter that is both is reached through the pool. */
 export function relatedRows({ pools = [], links = [], sameClient = [], firmMatters = [] }: Sources): RelatedRow[] {
@@ -50,21 +56,24 @@ export function relatedRows({ pools = [], links = [], sameClient = [], firmMatte
   };
   const pooled = pools.flatMap((pool) =>
     pool.members.map(
-      ({ _id, name, status }): RelatedRow => ({
+      ({ _id, name, status, mayOpen }): RelatedRow => ({
         matterId: _id,
         name,
         ...factsOf(_id, status),
         stamp: `${pool.name} · pool`,
         tone: "accent",
-        subline: pool.corpusActive
-          ? "Sees this matter’s files, and this one sees its"
-          : "Corpus blocked — review conflicts on the pool",
+        subline: !pool.corpusActive
+          ? "Corpus blocked — review conflicts on the pool"
+          : mayOpen
+            ? "Sees this matter’s files, and this one sees its"
+            : capitalized(CLOSED_TO_USER),
+        mayOpen,
         connection: { kind: "pool", poolId: pool.poolId },
       }),
     ),
   );
   const linked = links.map((link): RelatedRow => {
-    const { _id, name } = link.otherMatter;
+    const { _id, name, mayOpen } = link.otherMatter;
     const needsReview = link.crossClient && !link.conflictReviewed;
     return {
       matterId: _id,
@@ -72,6 +81,7 @@ export function relatedRows({ pools = [], links = [], sameClient = [], firmMatte
       ...factsOf(_id, "active"),
       ...linkStamp(link, needsReview),
       subline: linkSubline(link),
+      mayOpen,
       connection: { kind: "link", associationId: link.associationId, needsReview },
     };
   });
@@ -79,6 +89,7 @@ export function relatedRows({ pools = [], links = [], sameClient = [], firmMatte
     ({ _id, ...matter }): RelatedRow => ({
       ...matter,
       matterId: _id,
+      mayOpen: true,
       stamp: "not connected",
       tone: "plain",
       subline: "Tolvo can’t see its files from here",
@@ -94,12 +105,15 @@ function linkStamp({ shareCorpus }: MatterLink, needsReview: boolean): Pick<Rela
   return { stamp: shareCorpus ? "linked · corpus shared" : "linked only", tone: "accent" };
 }
 
-function linkSubline({ type, directed, viewedIsFrom, shareCorpus, corpusActive, note }: MatterLink): string {
+function linkSubline(link: MatterLink): string {
+  const { type, directed, viewedIsFrom, shareCorpus, corpusActive, note, otherMatter } = link;
   const way = directed && !viewedIsFrom ? " ←" : "";
   const corpus = !shareCorpus
     ? "corpus not shared"
     : corpusActive
-      ? "corpus shared with the agent"
+      ? otherMatter.mayOpen
+        ? "corpus shared with the agent"
+        : CLOSED_TO_USER
       : "different client — review before the agent uses it";
   return [typeLabel(type) + way, corpus, note].filter(Boolean).join(" · ");
 }
@@ -117,10 +131,11 @@ export function connectionSummary(
   pools: readonly Pick<MatterPool, "name">[],
   library: { enabled: boolean; fileCount: number } | null | undefined,
   apart: number,
+  say: Say,
 ): string {
   const parts = [
     ...pools.map(({ name }) => `${name} (pool)`),
-    library?.enabled && `Client documents · ${library.fileCount}`,
+    library?.enabled && say`Client documents · ${library.fileCount}`,
     apart > 0 && `${apart} not connected`,
   ];
   return parts.filter(Boolean).join(" · ") || "Nothing connected yet";

@@ -7,6 +7,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateCodeFor } from "../../../shared/legal/courts/forums";
 import type { SearchSelectOption } from "../../kit";
+import type { Say } from "../../platform/edition-words";
 import { type Edition, showsForum } from "../../platform/editions";
 import type { OtherRole } from "../team-roles";
 
@@ -72,12 +73,16 @@ export function toCreateArgs(form: MatterForm, edition: Edition, isStaff: boolea
 }
 
 /** The states; a stored text that names none of them stands first, so that the field can show it. */
-export function jurisdictionOptions(jurisdiction: string, firmDefault: string | undefined): SearchSelectOption[] {
+export function jurisdictionOptions(
+  jurisdiction: string,
+  firmDefault: string | undefined,
+  say: Say,
+): SearchSelectOption[] {
   const usual = stateCodeFor(firmDefault);
   const states = STATES.map(({ code, name }) => ({
     id: code,
     label: name,
-    ...(code === usual && { tag: "Firm default" }),
+    ...(code === usual && { tag: say("Firm default") }),
   }));
   const isUnknown = jurisdiction.trim() !== "" && !stateCodeFor(jurisdiction);
   return isUnknown ? [{ id: jurisdiction, label: jurisdiction }, ...states] : states;

@@ -27,7 +27,7 @@ type Step = "details" | "attorneys" | "notice";
 
 export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"projects">) => void) {
   const { organizationId, linkToMatterId } = props;
-  const { edition, inHouse, companyPartyId, companyName } = useEdition(organizationId);
+  const { edition, inHouse, companyPartyId, companyName, say } = useEdition(organizationId);
   const { user, orgs } = useUser();
   const { directory } = useDirectory(organizationId);
   const create = useMutation(backend.projects.create);
@@ -128,6 +128,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
     setStep,
     edition,
     inHouse,
+    say,
     companyName,
     client,
     clientName,

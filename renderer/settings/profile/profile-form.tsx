@@ -24,6 +24,7 @@ export function ProfileForm() {
 const HALF = "max-w-[19rem]";
 
 function Form({ user }: { user: UserRecord }) {
+  const say = useSay();
   const { profile, edit, office, ...form } = useProfile(user);
   const field = (name: ProfileText, more: InputHTMLAttributes<HTMLInputElement> = {}) => (
     <input
@@ -64,7 +65,9 @@ function Form({ user }: { user: UserRecord }) {
             field("preferredName", { ...aria, placeholder: profile.firstName.trim() || "What people call you" })
           }
         </FormLine>
-        <FormLine label="Title">{(aria) => field("title", { ...aria, placeholder: "Partner, Paralegal, …" })}</FormLine>
+        <FormLine label="Title">
+          {(aria) => field("title", { ...aria, placeholder: say("Partner, Paralegal, …") })}
+        </FormLine>
         <FormLine label="Phone">
           {(aria) => (
             <div className="flex gap-2.5">
