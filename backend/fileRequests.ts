@@ -18,6 +18,7 @@ import { dayOf } from "./lib/firmDays";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
+import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
 const MAX_NOTE = 2000;
@@ -96,6 +97,7 @@ export const create = mutation({
       tokenHash: "",
       linkNumber: 0,
     });
+    await audit(ctx, { action: "matter.files_asked", matterId, metadata: { email: recipientEmail } });
     await ctx.scheduler.runAt(expiresAt, internal.fileRequests.expire, { requestId });
     return giveLink(ctx, requestId, 1);
   },

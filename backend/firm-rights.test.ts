@@ -157,6 +157,28 @@ test("a firm is run by its owners and admins alone, each within their bounds", a
   }
 });
 
+test("the firm's admins read who let whom in, and who changed a role", async () => {
+  const { as, ids } = await openOffice();
+  const { organizationId, member: memberId } = ids;
+  if (!memberId) throw new Error("The firm has no member.");
+  const admin = as("paralegal");
+  await admin.mutation(api.teamInvites.create, { organizationId, email: "guest@firm.example", role: "admin" });
+  const [invite] = await as("guest").query(api.teamInvites.listMyPending, {});
+  if (invite) await as("guest").mutation(api.teamInvites.acceptOwn, { inviteId: invite._id });
+  await admin.mutation(api.joinRequests.approve, { organizationId, userId: ids.asking });
+  await admin.mutation(api.organizationMembers.changeRole, { organizationId, memberId, newRole: "admin" });
+  await admin.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  const log = await as("owner").query(api.home.activityAll, { organizationId });
+  expect(log.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
+    "guest member.join",
+    "paralegal member.approve",
+    "paralegal member.invite",
+    "paralegal member.remove",
+    "paralegal member.role",
+  ]);
+  expect(await as("stranger").query(api.home.activityAll, { organizationId })).toEqual([]);
+});
+
 test("a firm never loses its last owner", async () => {
   const { backend, as, ids } = await openOffice();
   const seats = await backend.run((ctx) => ctx.db.query("organizationMembers").collect());

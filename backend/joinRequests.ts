@@ -6,9 +6,10 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
-import { adminsOf, isMember, nameBesideEmail } from "./lib/people";
+import { adminsOf, isMember, nameBesideEmail, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { audit } from "./lib/writeAudit";
 
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
 
@@ -70,6 +71,8 @@ export const approve = mutation({
     if (!request) return;
     await ctx.db.patch(request._id, { status: "approved" });
     await joinFirm(ctx, organizationId, userId, "member");
+    const metadata = { name: await nameOfUser(ctx, userId) };
+    await audit(ctx, { action: "member.approve", organizationId, metadata });
   },
 });
 

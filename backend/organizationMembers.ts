@@ -8,7 +8,7 @@ import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn } from "./lib/leaveFirm";
 import { listOffices } from "./lib/offices";
-import { findMembership, nameBesideEmail, personName } from "./lib/people";
+import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
 
@@ -194,6 +194,8 @@ export const changeRole = mutation({
     const touchesOwner = seat.role === "owner" || newRole === "owner";
     if (touchesOwner && !(await findOrg(ctx, "orgOwner", organizationId))) return forbid("orgOwner");
     await ctx.db.patch(memberId, { role: newRole });
+    const metadata = { name: await nameOfUser(ctx, seat.userId), role: newRole };
+    if (newRole !== seat.role) await audit(ctx, { action: "member.role", organizationId, metadata });
   },
 });
 
@@ -212,6 +214,10 @@ export const remove = mutation({
       await requireOrg(ctx, "orgOwner", organizationId);
       await audit(ctx, { action: "support.access_ended", organizationId, metadata: { name: personName(member) } });
     } else if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
+    else if (seat.status === "active") {
+      const metadata = { name: await nameOfUser(ctx, seat.userId) };
+      await audit(ctx, { action: "member.remove", organizationId, metadata });
+    }
     await ctx.db.patch(memberId, { status: "suspended" });
     if (member) await closeWaysIn(ctx, organizationId, member);
   },

@@ -10,6 +10,7 @@ import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
 import { isMember, nameOfUser } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
 const LIFETIME_MS = 14 * DAY_MS;
@@ -98,6 +99,7 @@ export const create = mutation({
       inviterUserId: user._id,
       status: "pending",
     });
+    await audit(ctx, { action: "member.invite", organizationId, metadata: { email, role } });
     await ctx.scheduler.runAt(expiresAt, internal.teamInvites.expire, { inviteId });
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "team invitation", id: inviteId } });
   },
@@ -123,7 +125,9 @@ export const acceptOwn = mutation({
     }
     requireVerifiedEmail(user);
     await ctx.db.patch(inviteId, { status: "accepted" });
-    await joinFirm(ctx, invite.organizationId, user._id, invite.role);
+    const { organizationId, role, email } = invite;
+    await joinFirm(ctx, organizationId, user._id, role);
+    await audit(ctx, { action: "member.join", organizationId, metadata: { email, role } });
   },
 });
 

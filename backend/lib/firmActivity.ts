@@ -14,6 +14,8 @@ const MOST_FOR_GUESTS = 500;
 
 /** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
 const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
+/** Who comes into the firm, leaves it and runs it. */
+const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member)\./.test(action);
 /** What somebody only looked at stays in the matter's own log. */
 const isForHome = ({ action }: Entry): boolean => action !== "doc.open";
 
@@ -44,7 +46,7 @@ async function newestForGuests(
 
 /**
  * The newest entries that concern matters the caller may read, those that other firms share among them, or the firm's
- * clients. The firm's admins also see who let support staff in, and what these opened.
+ * clients. The firm's admins also see who let colleagues and support staff in, and what the latter opened.
  */
 export async function activityOf(ctx: QueryCtx, organizationId: Id<"organizations"> | undefined, limit: number) {
   const user = organizationId && (await currentUser(ctx));
@@ -94,7 +96,7 @@ async function activityOfFirm(
       if (!open.has(matterId)) open.set(matterId, await readableMatter(matterId));
       const place = open.get(matterId);
       if (place && (!place.isGuest || isForGuests(entry))) shown.push({ entry, matter: place.matter });
-    } else if ((entry.partyId && seesClients) || (isAdmin && entry.action.startsWith("support."))) {
+    } else if ((entry.partyId && seesClients) || (isAdmin && isForAdmins(entry))) {
       shown.push({ entry, matter: undefined });
     }
   }

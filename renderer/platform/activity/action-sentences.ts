@@ -80,6 +80,13 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter_guest.join": "joined from outside the firm",
   "matter_guest.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
 
+  "member.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} into the firm as ${inFirm(m)}`,
+  "member.join": (m, say) => say`joined the firm as ${inFirm(m)}`,
+  "member.approve": (m, say) => say`let ${text(m, "name") ?? "somebody"} into the firm`,
+  "member.role": (m, say) => say`made ${text(m, "name") ?? "somebody"} ${inFirm(m)} of the firm`,
+  "member.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} to the firm`,
+
+  "matter.files_asked": (m) => `asked ${text(m, "email") ?? "somebody"} for files over a link`,
   "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
   "matter.date_restore": (m) => `put ${text(m, "title") ?? "a date"} back on the calendar`,
@@ -138,5 +145,7 @@ function byDevice(metadata: EntryMetadata): string {
 }
 
 const bySetup = (metadata: EntryMetadata) => metadata.via === "setup_confirm";
+const inFirm = (metadata: EntryMetadata) =>
+  ({ owner: "an owner", admin: "an admin" })[text(metadata, "role") ?? ""] ?? "a member";
 const inRole = (metadata: EntryMetadata, say: Say) =>
   `${text(metadata, "partyName") ?? "a party"} as ${say(spaced(metadata, "role") ?? "party")}`;

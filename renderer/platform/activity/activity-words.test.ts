@@ -14,6 +14,7 @@ test.each([
   ["member.role_changed", {}, "member role changed"],
   ["constructor", {}, "constructor"],
   ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
+  ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
   ["doc.ocr_confirm", { documents: 0 }, "approved reading the held documents"],
   ["doc.generated.revised", { filename: "memo.docx", versionNumber: 3 }, "revised memo.docx · v2 → v3"],
