@@ -82,6 +82,21 @@ test.each([
   expect(await check(text)).toMatchObject([{ verdict: "verified", quoteUnchecked: true }]);
 });
 
+test("words that one case says are not those of the next", async () => {
+  const [brown, milk] = [
+    "Brown v. Board of Education, 347 U.S. 483 (1954)",
+    "Dean Milk Co. v. City of Madison, 340 U.S. 349 (1951)",
+  ];
+  const seen = (await check(`${brown}, says: “${INVENTED}” ${milk}, agrees.`)).map(({ raw, quoteUnchecked }) => [
+    raw,
+    quoteUnchecked,
+  ]);
+  expect(seen).toEqual([
+    ["347 U.S. 483", true],
+    ["340 U.S. 349", undefined],
+  ]);
+});
+
 test("a case is held to its court and year at each place where it is cited", async () => {
   const cited = "Miranda v. Arizona, 384 U.S. 436";
   const verdicts = await check(

@@ -198,6 +198,12 @@ export function createAttribution(
     return place && place.end <= at && PINPOINT_AND_YEAR.test(onOneLine(text.slice(place.end, at))) ? place : undefined;
   };
 
+  /** "Roe v. Wade, 410 U.S. 113 (1973), says: “…”", whatever the next sentence cites. */
+  const speakingCase = (start: number): number | undefined => {
+    const last = places[lastUpTo(starts, start)];
+    return last && !last.isLaw && CASE_SAYS.test(text.slice(last.end, start)) ? last.owner : undefined;
+  };
+
   /** What the sentence cites, or else the last one before it in the paragraph that cites anything, or the next. */
   const citedBeside = (start: number, end: number): Place[] => {
     const within = (from: number, to: number) => places.slice(lastUpTo(starts, from - 1) + 1, lastUpTo(starts, to) + 1);
@@ -249,7 +255,7 @@ export function createAttribution(
       if (!lead.tellsEffect) return lead;
       if (!isOfCase) return SHORT_CASE_BEHIND.test(text.slice(end, end + BEHIND_CHARS)) ? "elsewhere" : lead;
     }
-    if (isOfCase) return { owner: behind.ofCase, isClear: true };
+    if (isOfCase) return { owner: speakingCase(start) ?? behind.ofCase, isClear: true };
     return lead === "elsewhere" ? lead : (behind ?? lead);
   };
 
@@ -295,6 +301,9 @@ function findPlaces(text: string, citations: readonly ParsedCitation[], paired: 
     })
     .sort((a, b) => a.start - b.start);
 }
+
+const CASE_SAYS =
+  /^[\s,)*_]*(?:(?:which|it|also|then) )?(?:says?|said|holds?|held|states?|stated|writes?|wrote|explain(?:s|ed)|observe[sd]|reasoned|warn(?:s|ed))(?: that)?[\s,:*_]*$/;
 
 /** Between a citation and the parentheses that explain it. */
 const PINPOINT_AND_YEAR = /^(?:,? ?(?:at |& ?)?(?:[*\d][\d–-]*|nn?\. ?\d[\d–-]*))*(?: ?\([^()]{0,60}\d{4}\))? ?$/;
