@@ -42,6 +42,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Department of Education v. Brown", "Brown v. Board of Education", undefined],
   ["City of Heller v. District of Columbia", "District of Columbia v. Heller", undefined],
   ["City of Richmond v. J.A. Croson Co.", "Richmond v. J. A. Croson Co.", true],
+  ["Village of Euclid v. Ambler Realty Co.", "Euclid v. Ambler Realty Co.", true],
   ["Clarence Gideon v. Wainwright", "Gideon v. Wainwright", true],
   ["US v. Morrison", "United States v. Morrison", true],
   // "Cal." is no trace of Calandra.

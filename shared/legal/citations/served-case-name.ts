@@ -4,7 +4,7 @@ import { STATE_OF_COURT } from "../tables/courts-of-states";
 import { CAPTION_SPLIT, type CaptionWord, citedCaptionWords, GENERIC_PARTY, isShortFor, words } from "./caption-words";
 
 const ENTITY_NOISE = words(
-  "company corporation incorporated limited lp pa llp na county cnty cty city department dept board bd assn " +
+  "company corporation incorporated limited lp pa llp na county cnty cty city town village borough township department dept board bd assn " +
     "association trust rel individually appellant appellee petitioner respondent plaintiff defendant",
 );
 
@@ -64,7 +64,8 @@ function areBothSides(drafted: readonly string[], served: readonly string[]): bo
   );
 }
 
-const isCityOf = (party: string, other = "") => /^\s*city of /i.test(party) && IS_ONE_NAME.test(other);
+const isCityOf = (party: string, other = "") =>
+  /^\s*(?:city|town|village|borough|township) of /i.test(party) && IS_ONE_NAME.test(other);
 
 function standsFor(party: string, other: string): boolean {
   if (isOtherBody(party, other)) return false;
@@ -112,9 +113,7 @@ const IS_STATE = new RegExp(
 /** "New York" is the state or its city, and not the New York Times. */
 function isGovernmentOf(state: readonly CaptionWord[], other: string): boolean {
   const [named = ""] = other.split(/,| ex rel\.? /);
-  return tellingWords(named).every(
-    (each) => OFFICE.test(each.word) || MUNICIPAL.has(each.word) || state.some((word) => isSameWord(each, word)),
-  );
+  return tellingWords(named).every((each) => OFFICE.test(each.word) || state.some((word) => isSameWord(each, word)));
 }
 
 /** "Lawrence County" is not Lawrence, "Texas Board of Education" not Texas, and a department of education no board. */
@@ -140,7 +139,6 @@ function isCityInState(party: string, other: string): boolean {
   return /\bcity\b/i.test(party) && IS_STATE.test(other) && !/new york/i.test(other);
 }
 
-const MUNICIPAL = words("village town borough township");
 const OFFICE =
   /\b(?:secretary|commissioners?|comm'rs?|commr|director|attorney general|warden|superintendent|governor|mayor|aldermen|treasurer|sheriff|collector|administrator)\b/i;
 

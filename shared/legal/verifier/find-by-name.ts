@@ -45,8 +45,8 @@ function atOtherPage(match: CaseByNameRow, cited: string): CaseVerdict {
   return {
     ...foundBy(match),
     verdict: "ambiguous",
-    detail: `Found by name, but at another page: ${describe(match)} stands at ${page}, not at ${cited}. Correct the volume and page, or check whether another decision of that name is meant.`,
-    agentHint: `Read it with readOpinion(${match.clusterId}) and cite its own page.`,
+    detail: `Found by name, but at another page: ${describe(match)} stands at ${page}, not at ${cited}. A court may have decided two cases of that name: correct the volume and page only if this one is meant.`,
+    agentHint: `readOpinion(${match.clusterId}) shows whether the draft means this decision; only then cite its own page.`,
   };
 }
 
