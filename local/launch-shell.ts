@@ -12,8 +12,10 @@ const FETCH_LIMIT_MS = 120_000;
 export async function chooseShell(options: {
   headless: boolean;
   debugging: boolean;
-}): Promise<{ program: string; args: string[] }> {
-  const { headless, debugging } = options;
+  /** Whether the application may open its browser before it is sent the addresses of the services. */
+  early?: boolean;
+}): Promise<{ program: string; args: string[]; waitsForServices: boolean }> {
+  const { headless, debugging, early = false } = options;
   const hooks = ["end-with-parent.cjs", "shell/hook.cjs", "tell-ready.cjs"].flatMap((hook) => [
     "--require",
     `${ROOT}local/${hook}`,
@@ -29,11 +31,18 @@ export async function chooseShell(options: {
     findBrowser(); // a missing one is said here in a sentence, not by the shell's crash
     return {
       program: process.execPath,
-      args: ["--enable-source-maps", ...hooks, `${ROOT}out/bootstrap/bootstrap.js`, ...port],
+      args: [
+        "--enable-source-maps",
+        ...hooks,
+        ...(early ? ["--import", `${ROOT}local/open-browser-early.mjs`] : []),
+        `${ROOT}out/bootstrap/bootstrap.js`,
+        ...port,
+      ],
+      waitsForServices: early,
     };
   }
   const asRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : [];
-  return { program: electron, args: [...hooks, ...port, ...asRoot, ROOT] };
+  return { program: electron, args: [...hooks, ...port, ...asRoot, ROOT], waitsForServices: false };
 }
 
 /** The program's path; fetched when it was never tried before, or when it is asked for by name. */

@@ -31,12 +31,14 @@ export async function launch(args: string[]): Promise<void> {
     mkdirSync(options.data, { recursive: true, mode: 0o700 });
     const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
-    const addresses = running ?? (await startServices(options.data, children));
-    for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
-    if (options.signIn) await requirePerson(options.signIn, addresses.web);
+    const services = (async () => {
+      const addresses = running ?? (await startServices(options.data, children));
+      for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
+      if (options.signIn) await requirePerson(options.signIn, addresses.web);
+      return addressVariables(addresses);
+    })();
 
-    const { child, ready } = await startDesktop(options, addresses);
-    children.push(child);
+    const { child, ready } = await startDesktop(options, services, children);
     if (!(await ready)) {
       // A second start on a folder hands its command line to the first and ends.
       if (child.exitCode === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
@@ -127,7 +129,13 @@ async function startServices(data: string, children: ChildProcess[]): Promise<Se
   return addresses;
 }
 
-async function startDesktop(options: Options, addresses: ServiceAddresses) {
+const addressVariables = (addresses: ServiceAddresses): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(SERVICE_VARIABLES).map(([name, variable]) => [variable, addresses[name as keyof ServiceAddresses]]),
+  );
+
+/** `services` are the variables that tell where they are. */
+async function startDesktop(options: Options, services: Promise<Record<string, string>>, children: ChildProcess[]) {
   const headless =
     options.headless || (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY);
   if (headless && !options.headless) {
@@ -142,21 +150,20 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
     ...(hasOwnHome ? homeOf(options.data, home) : personsHome(options.data)),
     ...systemPrograms(),
     TOLVO_USER_DATA: join(privateFolder(options.data, home), "Tolvo Law"),
-    ...Object.fromEntries(
-      Object.entries(SERVICE_VARIABLES).map(([name, variable]) => [
-        variable,
-        addresses[name as keyof ServiceAddresses],
-      ]),
-    ),
     ...(headless ? { TOLVO_HEADLESS: "1" } : {}),
     ...(options.signIn ? { TOLVO_SIGN_IN_AS: options.signIn } : {}),
   };
-  const { program, args } = await chooseShell({ headless, debugging: options.headless });
+  const { program, args, waitsForServices } = await chooseShell({
+    headless,
+    debugging: options.headless,
+    early: true,
+  });
   const child = spawn(program, [...args, ...options.links], {
     cwd: ROOT,
-    env,
+    env: waitsForServices ? env : { ...env, ...(await services) },
     stdio: ["ignore", "inherit", "pipe", "ipc"],
   });
+  children.push(child);
   const debugging = new Promise<void>((done) => {
     if (!options.headless) done();
     child.stderr?.on("data", (data) => {
@@ -177,6 +184,7 @@ async function startDesktop(options: Options, addresses: ServiceAddresses) {
     child.once("error", fail);
     child.once("exit", () => finish(false));
   });
+  if (waitsForServices) child.send(await services);
   return { child, ready };
 }
 
