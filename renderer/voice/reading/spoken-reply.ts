@@ -1,5 +1,6 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
 import type { Nodes } from "mdast";
+import { citationBrackets } from "../../../shared/document-citations";
 import { withoutSourceTags } from "../../../shared/verified-tags";
 import { sentences, speakFiles } from "../../chat/thread/spoken-text";
 import { readMarkdown } from "../../kit";
@@ -10,14 +11,23 @@ const SHORT_CHARS = 900;
 
 /** What the screen shows of it, without what only the eye can use: a table, code, and where a document was cited. */
 export function speakable(markdown: string): string {
-  const cited = /\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g;
-  const { root } = readMarkdown(withoutSourceTags(markdown).replace(cited, ""));
+  const { root } = readMarkdown(withoutCitations(withoutSourceTags(markdown)));
   return speakFiles(blocksOf(root.children))
     .replace(/[ \t]+/g, " ")
     .replace(/ ?\n ?/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .replace(/ +(?=[.,;:!?])/g, "")
     .trim();
+}
+
+function withoutCitations(markdown: string): string {
+  let text = "";
+  let from = 0;
+  for (const { start, end } of citationBrackets(markdown)) {
+    text += markdown.slice(from, start);
+    from = end;
+  }
+  return (text + markdown.slice(from)).replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, "");
 }
 
 /** What belongs to the paragraph above it follows without a pause. */
