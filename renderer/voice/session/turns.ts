@@ -35,7 +35,8 @@ export class Turns {
   #state: VoiceSessionState = "idle";
   /** The model takes what it hears for a turn of the user. */
   #isUserTurnOpen = false;
-  #userBeganAt = 0;
+  /** Since when the user has said the words of their last turn; none while it has no words. */
+  #userBeganAt: number | undefined;
   #assistantTurn: string | undefined;
   #isFinished = false;
 
@@ -149,7 +150,9 @@ export class Turns {
     if (!this.#around.transcript.addSegment(role, turnId, text, final, cumulative)) return;
     const isLive = cumulative && !final;
     if (isLive && this.#timers.isRunning("words")) this.#awaitWords();
-    const beganAt = final && role === "user" ? { beganAt: this.#userBeganAt } : {};
+    const isSaid = final && role === "user" && text.trim() !== "";
+    if (isSaid) this.#userBeganAt ??= this.#around.speech.written();
+    const beganAt = isSaid ? { beganAt: this.#userBeganAt } : {};
     this.#around.publish("transcript", { role, turnId, text, final, ...(isLive && { cumulative: true }), ...beganAt });
     if (final && role === "user" && this.#state === "user-speaking") this.enter("thinking");
   }
@@ -162,7 +165,7 @@ export class Turns {
     publish("turn", { role, turnId, phase: "start" });
     if (role === "user") {
       this.#isUserTurnOpen = true;
-      this.#userBeganAt = this.#around.speech.written();
+      this.#userBeganAt = undefined;
       if (!sound.isPlaying) this.enter("user-speaking");
     } else {
       this.#assistantTurn = turnId;
@@ -175,6 +178,7 @@ export class Turns {
     if (role === "user") {
       this.#timers.clear("release");
       this.#isUserTurnOpen = false;
+      if (this.#userBeganAt === undefined) this.#around.speech.wordless();
       publish("turn", { role, turnId, phase: "end" });
       if (this.#state === "user-speaking") this.enter("thinking");
       return;

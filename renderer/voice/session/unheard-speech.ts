@@ -80,15 +80,28 @@ export class UnheardSpeech {
     this.#utterances = this.#utterances.filter(({ isEndSent, hasSound }) => !isEndSent || hasSound);
   }
 
-  /** The gateway has written down the oldest. Answers with when its first sound was heard: no later than that. */
+  /**
+   * The gateway has written down the oldest; not every gateway tells of a key that was only pressed to silence an
+   * answer. Answers with when its first sound was heard: no later than that.
+   */
   written(): number {
-    const [oldest] = this.#utterances;
-    if (oldest) {
-      this.#lastBeganAt = oldest.beganAt;
-      if (oldest.overAt !== undefined) this.#utterances.shift();
-      else Object.assign(oldest, { frames: [], bytes: 0, sent: 0 });
-    }
+    const utterance = this.#utterances.find(({ loudMs }) => loudMs >= WORD_MS) ?? this.#utterances[0];
+    if (utterance) this.#lastBeganAt = utterance.beganAt;
+    this.#forget(utterance);
     return this.#lastBeganAt;
+  }
+
+  /** The gateway has found no word in the oldest. */
+  wordless(): void {
+    this.#forget(this.#utterances[0]);
+  }
+
+  /** With all before it. Somebody who still speaks is heard on. */
+  #forget(utterance: Utterance | undefined): void {
+    if (!utterance) return;
+    const after = this.#utterances.slice(this.#utterances.indexOf(utterance) + 1);
+    const isOver = utterance.overAt !== undefined;
+    this.#utterances = isOver ? after : [Object.assign(utterance, { frames: [], bytes: 0, sent: 0 }), ...after];
   }
 
   /** Has the next connection hear everything from its beginning, as far as that is kept. Answers with whether there is anything to hear. */

@@ -194,6 +194,11 @@ test("what was said into a lost connection is heard again by the next, whole and
   const speak = (frames: number) => {
     for (let frame = 0; frame < frames; frame++) microphone.hear(SPEECH);
   };
+  // Pressed only to have it silent, the key is followed by no words.
+  session.pressToTalk();
+  microphone.hear(SPEECH.map((_, at) => (at + 1) % 2));
+  session.releaseToTalk();
+  await vi.advanceTimersByTimeAsync(1000);
   session.pressToTalk();
   speak(1);
   session.releaseToTalk();
