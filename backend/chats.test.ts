@@ -237,6 +237,21 @@ test("who may read, ask and start over", async () => {
   expect(await as("lead").query(api.chats.getChat, { chatId })).toBeNull();
 });
 
+test("who works in two firms moves no chat of one to a matter of the other", async () => {
+  const { as, organizationId } = await openFirm();
+  const lead = as("lead");
+  const chatId = await lead.mutation(api.chats.createDeskChat, { organizationId, title: "Harlow's limit" });
+  await lead.mutation(api.organizations.found, { name: "Second Firm", edition: "firm" });
+  const other = (await lead.query(api.organizations.listForUser, {})).find(({ name }) => name === "Second Firm")?._id;
+  if (!other) throw new Error("The firm is missing.");
+  const clientPartyId = await lead.mutation(api.parties.create, { organizationId: other, name: "Velt" });
+  const opened = await lead.mutation(api.projects.create, { organizationId: other, name: "Velt lease", clientPartyId });
+  if (!("matterId" in opened)) throw new Error("The matter was not opened.");
+  const { matterId } = opened;
+  expect(await codeOf(lead.action(api.deskNode.fileToMatter, { chatId, matterId }))).toBe("INVALID");
+  expect(await lead.query(api.chats.listChats, { matterId })).toEqual([]);
+});
+
 test("a chat of many long replies can be read, saved, moved, started over and deleted", async () => {
   const { as, backend, matterId, organizationId } = await openFirm();
   const settle = () => backend.finishAllScheduledFunctions(vi.runAllTimers);

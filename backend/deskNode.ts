@@ -32,6 +32,8 @@ export const move = internalMutation({
     // Where only the answer was lost, asking again gives it once more.
     if (chat.filedDrafts && chat.matterId === matterId) return answerFor(chat.filedDrafts);
     if (chat.personalKind !== "desk") return invalid("Only a chat of your desk can be filed to a matter.");
+    // What somebody asked in one firm holds its clients' affairs.
+    if (chat.organizationId !== matter.organizationId) return invalid("This chat belongs to another firm.");
     if (chat.driver) return invalid("Wait until the answer in this chat is finished.");
     const desk = await ctx.db
       .query("workProduct")
