@@ -5,7 +5,7 @@ import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums"
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
-import { isMissed } from "../../platform/calendar-events";
+import { type CalendarEvent, isMissed } from "../../platform/calendar-events";
 import { matterTypeLabel } from "../../platform/editions";
 import { useOwnEdition } from "../../platform/firm";
 import { isGuest } from "../../platform/matter-rights";
@@ -25,14 +25,13 @@ const OPENED = new Intl.DateTimeFormat(undefined, { month: "short", day: "numeri
 export function MatterDetailsPage(props: SectionPageProps) {
   const { matterId } = props;
   const events = useQuery(backend.matterCalendarEvents.list, { matterId });
-  const dates = events && openDates(events);
   return (
     <MatterPage eyebrow="Standing record" title="Matter Details">
       <div className="grid grid-cols-[minmax(0,1fr)] gap-6">
         <Record matterId={matterId} limitation={events && limitationOf(events)} />
         <PeoplePage {...props} embedded />
         <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-x-7 gap-y-6 @3xl:grid-cols-2">
-          <Schedule matterId={matterId} dates={dates} />
+          <Schedule matterId={matterId} events={events} />
           <LatestActivity {...props} />
         </div>
       </div>
@@ -107,8 +106,9 @@ function LatestActivity({ matterId, onOpenDocument }: Pick<SectionPageProps, "ma
   );
 }
 
-function Schedule(props: Pick<SectionPageProps, "matterId"> & { dates?: ReturnType<typeof openDates> }) {
-  const { dates } = props;
+function Schedule(props: Pick<SectionPageProps, "matterId"> & { events?: readonly CalendarEvent[] }) {
+  const { events } = props;
+  const dates = events && openDates(events);
   const tasks = useQuery(backend.tasks.listByMatter, { matterId: props.matterId });
   return (
     <Door
@@ -124,7 +124,9 @@ function Schedule(props: Pick<SectionPageProps, "matterId"> & { dates?: ReturnTy
       {!dates ? (
         <Bones widths={[40]} className="px-4 py-4" />
       ) : dates.length === 0 ? (
-        <p className="px-4 py-3 text-muted">Nothing on the calendar yet.</p>
+        <p className="px-4 py-3 text-muted">
+          {events?.length ? "Nothing open on the calendar." : "Nothing on the calendar yet."}
+        </p>
       ) : (
         <Rows label="Upcoming dates">
           {dates.slice(0, SHOWN_EVENTS).map((event) => (
