@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { startGateway } from "../../../local/services/gateway";
 import { transportTo } from "./testing";
+import { findUnreadAuthorities } from "./unread-authorities";
 import { verifyCitationsInText } from "./verify";
 
 let gateway: Awaited<ReturnType<typeof startGateway>>;
@@ -121,6 +122,16 @@ test("parts that the Constitution doesn't have are told, and no others", async (
   expect((await check(`${real} ${invented.join("; ")}.`)).map(({ raw, verdict }) => `${raw} ${verdict}`)).toEqual(
     invented.map((raw) => `${raw} not_found`),
   );
+});
+
+test("authorities that no source serves are named, each once, and none that was read", () => {
+  const listed =
+    "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; " +
+    "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m)";
+  const unread = listed.split("; ");
+  const text = `${listed}. Fla. Stat. § 95.11; Minn. Stat. § 541.05; 8 C.F.R. § 214.2; see ${unread[0]}.`;
+  expect(findUnreadAuthorities(text, []).map(({ raw }) => raw)).toEqual(unread);
+  expect(findUnreadAuthorities(text, [{ start: 0, end: text.length }])).toEqual([]);
 });
 
 test("law is not verified for a day of which no text is on file, and what isn't held is told so", async () => {
