@@ -18,12 +18,14 @@ export function nameStyles(roots: readonly WordElement[], styles: readonly WordS
 
 /** Styles of lists have no room between paragraphs of their own: the library takes that of their ends for all. */
 export function closeUp(roots: readonly WordElement[], isClose: (styleId: string) => boolean): void {
+  const known = new Map<string, boolean>();
   forEach(roots, ({ children = [] }) => {
     for (const [index, element] of children.entries()) {
       const next = children[index + 1];
       const { type, styleName } = element;
       if (type !== "paragraph" || next?.type !== type || !styleName || next.styleName !== styleName) continue;
-      if (!isClose(styleName)) continue;
+      if (!known.has(styleName)) known.set(styleName, isClose(styleName));
+      if (!known.get(styleName)) continue;
       element.cssStyle = { ...element.cssStyle, "margin-bottom": "0" };
       next.cssStyle = { ...next.cssStyle, "margin-top": "0" };
     }
@@ -37,7 +39,7 @@ export function mendSigns(roots: readonly WordElement[], lists: readonly ListLev
     if (element.type === "symbol" && char !== undefined) {
       const sign = signOf(char, font);
       if (sign) Object.assign(element, { type: "text", text: sign });
-    } else if (element.type === "text" && element.text) element.text = mendText(element.text, "");
+    } else if (element.text && PRIVATE.test(element.text)) element.text = mendText(element.text, "");
   });
   for (const level of lists) {
     const font = level.rStyle?.["font-family"] ?? "";
@@ -52,10 +54,13 @@ export function mendSigns(roots: readonly WordElement[], lists: readonly ListLev
 
 const PICTURE_FACES = /symbol|wingdings|webdings/i;
 const PRIVATE = /[\uf000-\uf0ff]/;
+const ALL_PRIVATE = /[\uf000-\uf0ff]/g;
 
 function mendText(text: string, font: string, unknown?: string): string {
-  const signs = PICTURE_FACES.test(font) ? /[^\s]/g : new RegExp(PRIVATE, "g");
-  return text.replace(signs, (sign) => signOf(sign.charCodeAt(0), font) ?? unknown ?? sign);
+  return text.replace(
+    PICTURE_FACES.test(font) ? /[^\s]/g : ALL_PRIVATE,
+    (sign) => signOf(sign.charCodeAt(0), font) ?? unknown ?? sign,
+  );
 }
 
 function signOf(code: number, font: string): string | undefined {

@@ -5,6 +5,7 @@ import { applyEdits, type Edit, replace } from "../../../shared/xml-edits";
 
 /** Signs that no file uses, in place of the page's number and of their count. */
 const [PAGE, PAGES] = ["\ue0f0", "\ue0f1"];
+const MARKS = /[\ue0f0\ue0f1]/;
 
 /** In a header or footer; to be called before the pages are made. */
 export function markPageNumbers(xml: string): string {
@@ -49,17 +50,21 @@ const ONE_PAGE_CHARS = 1500;
 /** A wrong number would be cited: pages that may be others, and those that are counted in another way, show none. */
 export function putPageNumbers(body: HTMLElement, documentXml: string): void {
   const pages = [...body.querySelectorAll("section")];
+  const edges = pages.map((page) => [...page.querySelectorAll(":scope > header, :scope > footer")]);
+  if (!edges.flat().some(({ textContent }) => MARKS.test(textContent ?? ""))) return;
   const isPlain =
     !/<w:pgNumType\b[^>]*w:(?:start="(?!1")|fmt="(?!decimal"))/.test(documentXml) &&
     (documentXml.includes("<w:lastRenderedPageBreak") ||
       pages.every(({ textContent }) => (textContent ?? "").length < ONE_PAGE_CHARS));
-  for (const [index, page] of pages.entries()) {
-    const walker = document.createTreeWalker(page, NodeFilter.SHOW_TEXT);
-    for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
-      if (!node.data.includes(PAGE) && !node.data.includes(PAGES)) continue;
-      node.data = node.data
-        .replaceAll(PAGE, isPlain ? String(index + 1) : "")
-        .replaceAll(PAGES, isPlain ? String(pages.length) : "");
+  for (const [index, ownEdges] of edges.entries()) {
+    for (const edge of ownEdges) {
+      const walker = document.createTreeWalker(edge, NodeFilter.SHOW_TEXT);
+      for (let node = walker.nextNode() as Text | null; node; node = walker.nextNode() as Text | null) {
+        if (!MARKS.test(node.data)) continue;
+        node.data = node.data
+          .replaceAll(PAGE, isPlain ? String(index + 1) : "")
+          .replaceAll(PAGES, isPlain ? String(pages.length) : "");
+      }
     }
   }
 }
