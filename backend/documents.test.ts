@@ -523,6 +523,19 @@ test("a paper gets its PDF copy as soon as there is a program that can make it",
   expect(await order(true)).toEqual(["unavailable", "ready"]);
 });
 
+test("a letterhead can be looked at once it can be printed", async () => {
+  const { as, backend, organizationId } = await openFiles();
+  const file = { storageKey: "org/letterhead.docx", fileName: "Letterhead.docx", sizeBytes: 1, contentHash: "1" };
+  const found = { detectedTokens: [], validationWarnings: [], exemplarBodyText: "" };
+  const state = { updatedAt: 0, enabled: true, previewFailed: true as const };
+  await backend.run((ctx) => ctx.db.insert("letterheads", { ...file, ...found, ...state, organizationId }));
+  const preview = () => as("lead").action(api.letterheadNode.requestPreviewUrl, { organizationId });
+  conversion = "unavailable";
+  await expect(preview()).rejects.toThrow("can't be shown as a PDF");
+  conversion = "ready";
+  expect((await preview())?.downloadUrl).toMatch(/\.pdf\b/);
+});
+
 test("a new version takes the place of the old text, and a broken-off reading says so", async () => {
   const { as, backend, settle, generate, list } = await openFiles();
   text = { pages: ["One", "Two", "Three"], pageCount: 3 };

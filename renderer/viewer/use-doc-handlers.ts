@@ -4,7 +4,7 @@ import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { errKind, reportCaught } from "../kit";
 import { usePlatform } from "../platform/platform";
-import { fileExt, opensAsPdfCopy } from "./file-kinds";
+import { fileExt, kindLabel, opensAsPdfCopy } from "./file-kinds";
 import { saveDocumentBytes } from "./save-document";
 
 /** Nothing is wrong, but the document can't be had just yet, or not in this form. */
@@ -57,8 +57,11 @@ export function useDocHandlers(documentId: Id<"documents">, filename: string): D
   return {
     download: async () => saveDocumentBytes(platform, await original(true), filename),
     async print() {
-      const url = isCopied ? await printableCopy() : await original();
-      const { printedVia } = await platform.printFileNative(url, isCopied ? pdfName : filename);
+      // Workbooks and slides are opened by their own programs, which not everybody has, and printed as they are shown.
+      const isShownAsCopy = ["Sheet", "Slides"].includes(kindLabel(filename));
+      const shown = isShownAsCopy ? (await requestRendition({ documentId, soft: true })).downloadUrl : undefined;
+      const copy = isCopied ? await printableCopy() : shown;
+      const { printedVia } = await platform.printFileNative(copy ?? (await original()), copy ? pdfName : filename);
       if (printedVia === "revealed") throw new PrintPendingError(SHOWN_IN_FOLDER);
     },
     async system() {

@@ -15,7 +15,7 @@ import { readHead } from "./file-head";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf, refuse } from "./problems";
-import { MissingProgram, runProgram, runScript } from "./programs";
+import { isOnPath, MissingProgram, runProgram, runScript } from "./programs";
 import { withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
@@ -32,9 +32,13 @@ ${["BlockUntrustedRefererLinks", "DisableMacrosExecution"]
   .join("\n")}
 </oor:items>`;
 
+const MAIL: FileType[] = ["eml", "msg"];
+
 /** Stores a copy that a window can show: a JPEG of a picture, a PDF of anything else, as the target's ending says. */
 export async function convertFile(objects: Objects, storageKey: string, targetKey: string): Promise<Conversion> {
   const isPicture = extname(targetKey) === ".jpg";
+  // While it is missing it is asked for again and again, and large files need not be copied for that.
+  if (!isPicture && !MAIL.includes(fileTypeOf(storageKey)) && !isOnPath("soffice")) return { status: "unavailable" };
   try {
     return await withCopy(objects, storageKey, async (path, folder) => {
       const copy = await (isPicture ? copyPicture(path, folder) : printFile(path, folder));
@@ -103,7 +107,7 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
     try {
       return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
     } catch (error) {
-      if (error instanceof HttpError && !(await isInstalled(fileTypeOf(path), folder, printed))) {
+      if (error instanceof HttpError && !(await printsBlank(fileTypeOf(path), folder, printed))) {
         return { status: "unavailable" };
       }
       throw error;
@@ -120,7 +124,7 @@ const BLANK_SLIDES = `<office:document xmlns:office="${office}" office:version="
  * While it is being installed, an office program opens nothing, or only some kinds of files, and says nothing of it. So
  * a file is to blame only when the program can print a blank one of its kind.
  */
-async function isInstalled(
+async function printsBlank(
   fileType: FileType,
   folder: string,
   printed: (file: string) => Promise<string>,

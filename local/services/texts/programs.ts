@@ -1,7 +1,8 @@
 /** Starts the programs that read and convert files, each within bounds of time, memory and output. */
 import { type ChildProcess, spawn } from "node:child_process";
+import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import type { Readable } from "node:stream";
 import { projectFolder } from "../files";
 
@@ -37,6 +38,9 @@ export type Outcome = {
   /** The program was ended because it took too much. */
   isOverLimit: boolean;
 };
+
+export const isOnPath = (program: string): boolean =>
+  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, program)));
 
 export class MissingProgram extends Error {
   constructor(program: string) {
