@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { afterPress, NOTHING_HELD, type Recording } from "./judge-pressed-keys";
+import { afterPress, alsoDoes, NOTHING_HELD, type Recording } from "./judge-pressed-keys";
 
 const FLAGS = { Meta: "metaKey", Control: "ctrlKey", Alt: "altKey", Shift: "shiftKey" } as const;
 
@@ -26,4 +26,15 @@ test("a shortcut needs a modifier other than Shift, or two modifiers that are le
     recorded: { ...NOTHING_HELD, ctrl: true, alt: true, shift: true },
   });
   expect(press("+ControlLeft", "+Escape")).toEqual({ cancelled: true });
+});
+
+test("whoever picks keys that do something else hears what", () => {
+  const keys = { ...NOTHING_HELD, ctrl: true };
+  expect(["KeyK", "Minus", "Digit0", "KeyJ"].map((code) => alsoDoes({ ...keys, code }))).toEqual([
+    "opens “Ask Tolvo”",
+    "makes the text smaller",
+    "brings the text back to its usual size",
+    undefined,
+  ]);
+  expect(alsoDoes({ ...NOTHING_HELD, alt: true, code: "KeyK" })).toBeUndefined();
 });

@@ -1,4 +1,5 @@
-/** Which pressed keys make a shortcut for the voice: neither a plain key nor one modifier alone does. */
+/** Which pressed keys make a shortcut for the voice, and what else they do: a plain key or one modifier makes none. */
+import { SHORTCUT_DOES, shortcutOf } from "../../platform/shortcuts";
 import {
   formatShortcut,
   hasModifier,
@@ -53,4 +54,13 @@ export function recordingHint(held: VoiceShortcut): string {
   }
   const example = formatShortcut({ ...NOTHING_HELD, ctrl: true, alt: true });
   return `Hold the keys you want (e.g. ${example}) and release. Esc to cancel.`;
+}
+
+const KEY_OF_CODE: Readonly<Record<string, string>> = { Equal: "=", Minus: "-" };
+
+/** What the application does on the same keys. */
+export function alsoDoes({ code, meta, ctrl }: VoiceShortcut): string | undefined {
+  const key = KEY_OF_CODE[code] ?? code.replace(/^(?:Key|Digit)/, "").toLowerCase();
+  const taken = shortcutOf({ key, metaKey: meta, ctrlKey: ctrl });
+  return taken && SHORTCUT_DOES[taken];
 }

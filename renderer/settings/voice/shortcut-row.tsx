@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 import { KeyCaps, PlainButton, PrimaryButton, SecondaryButton, SettingRow, useLatest, usePassing } from "../../kit";
-import { SHORTCUT_DOES, shortcutOf } from "../../platform/shortcuts";
 import {
   defaultShortcut,
   formatShortcut,
@@ -11,10 +10,9 @@ import {
   type VoiceShortcut,
   writeVoiceShortcut,
 } from "../../voice/talk-shortcut";
-import { afterPress, NOTHING_HELD, type Recording, recordingHint, warningText } from "./judge-pressed-keys";
+import { afterPress, alsoDoes, NOTHING_HELD, type Recording, recordingHint, warningText } from "./judge-pressed-keys";
 
 const SAVED_MS = 2500;
-const KEY_OF_CODE: Readonly<Record<string, string>> = { Equal: "=", Minus: "-" };
 
 /** The keys that are held to talk with Tolvo. */
 export function ShortcutRow() {
@@ -115,13 +113,6 @@ function PendingNote({ shortcut }: { shortcut: VoiceShortcut }) {
       macOS uses {keys} — it {taken}. The system takes it first, so Tolvo will never see it. Pick another.
     </p>
   );
-}
-
-/** What the application does on the same keys. */
-function alsoDoes({ code, meta, ctrl }: VoiceShortcut): string | undefined {
-  const key = KEY_OF_CODE[code] ?? code.replace(/^(?:Key|Digit)/, "").toLowerCase();
-  const taken = shortcutOf({ key, metaKey: meta, ctrlKey: ctrl });
-  return taken && SHORTCUT_DOES[taken];
 }
 
 /** While keys are recorded nothing else in the window hears them. */

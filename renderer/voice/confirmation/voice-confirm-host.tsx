@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { ConfirmModal } from "../../kit";
 import { useQuietMoment } from "../../platform/typing-pause";
+import { useEditingField } from "../dictation/target";
 import { chatSpeaker } from "../reading/read-aloud";
 import { clearConfirm, noteDrawn, type PendingConfirm, runConfirmed, useConfirmRunning, usePending } from "./pending";
 
@@ -8,8 +9,9 @@ import { clearConfirm, noteDrawn, type PendingConfirm, runConfirmed, useConfirmR
 export function VoiceConfirmHost() {
   const request = usePending();
   const isRunning = useConfirmRunning();
-  // Whoever speaks must see what a yes would agree to.
-  const mayAskNow = useQuietMoment(request !== undefined, chatSpeaker.useUserTalking());
+  // Whoever speaks must see what a yes would agree to; words that are dictated into a field agree to nothing.
+  const [isTalking, isDictating] = [chatSpeaker.useUserTalking(), useEditingField()];
+  const mayAskNow = useQuietMoment(request !== undefined, isTalking && !isDictating);
   if (!request || !mayAskNow) return null;
   return (
     <ConfirmModal
