@@ -7,6 +7,7 @@ import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { audit } from "./lib/writeAudit";
 import { feeArrangement } from "./schema/matters";
 
 type Arrangement = Doc<"feeArrangements">["arrangementType"];
@@ -50,6 +51,7 @@ export const create = mutation({
       notes: notes?.trim() || undefined,
       ...Object.fromEntries(kept.map((name) => [name, amounts[name]])),
     });
+    await audit(ctx, { action: "matter.fee_change", matterId, metadata: { kind: arrangementType } });
     const letters = ctx.db.query("engagementLetters").withIndex("by_matter", (q) => q.eq("matterId", matterId));
     for (const letter of await letters.collect()) {
       if (letter.status !== "superseded") await ctx.db.patch(letter._id, { status: "superseded" });

@@ -3,6 +3,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { notFound } from "./lib/errors";
+import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 import { formRow } from "./schema/matters";
 
@@ -92,6 +93,9 @@ export const decide = mutation({
     const former = use ? await formsIn(ctx, matterId, "confirmed") : null;
     if (former) await ctx.db.patch(former._id, { state: "stopped" });
     await ctx.db.patch(formId, { state: use ? "confirmed" : "declined", decidedAt: Date.now() });
+    // Court papers are signed as it says.
+    const metadata = { title: form.sourceTitle, signer: form.form.signatureLines.find((line) => /\p{L}/u.test(line)) };
+    if (use) await audit(ctx, { action: "matter.filing_form", matterId, metadata });
   },
 });
 
@@ -100,6 +104,8 @@ export const stop = mutation({
   handler: async (ctx, { matterId }) => {
     await requireRecord(ctx, "filing", matterId);
     const confirmed = await formsIn(ctx, matterId, "confirmed");
-    if (confirmed) await ctx.db.patch(confirmed._id, { state: "stopped" });
+    if (!confirmed) return;
+    await ctx.db.patch(confirmed._id, { state: "stopped" });
+    await audit(ctx, { action: "matter.filing_form_stop", matterId });
   },
 });

@@ -167,10 +167,13 @@ test("the firm's admins read who let whom in, and who changed a role", async () 
   if (invite) await as("guest").mutation(api.teamInvites.acceptOwn, { inviteId: invite._id });
   await admin.mutation(api.joinRequests.approve, { organizationId, userId: ids.asking });
   await admin.mutation(api.organizationMembers.changeRole, { organizationId, memberId, newRole: "admin" });
+  await as("lead").mutation(api.users.updateProfile, { firstName: "owner" });
   await admin.mutation(api.organizationMembers.remove, { organizationId, memberId });
   const log = await as("owner").query(api.home.activityAll, { organizationId });
+  expect(log.find(({ action }) => action === "member.rename")?.metadata).toEqual({ former: "lead", name: "owner" });
   expect(log.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
     "guest member.join",
+    "owner member.rename",
     "paralegal member.approve",
     "paralegal member.invite",
     "paralegal member.remove",

@@ -464,4 +464,6 @@ test("a proposed filing form can still be decided on after the next one was prop
   await as("lead").mutation(api.filingForms.decide, { matterId, formId: answer, use: true });
   const forms = await as("lead").query(api.filingForms.current, { matterId });
   expect(forms).toMatchObject({ confirmed: { sourceTitle: "Answer" }, proposal: { sourceTitle: "Motion" } });
+  const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(log).toMatchObject([{ actor: { name: "lead" }, metadata: { title: "Answer", signer: "/s/ A. Lead" } }]);
 });

@@ -3,7 +3,8 @@
  */
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
-import { internalMutation, mutation, query } from "./_generated/server";
+import type { Doc } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { hasWebSetup } from "./lib/backendSettings";
 import { findUser } from "./lib/caller";
@@ -12,9 +13,10 @@ import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { findSendersAddress } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
-import { findUserState, patchUserState, personName } from "./lib/people";
+import { findUserState, nameBesideEmail, patchUserState, personName } from "./lib/people";
 import { slugOf } from "./lib/slugs";
 import { consumeTicket } from "./lib/uploadTickets";
+import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 import { clientInfo, ownProfile } from "./schema/people";
 
@@ -125,15 +127,30 @@ export const updateProfile = mutation({
     // The parts of an address that was replaced as a text would go on naming the old one.
     const isMoved = texts.address !== undefined && named.address !== (user.address ?? "");
     const renamed = texts.firstName !== undefined || texts.lastName !== undefined;
+    const name = renamed ? [named.firstName, named.lastName].filter(Boolean).join(" ") || undefined : user.name;
+    await logNewName(ctx, user, personName({ ...named, name }));
     await ctx.db.patch(user._id, {
       ...changes(trimmed(texts)),
       ...(barAdmissions && { barAdmissions }),
       ...(isMoved && { mailingAddress: undefined }),
       ...(mailingAddress && { mailingAddress, address: addressText(mailingAddress) || undefined }),
-      ...(renamed && { name: [named.firstName, named.lastName].filter(Boolean).join(" ") || undefined }),
+      ...(renamed && { name }),
     });
   },
 });
+
+/** Lists and papers call people by the name that they give: their firms can tell when it becomes a colleague's. */
+async function logNewName(ctx: MutationCtx, user: Doc<"users">, name: string): Promise<void> {
+  const former = nameBesideEmail(user);
+  if (!former || former === name) return;
+  const seats = await ctx.db
+    .query("organizationMembers")
+    .withIndex("by_user", (q) => q.eq("userId", user._id))
+    .collect();
+  for (const { organizationId, status } of seats) {
+    if (status === "active") await audit(ctx, { action: "member.rename", organizationId, metadata: { former, name } });
+  }
+}
 
 export const setActiveOrganization = mutation({
   args: { organizationId: v.id("organizations") },

@@ -86,6 +86,13 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "member.role": (m, say) => say`made ${text(m, "name") ?? "somebody"} ${inFirm(m)} of the firm`,
   "member.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} to the firm`,
 
+  "member.rename": (m) =>
+    `changed their own name from ${text(m, "former") ?? "another"} to ${text(m, "name") ?? "this one"}`,
+
+  "matter.fee_change": (m) => `changed the fee to ${spaced(m, "kind") ?? "another one"}`,
+  "matter.filing_form": (m) =>
+    `had court papers look and be signed as in ${text(m, "title") ?? "a filed one"} (${text(m, "signer") ?? "no name"})`,
+  "matter.filing_form_stop": "had court papers no longer follow a filed one",
   "matter.files_asked": (m) => `asked ${text(m, "email") ?? "somebody"} for files over a link`,
   "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
