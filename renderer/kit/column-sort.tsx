@@ -50,9 +50,9 @@ export function SortHeader<K extends string>(props: {
       } ${props.align === "right" ? "justify-self-end" : "justify-self-start"} ${isActive ? "text-ink" : "text-muted"}`}
     >
       {props.label}
-      {/* Outside the label's box, so that a label at the right stands over its column's figures. */}
+      {/* Outside the label's box, so that a label at the right stands over its column's figures; on its inner side. */}
       <span
-        className={`absolute left-full pl-1 ${isActive ? "" : "opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100"}`}
+        className={`absolute ${props.align === "right" ? "right-full pr-1" : "left-full pl-1"} ${isActive ? "" : "opacity-0 group-hover:opacity-100 group-focus-visible:opacity-100"}`}
       >
         <SortArrowGlyph direction={isActive ? props.sort.dir : "desc"} />
       </span>

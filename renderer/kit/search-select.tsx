@@ -70,8 +70,15 @@ export function SearchSelect(props: SearchSelectProps) {
       pointed === undefined ? "hover:bg-action-soft" : place === pointed ? "bg-action-soft forced-colors:outline" : "",
     onPick: () => pick(rows[place]),
   });
+  /** What was typed is taken where it can only mean one thing. */
+  const leave = () => {
+    const exact = matches.find(({ label }) => label.toLowerCase() === query.trim().toLowerCase());
+    const meant = exact?.id ?? (matches.length === 1 ? matches[0]?.id : custom);
+    if (isOpen && query.trim() && meant) onChange(meant);
+    show(false);
+  };
   const onKeyDown = (press: KeyboardEvent) => {
-    if (press.key === "Tab") show(false);
+    if (press.key === "Tab") leave();
     if (press.key === "Enter") {
       press.preventDefault();
       // Without arrows it takes the first match, and never clears.

@@ -82,7 +82,8 @@ export function Sheet(props: SheetProps) {
   }, []);
   // What a dialog opens must not lie unseen under it.
   const level = Math.max(zIndex, useContext(LayerLevel));
-  const { isTopmost } = useSurface(sheet, { level });
+  // On its way out it leaves the keys to the page: what is typed then is meant for what comes next.
+  const { isTopmost } = useSurface(sheet, { level, covers: !isExiting });
   useFocusTrap(sheet);
   const [question] = useState<ContextType<typeof CloseQuestion>>({});
   const { isWritten, note, hasMoreThanALine } = useWriting();

@@ -2,7 +2,6 @@
 import { useMutation, useQuery } from "convex/react";
 import { type ReactNode, useCallback, useEffect, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
-import { focusComposer } from "../chat/compose/matter-compose";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
 import type { MatterId } from "../chat/turn/use-matter-send";
@@ -89,10 +88,6 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
     onActiveChat(created);
     setNamedChat(created);
   };
-  const closeNaming = () => {
-    setNamedChat(undefined);
-    setTimeout(focusComposer); // After the dialog has given the focus back.
-  };
   return (
     <>
       <WithViewer
@@ -130,7 +125,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
         )}
       </WithViewer>
       {following.question && mayAskNow && <DraftSwitchModal {...following.question} />}
-      {namedChat && <NameThreadModal chatId={namedChat} onClose={closeNaming} />}
+      {namedChat && <NameThreadModal chatId={namedChat} onClose={() => setNamedChat(undefined)} />}
       {matter && <FilingFormHost matterId={matterId} />}
     </>
   );

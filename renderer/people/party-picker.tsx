@@ -4,7 +4,7 @@ import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { type FieldAria, Floating, guardAction, INPUT, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
+import { type FieldAria, Floating, guardAction, INPUT, LINK, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
 import { isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
@@ -64,6 +64,7 @@ export function PartyPicker(props: PartyPickerProps) {
   useEscapeKey(
     () => {
       close();
+      setTyped("");
       field.current?.blur();
     },
     isOpen && typed !== "",
@@ -78,6 +79,11 @@ export function PartyPicker(props: PartyPickerProps) {
     document.addEventListener("mousedown", pressOutside);
     return () => document.removeEventListener("mousedown", pressOutside);
   }, [isOpen]);
+
+  useEffect(() => {
+    // A dialog gives the focus by itself; on a page it would stay where the pressed button was.
+    if (autoFocus && !field.current?.closest('[role="dialog"]')) field.current?.focus();
+  }, [autoFocus]);
 
   const finish = (id: Id<"parties">, chosenName: string) => {
     shownName.set(chosenName);
@@ -133,7 +139,10 @@ export function PartyPicker(props: PartyPickerProps) {
     }`;
   const onKeyDown = (press: KeyboardEvent) => {
     if (press.nativeEvent.isComposing) return;
-    if (press.key === "Tab") close();
+    if (press.key === "Tab") {
+      if (isOpen && exact) finish(exact._id, exact.name);
+      else close();
+    }
     if (press.key === "Enter" && isOpen && isSearching) {
       // Return must not send a form whose client is still the one of before.
       press.preventDefault();
@@ -152,6 +161,8 @@ export function PartyPicker(props: PartyPickerProps) {
     document.getElementById(rowProps(next).id)?.scrollIntoView({ block: "nearest" });
   };
 
+  // Left with a name that is nobody's yet: it stays in sight, and so does what is missing.
+  const isUndecided = !isOpen && !value && isSearching;
   return (
     <div ref={control} className="relative">
       <input
@@ -169,7 +180,7 @@ export function PartyPicker(props: PartyPickerProps) {
         data-first-focus={autoFocus ? "" : undefined}
         disabled={disabled}
         placeholder={words.placeholder}
-        value={isOpen ? typed : shownName.name}
+        value={isOpen || isUndecided ? typed : shownName.name}
         title={isOpen ? undefined : shownName.name || undefined}
         onFocus={() => setIsOpen(true)}
         onClick={() => setIsOpen(true)}
@@ -183,6 +194,21 @@ export function PartyPicker(props: PartyPickerProps) {
         onKeyDown={onKeyDown}
         className={`h-9 truncate ${INPUT}`}
       />
+      {isUndecided && canCreate && (
+        <p role="status" className="mt-1 text-small text-soft">
+          {found.length > 0 ? "Nobody is chosen yet." : "Not on file yet."}{" "}
+          <button
+            type="button"
+            className={LINK}
+            onClick={() => {
+              field.current?.focus();
+              void makeNew(false);
+            }}
+          >
+            {words.create}
+          </button>
+        </p>
+      )}
       {isOpen && isSearching && (
         // The field keeps the focus while something in the list is pressed.
         <Floating

@@ -1,5 +1,5 @@
 /** The rows of the case file: a document with its type, pages and marks, or a folder that opens and closes. */
-import { ChevronRight, Ellipsis, Folder } from "lucide-react";
+import { ChevronRight, Ellipsis, Folder, Trash2 } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
@@ -123,15 +123,15 @@ export function CfFolderRow(props: {
       count={total}
       action={
         props.onDelete && (
-          // Over the row: its place is not kept, or short lists would have no room for the folders' names.
-          <RowActions className="absolute! right-3">
+          <RowActions>
             <PlainButton
               size="sm"
-              className="bg-surface text-danger!"
+              className="text-danger! @max-[30rem]:size-7 @max-[30rem]:p-0!"
               title={`Delete "${path}" and its subfolders (${docs})`}
               onClick={props.onDelete}
             >
-              Delete folder
+              <Trash2 aria-hidden="true" className="icon icon-sm @min-[30rem]:hidden" />
+              <span className="@max-[30rem]:sr-only">Delete folder</span>
             </PlainButton>
           </RowActions>
         )

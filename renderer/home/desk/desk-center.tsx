@@ -14,6 +14,7 @@ import {
   captureDrop,
   focusAtEnd,
   Notice,
+  notify,
   PlainButton,
   PrimaryButton,
   useFileDrop,
@@ -31,6 +32,7 @@ import { DeskLanding } from "./desk-landing";
 import { LocalFileViewer } from "./local-file-viewer";
 import { questionWithFiles } from "./question-with-files";
 import { type DeskChat, ResearchHome } from "./research-home";
+import { SHORTCUT_TILES } from "./shortcut-tiles";
 import { ghostLabelFor, useAttachments } from "./use-attachments";
 import { useDeskChat } from "./use-desk-chat";
 import { useUnsentQuestion } from "./use-unsent-question";
@@ -105,6 +107,8 @@ export function DeskCenter(props: DeskCenterProps) {
     );
   };
   const pickTile = (text: string) => {
+    const isOwnText = draft.trim() !== "" && !SHORTCUT_TILES.some((tile) => tile.text === draft);
+    if (isOwnText) notify("What you had typed was replaced.", { undo: () => setDraft(draft) });
     setDraft(text);
     setTimeout(() => focusAtEnd(field.current)); // Once the field holds the text.
   };

@@ -161,7 +161,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
         {profile.surfaces.conflicts && (
           <p className="text-small text-muted">
             Moving to an existing matter doesn’t run a conflict check (creating a matter here does, like always). If
-            this work involves a new party, run one from the matter’s People page after moving.
+            this work involves a new party, run one with “Manage people” in the matter’s Settings after moving.
           </p>
         )}
         {error && <ModalError>{error}</ModalError>}

@@ -199,10 +199,13 @@ test("a folder goes into a matter by itself only when its files and its name or 
     "name",
     "name_other_folder",
   ]);
-  const asked = decideImportTarget(probe("Other", [smith], { localLink: smith.matterId }));
+  const linked = { localLink: smith.matterId };
+  const asked = decideImportTarget(probe("Other", [smith], { ...linked, folderName: "Smith file" }));
   expect(defaultChoice(asked)).toEqual({ mode: "create" });
   expect(choiceOptions(asked)).toHaveLength(2);
   expect(decisionText(asked)).toMatch(/^Not added .* differ; this computer linked this folder to it before\.$/);
+  const copied = decideImportTarget(probe("Other", [smith], { ...linked, folderName: "Smith file (copy)" }));
+  expect(decisionText(copied)).not.toContain("linked");
 });
 
 test("a copy of a case's folder is another case, before and after both were imported", () => {

@@ -55,7 +55,8 @@ export function decideImportTarget(row: Probed, claims: Claims = ALONE): ImportD
   const ask = (reason: ImportReason, candidate: ImportCandidate): AskedCandidate => ({
     candidate,
     reason,
-    localEvidence: localLink !== undefined && localLink === candidate.matterId,
+    // A copy has the same files, and was linked to nothing.
+    localEvidence: localLink === candidate.matterId && (candidate.rootName ?? row.folderName) === row.folderName,
   });
   const candidates = [
     ...byFingerprint.map((candidate) =>

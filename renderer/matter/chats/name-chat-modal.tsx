@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
+import { focusComposer } from "../../chat/compose/matter-compose";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import {
@@ -11,12 +12,15 @@ import {
   useModalExit,
 } from "../../kit";
 
-/** Asks for a name right after a chat was begun. */
+/** Asks for a name right after a chat was begun. The first words behind it land in the message box. */
 export function NameThreadModal({ chatId, onClose }: { chatId: ChatId; onClose: () => void }) {
   const rename = useRenameChat();
   const { isExiting, beginExit } = useModalExit(onClose);
   const [name, setName] = useState("");
   const [isBusy, setIsBusy] = useState(false);
+  useEffect(() => {
+    if (isExiting) focusComposer();
+  }, [isExiting]);
   const title = name.trim();
   const save = async () => {
     if (!title || isBusy) return;

@@ -49,7 +49,9 @@ export function PeopleOnMatter({ matterId }: { matterId: Id<"projects"> }) {
         className="max-h-37 overflow-y-auto rounded-control border border-line"
       >
         {!rows && <p className="px-3 py-2 text-muted">…</p>}
-        {rows?.length === 0 && <p className="px-3 py-2 text-muted">No one assigned yet — add from People.</p>}
+        {rows?.length === 0 && (
+          <p className="px-3 py-2 text-muted">No one assigned yet — add them with “Manage people”.</p>
+        )}
         {rows && rows.length > 0 && (
           <ul className="divide-y divide-line">
             {rows.map(({ id, role, name }) => (

@@ -133,10 +133,7 @@ function EngagementFields({ matter, save }: { matter: MatterRecord; save: SaveRe
         <Field
           label={say("Firm role")}
           hint={
-            <span
-              className="block truncate"
-              title="Observed cases carry no filing duties; Tolvo produces intelligence for the related engagement instead of drafting for this caption."
-            >
+            <span title="Observed cases carry no filing duties; Tolvo produces intelligence for the related engagement instead of drafting for this caption.">
               Observing: no filing duties; Tolvo produces intelligence for the related engagement.
             </span>
           }

@@ -90,7 +90,7 @@ export function NewMatterModal(props: NewMatterProps) {
       eyebrow: "Team",
       title: "Who's working this matter?",
       description:
-        "Pick the lead attorney and anyone else on the matter. You can change this later on the People page.",
+        "Pick the lead attorney and anyone else on the matter. You can change this later with “Manage people” in the matter’s Settings.",
       maxWidth: "max-w-lg",
       submit: team.saveAttorneys,
       footer: (

@@ -10,7 +10,8 @@ import { teamChanges } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 
 type UserId = Id<"users">;
-const OWN_PLACE_NOT_SAVED = "Your own role on the new matter couldn’t be saved. Change it on the People page.";
+const OWN_PLACE_NOT_SAVED =
+  "Your own role on the new matter couldn’t be saved. Change it with “Manage people” in its Settings.";
 export type SetupRow = "matter" | "client" | "lead";
 
 export function useNewTeam(flow: NewMatter, close: () => void) {
@@ -63,7 +64,7 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
       for (const member of changes.off) await takeOff(matterId, member);
       flow.setStep("notice");
     };
-    const text = "Couldn't save the team — you can adjust it on the People page.";
+    const text = "Couldn't save the team — you can adjust it with “Manage people” in the matter’s Settings.";
     void run(save, sentence("matter-wizard-team", text));
   };
 
