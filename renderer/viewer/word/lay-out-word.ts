@@ -3,7 +3,7 @@ import { parseAsync, renderDocument } from "docx-preview";
 import { strFromU8, strToU8, type Unzipped, unzipSync, zipSync } from "fflate";
 import { readStyles } from "../../../shared/editor/word-styles";
 import { isOn } from "../../../shared/word/paragraphs";
-import { closeUp, mendSigns, nameStyles } from "./mend-look";
+import { closeUp, hangNumbers, type ListLevel, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { NUMBERS_STYLE, numberParagraphs } from "./number-paragraphs";
 import { openWrappers } from "./open-wrappers";
@@ -51,7 +51,9 @@ export async function layOutWord(bytes: ArrayBuffer, options: { isForPrint?: boo
   const elements = file.parts.flatMap(({ body, rootElement, notes }: Part) => body ?? rootElement ?? notes ?? []);
   mendElements(elements);
   nameStyles(elements, file.stylesPart?.styles ?? []);
-  mendSigns(elements, file.numberingPart?.domNumberings ?? []);
+  const lists: ListLevel[] = file.numberingPart?.domNumberings ?? [];
+  mendSigns(elements, lists);
+  hangNumbers(lists);
   const [numbering = "", wordStyles = "", settings = ""] = NUMBERING.map((name) =>
     strFromU8(files[name] ?? new Uint8Array()),
   );

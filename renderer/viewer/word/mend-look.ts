@@ -5,7 +5,13 @@
 import type { WordElement } from "./mend-notes";
 
 export type WordStyle = { id?: string | null; target?: string | null; isDefault?: boolean | null };
-export type ListLevel = { levelText?: string; rStyle?: Record<string, string> };
+export type ListLevel = {
+  levelText?: string;
+  /** What follows the number: a tab, unless it says otherwise. */
+  suff?: string;
+  pStyle?: Record<string, string>;
+  rStyle?: Record<string, string>;
+};
 
 /** A paragraph that names no style has the file's ordinary one. The library gives its words none. */
 export function nameStyles(roots: readonly WordElement[], styles: readonly WordStyle[]): void {
@@ -30,6 +36,16 @@ export function closeUp(roots: readonly WordElement[], isClose: (styleId: string
       next.cssStyle = { ...next.cssStyle, "margin-top": "0" };
     }
   });
+}
+
+/** The words behind a number begin where the further lines do. */
+export function hangNumbers(lists: readonly ListLevel[]): void {
+  for (const level of lists) {
+    const room = /^-([\d.]+pt)$/.exec(level.pStyle?.["text-indent"] ?? "")?.[1];
+    if (!room || (level.suff ?? "tab") !== "tab") continue;
+    const box = { display: "inline-block", "box-sizing": "border-box", "min-width": room, "padding-right": "0.3em" };
+    level.rStyle = { ...level.rStyle, ...box, "text-indent": "0" };
+  }
 }
 
 /** Symbol and Wingdings hold pictures in place of letters, and few machines have them. */

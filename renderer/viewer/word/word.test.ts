@@ -5,7 +5,7 @@ import { readStyles } from "../../../shared/editor/word-styles";
 import { AS_PRINTED, readLines } from "../../../shared/word/paragraphs";
 import { findRange, readText } from "../text/mark-quote";
 import { layOutWord, unpackSafely } from "./lay-out-word";
-import { closeUp, mendSigns, nameStyles } from "./mend-look";
+import { closeUp, hangNumbers, type ListLevel, mendSigns, nameStyles } from "./mend-look";
 import { mendElements, numberFootnotes, type WordElement } from "./mend-notes";
 import { numberParagraphs } from "./number-paragraphs";
 import { openWrappers } from "./open-wrappers";
@@ -129,6 +129,12 @@ test("a paragraph that names no style has the ordinary one, and signs of Word's 
   expect(paragraph.styleName).toBe("Standard");
   expect(paragraph.children?.map(({ text }) => text)).toEqual(["✓", "a"]);
   expect(lists.map(({ levelText }) => levelText)).toEqual(["•", "%1."]);
+});
+
+test("the words behind a number begin where the further lines do", () => {
+  const levels: ListLevel[] = ["tab", "space"].map((suff) => ({ suff, pStyle: { "text-indent": "-18.00pt" } }));
+  hangNumbers(levels);
+  expect(levels.map(({ rStyle }) => rStyle?.["min-width"])).toEqual(["18.00pt", undefined]);
 });
 
 test("only the ends of a list have room", () => {
