@@ -60,6 +60,12 @@ test("a case that exists does not vouch for the words quoted from it", () => {
   });
 });
 
+test("a real volume and page under another name are no sign that nothing was fabricated", () => {
+  const [plain, other] = verdicts("verified", "ambiguous");
+  const all = [plain, { ...other, caseNameMismatch: true }] as ShownVerdict[];
+  expect(outcomeOf(all)).toMatchObject({ headline: "1 citation may belong to another case", tone: "open" });
+});
+
 test("the worst stands first, and what is new counts as not verified", () => {
   const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
   expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);

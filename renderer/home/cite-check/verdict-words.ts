@@ -44,7 +44,10 @@ export const NONE_RECOGNIZED =
 
 export const kindLabel = (kind: string): string => KIND_LABELS[kind] ?? kind;
 
-export type ShownVerdict = Pick<CitationVerdict, "verdict" | "raw" | "kind" | "detail" | "quoteUnchecked">;
+export type ShownVerdict = Pick<
+  CitationVerdict,
+  "verdict" | "raw" | "kind" | "detail" | "quoteUnchecked" | "caseNameMismatch" | "nameUnconfirmed"
+>;
 
 export const worstFirst = <Row extends ShownVerdict>(verdicts: readonly Row[]): Row[] =>
   verdicts.toSorted((a, b) => order(a) - order(b));
@@ -65,6 +68,13 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   if (misquoted > 0) {
     const verb = misquoted === 1 ? "doesn't" : "don't";
     return { summary, tone: "bad", headline: `${counted(misquoted, "quote")} ${verb} match the source text` };
+  }
+  // An invented name before a real volume and page is the commonest fabrication.
+  const misnamed = verdicts.filter(
+    (row) => row.verdict === "ambiguous" && (row.caseNameMismatch || row.nameUnconfirmed),
+  ).length;
+  if (misnamed > 0) {
+    return { summary, tone: "open", headline: `${counted(misnamed, "citation")} may belong to another case` };
   }
   if (uncompared > 0) {
     const headline = `Quotations from ${counted(uncompared, "case")} were not compared with the opinion`;
