@@ -41,7 +41,7 @@ async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncItera
     const record = normalizeForQuoteMatch(readOverPages(text));
     for (const [quotation, claim] of pending) {
       if (!needleMatches(record, quotation)) continue;
-      const lost = LEAVES_OUT.test(quotation) ? lostNegation(record, quotation) : undefined;
+      const lost = LEAVES_OUT.test(quotation) ? lostNegation(record.replace(ANSWERS_NO, "$1"), quotation) : undefined;
       if (lost) pending.set(quotation, { ...claim, lost });
       else pending.delete(quotation);
     }
@@ -50,6 +50,8 @@ async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncItera
   return [...pending.values()];
 }
 
+/** "A. No, I braked" denies what was asked, and not what the witness goes on to say. */
+const ANSWERS_NO = /\b(a\. )no, /g;
 const LEAVES_OUT = /…|\. ?\. ?\.|\[/;
 
 const SHOWN_WHOLE = 160;

@@ -175,6 +175,7 @@ test("words that stand in no document are told to the attorney in short, and to 
 test("a quotation that leaves out a “not” is told with the words that the record has", async () => {
   const root = recordOf({
     "sources/Lee.eml": "I did not promise to repair the roof. We will pay, but only after the audit.",
+    "sources/Lee Dep.txt": "A. I saw the truck.\nQ. Were you late?\nA. No, and I braked.",
   });
   const seen = async (text: string) =>
     (await check(root, [text])).map(({ pattern, snippet }) => `${pattern} ${snippet}`);
@@ -183,6 +184,7 @@ test("a quotation that leaves out a “not” is told with the words that the re
   ]);
   expect(await seen("Lee wrote: “We will pay … after the audit.”")).toHaveLength(1);
   expect(await seen("Lee wrote: “I did not promise … the roof.”")).toEqual([]);
+  expect(await seen("Lee said: “I saw the truck … and I braked.” Lee Dep. at 4.")).toEqual([]);
 });
 
 test("a quotation may run over the edge of a page, past its number and a running head", async () => {
