@@ -2,10 +2,10 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { findRecord, isGuest, isStaff } from "./access";
+import { findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { activityOnMatter } from "./lib/firmActivity";
-import { findMembership, personName } from "./lib/people";
+import { nameOfActor } from "./lib/namesakes";
 
 const MAX_LISTED = 100;
 
@@ -62,13 +62,4 @@ async function toAuditEntry(ctx: QueryCtx, entry: Doc<"auditEntries">) {
   const { _id, action, timestamp, metadata, documentId, matterId } = entry;
   const name = metadata?.system === true ? "Tolvo" : await nameOfActor(ctx, entry);
   return { _id, action, timestamp, metadata, actor: { name }, documentId, matterId };
-}
-
-/** Outsiders with their address: they choose their names, and could choose that of somebody in the firm. */
-async function nameOfActor(ctx: QueryCtx, { actorUserId, organizationId }: Doc<"auditEntries">): Promise<string> {
-  const user = actorUserId && (await ctx.db.get(actorUserId));
-  if (!user) return "";
-  const name = personName(user);
-  if (!organizationId || isStaff(user) || name === user.email) return name;
-  return (await findMembership(ctx, organizationId, user._id)) ? name : `${name} (${user.email})`;
 }

@@ -173,7 +173,7 @@ test("the firm's admins read who let whom in, and who changed a role", async () 
   expect(log.find(({ action }) => action === "member.rename")?.metadata).toEqual({ former: "lead", name: "owner" });
   expect(log.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
     "guest member.join",
-    "owner member.rename",
+    "owner (lead@firm.example) member.rename",
     "paralegal member.approve",
     "paralegal member.invite",
     "paralegal member.remove",

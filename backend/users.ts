@@ -11,6 +11,7 @@ import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { noteNamesake } from "./lib/namesakes";
 import { findSendersAddress } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { findUserState, nameBesideEmail, patchUserState, personName } from "./lib/people";
@@ -142,13 +143,15 @@ export const updateProfile = mutation({
 /** Lists and papers call people by the name that they give: their firms can tell when it becomes a colleague's. */
 async function logNewName(ctx: MutationCtx, user: Doc<"users">, name: string): Promise<void> {
   const former = nameBesideEmail(user);
-  if (!former || former === name) return;
+  if (former === name) return;
   const seats = await ctx.db
     .query("organizationMembers")
     .withIndex("by_user", (q) => q.eq("userId", user._id))
     .collect();
-  for (const { organizationId, status } of seats) {
-    if (status === "active") await audit(ctx, { action: "member.rename", organizationId, metadata: { former, name } });
+  for (const seat of seats.filter(({ status }) => status === "active")) {
+    await noteNamesake(ctx, seat, name);
+    const { organizationId } = seat;
+    if (former) await audit(ctx, { action: "member.rename", organizationId, metadata: { former, name } });
   }
 }
 

@@ -179,6 +179,7 @@ import type * as lib_matterMap_missingExhibits from "../lib/matterMap/missingExh
 import type * as lib_matterRecords from "../lib/matterRecords.js";
 import type * as lib_mattersAsGuest from "../lib/mattersAsGuest.js";
 import type * as lib_mergeParties from "../lib/mergeParties.js";
+import type * as lib_namesakes from "../lib/namesakes.js";
 import type * as lib_notesFromRecords from "../lib/notesFromRecords.js";
 import type * as lib_objectStorage from "../lib/objectStorage.js";
 import type * as lib_offices from "../lib/offices.js";
@@ -477,6 +478,7 @@ declare const fullApi: ApiFromModules<{
   "lib/matterRecords": typeof lib_matterRecords;
   "lib/mattersAsGuest": typeof lib_mattersAsGuest;
   "lib/mergeParties": typeof lib_mergeParties;
+  "lib/namesakes": typeof lib_namesakes;
   "lib/notesFromRecords": typeof lib_notesFromRecords;
   "lib/objectStorage": typeof lib_objectStorage;
   "lib/offices": typeof lib_offices;

@@ -2,7 +2,8 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { workingOrg } from "../access";
 import { closeOffers } from "./leaveFirm";
-import { findMembership } from "./people";
+import { noteNamesake } from "./namesakes";
+import { findMembership, personName } from "./people";
 
 /**
  * Makes the person an active member, also when they were one before. They work there from now on, unless they do so in
@@ -21,6 +22,8 @@ export async function joinFirm(
   if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
   else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
   if (!user) return;
+  const joined = await findMembership(ctx, organizationId, userId);
+  if (joined) await noteNamesake(ctx, joined, personName(user));
   if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   await finishSetup(ctx, user);
   // What else was to let them in would stay on the firm's list, as if they still waited outside.

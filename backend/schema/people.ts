@@ -179,6 +179,8 @@ export const people = {
     /** From where they sign; without one, or when it is gone, from the firm's primary office. */
     officeId: v.optional(v.id("firmLocations")),
     aiOverageCapCents: v.optional(v.union(v.number(), v.null())),
+    /** Whether a colleague had the person's name before them. */
+    hasNamesake: v.optional(v.literal(true)),
   })
     .index("by_org", ["organizationId"])
     .index("by_user", ["userId"])
