@@ -255,6 +255,10 @@ test.each([
   ["side effects of p&g diapers", "Procter & Gamble", "p&g"],
   ["robbery at a 7-eleven in Ogden", "Seven Eleven", "7-eleven"],
   ["Is it safe to drive", "Ingram & Thomas", undefined],
+  ["HARTWELL'S flour", "Hartwell Bakery", "HARTWELL"],
+  ["hartwells flour", "Hartwell Bakery", "hartwells"],
+  ["permits of a bakery", "Hartwell Bakery", undefined],
+  ["who owns The Bakery", "The Bakery, LLC", "Bakery"],
   ["", "Elena Reyes", undefined],
 ])("in %j, %s is named by %j", (text, name, found) => {
   expect(createNameFinder(text)({ name })).toBe(found);

@@ -5,7 +5,7 @@
 import { compareCompanies } from "./compareCompanies";
 import { comparePersons } from "./comparePersons";
 import { type Name, readNames } from "./nameParts";
-import { EVERYDAY, FILLERS, SMALL_WORDS } from "./nameWords";
+import { COMMON, EVERYDAY, FILLERS, INSTITUTIONS, SMALL_WORDS, TRADES } from "./nameWords";
 import { SCORE } from "./scores";
 
 export type NameHit = { score: number; matchType: "exact" | "alias" | "fuzzy" };
@@ -43,20 +43,29 @@ export function createConflictMatcher(asked: string): (party: Party) => NameHit 
  * with the words that name them: "Ms. Reyes" in "what did Ms. Reyes say" for Elena A. Reyes.
  */
 export function createNameFinder(text: string): (party: Party) => string | undefined {
-  const words = [...text.matchAll(/[\p{L}\p{N}]+(?:['’](?!s\b)[\p{L}\p{N}]+)*/gu)];
+  const words = [...text.matchAll(/[\p{L}\p{N}]+(?:['’](?![sS]\b)[\p{L}\p{N}]+)*/gu)];
   const places = words.flatMap((first, at) =>
     words.slice(at, at + LONGEST_NAME).flatMap((last, more) => {
       if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
       const part = text.slice(first.index, last.index + last[0].length);
       if (more === 0 && !isNameAlone(part)) return [];
-      return [{ part, match: createConflictMatcher(part) }];
+      if (more > 0) return [{ part, match: createConflictMatcher(part), least: 0 }];
+      // "hartwells flour" lacks an apostrophe.
+      const owner = /^.{4,}[^s](?=s$)/i.exec(part)?.[0];
+      const readings = owner && isNameAlone(owner) ? [part, owner] : [part];
+      return readings.map((word) => ({
+        part,
+        match: createConflictMatcher(word),
+        least: isTrade(word.toLowerCase()) ? SCORE.spelling : 0,
+      }));
     }),
   );
   return (party) => {
     let best: { part: string; score: number } | undefined;
-    for (const { part, match } of places) {
+    for (const { part, match, least } of places) {
       const score = match(party)?.score ?? 0;
-      if (score === 0) continue;
+      // A "bakery" is Hartwell Bakery no more than any other, but it may be The Bakery, LLC.
+      if (score === 0 || score < least) continue;
       const isBetter = !best || score > best.score || (score === best.score && part.length > best.part.length);
       if (isBetter) best = { part, score };
     }
@@ -65,6 +74,8 @@ export function createNameFinder(text: string): (party: Party) => string | undef
 }
 
 const LONGEST_NAME = 8;
+
+const isTrade = (word: string) => [TRADES, COMMON, INSTITUTIONS].some((words) => words.has(word));
 
 /** A single small word may be a name typed in haste, but "long" is seldom Ms. Long, nor "harbor" Harbor Supply, Inc. */
 function isNameAlone(word: string): boolean {
