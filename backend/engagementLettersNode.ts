@@ -79,7 +79,9 @@ function wordsOf({ matterName, clientName, clientAddress, firmName, signer, fee 
     { text: feeText(fee) },
     ...(fee.notes ? [{ text: fee.notes }] : []),
     { text: "Costs", style: "heading", bold: true },
-    { text: "Filing fees, expert fees and other expenses are charged in addition, at what they cost us." },
+    {
+      text: `Filing fees, expert fees and other expenses are charged in addition, at what they cost us${fee.contingencyBps === undefined ? "" : ", whether or not anything is recovered"}.`,
+    },
     { text: "Ending the engagement", style: "heading", bold: true },
     {
       text: "You may end this engagement at any time by writing to us. We may withdraw as the rules of our profession allow.",
@@ -96,7 +98,7 @@ function feeText(fee: Doc<"feeArrangements">): string {
   const parts = [
     fee.contingencyBps === undefined
       ? ""
-      : `Our fee is ${percent} of what is recovered for you; nothing is due without a recovery.`,
+      : `Our fee is ${percent} of what is recovered for you; no fee is due without a recovery.`,
     fee.hourlyRateCents === undefined ? "" : `Our time is charged at ${dollars(fee.hourlyRateCents)} an hour.`,
     fee.flatFeeCents === undefined ? "" : `Our fee for this work is a fixed ${dollars(fee.flatFeeCents)}.`,
     fee.retainerCents === undefined ? "" : `A retainer of ${dollars(fee.retainerCents)} is due before we begin.`,

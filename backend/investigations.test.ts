@@ -190,6 +190,11 @@ test("a page is captured with its files and their hashes, and filed once", async
   await settle();
   expect(await lead.query(api.investigations.result, place)).toMatchObject({ removedFromFiles: true });
   expect(deleted).toEqual([expect.stringContaining("/earlier/page.pdf")]);
+  await lead.action(api.investigationsNode.accept, place);
+  expect(await lead.query(api.investigations.result, place)).toMatchObject({ removedFromFiles: false });
+  expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.pdf" }]);
+  const entries = await lead.query(api.audit.listForMatter, { matterId, limit: 50 });
+  expect(entries.filter(({ action }) => action === "doc.web_capture")).toHaveLength(2);
 });
 
 test("a captured page can't speak to the assistant by its name", async () => {

@@ -21,6 +21,7 @@ import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import type { Paragraph } from "./lib/word/wordFile";
 import { speaksToMachines } from "./lib/wordsToMachines";
+import { audit } from "./lib/writeAudit";
 import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 import { hashes } from "./schema/research";
 
@@ -199,7 +200,7 @@ export const fileCapture = internalMutation({
   args: { resultId: v.id("investigationResults") },
   handler: async (ctx, { resultId }): Promise<null> => {
     const result = await requireRecord(ctx, "write", resultId);
-    if (result.state === "accepted") return null;
+    if (result.state === "accepted" && !result.removedFromFiles) return null;
     const evidence = result.evidenceId && (await ctx.db.get(result.evidenceId));
     const matter = await ctx.db.get(result.matterId);
     const storageKey = evidence && (evidence.keys.pdf ?? evidence.keys.txt);
@@ -222,6 +223,7 @@ export const fileCapture = internalMutation({
     });
     await ctx.db.patch(result._id, { state: "accepted", documentId, removedFromFiles: false });
     await log(ctx, result.investigationId, "accepted", result.url);
+    await audit(ctx, { action: "doc.web_capture", matterId: matter._id, documentId, metadata: { filename } });
     return null;
   },
 });

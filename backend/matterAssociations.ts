@@ -90,9 +90,12 @@ export const acknowledgeConflict = mutation({
   handler: async (ctx, { associationId }) => {
     const association = await ctx.db.get(associationId);
     if (!association) return;
-    const matter = await requireRecord(ctx, "write", await ownEnd(ctx, association));
+    await requireRecord(ctx, "write", await ownEnd(ctx, association));
     await ctx.db.patch(associationId, { conflictReviewed: true });
-    await audit(ctx, { action: "matter.conflict_reviewed", matterId: matter._id, metadata: { name: matter.name } });
+    // Whoever asks later about the conflict may look at either matter.
+    for (const { _id, name } of await livingMatters(ctx, [association.fromMatterId, association.toMatterId])) {
+      await audit(ctx, { action: "matter.conflict_reviewed", matterId: _id, metadata: { name } });
+    }
   },
 });
 

@@ -34,6 +34,10 @@ test("files of a joined matter are read along once a conflict across clients is 
   expect(await as("guest").query(api.matterAssociations.listForMatter, { matterId })).toEqual([]);
   expect(link).toMatchObject({ crossClient: true, corpusActive: false });
   if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
+  for (const id of [matterId, made.matterId]) {
+    const entries = await lead.query(api.audit.listForMatter, { matterId: id, limit: 50 });
+    expect(entries.map(({ action }) => action)).toContain("matter.conflict_reviewed");
+  }
   expect(await related()).toEqual([{ matterId: made.matterId, name: "Orchard lease", relation: "same_incident" }]);
   expect(await as("paralegal").query(api.relatedMattersAgent.list, { matterId })).toEqual([]);
 

@@ -25,6 +25,17 @@ export function DecisionBar({ result, onOpenDocument }: DecisionBarProps) {
     });
     setIsBusy(false);
   };
+  const add = (
+    <PrimaryButton
+      size="sm"
+      plus
+      disabled={isBusy}
+      data-tip="Files this exact copy in Files → Web, where Tolvo can read and cite it"
+      onClick={() => void decide("web-search-accept", () => accept({ resultId }))}
+    >
+      <SteadyLabel show={isBusy ? "Filing…" : "Add to Files"} labels={["Add to Files", "Filing…"]} />
+    </PrimaryButton>
+  );
   return (
     <div className="flex-none border-b border-line bg-surface px-5 py-2">
       <div className="flex min-h-7 flex-wrap items-center gap-x-3 gap-y-2">
@@ -54,7 +65,10 @@ export function DecisionBar({ result, onOpenDocument }: DecisionBarProps) {
           <span className="flex flex-none items-center gap-2">
             {state === "accepted" ? (
               result.removedFromFiles ? (
-                <span className="text-small text-muted">Filed, then removed from Files.</span>
+                <>
+                  <span className="text-small text-muted">Filed, then removed from Files.</span>
+                  {add}
+                </>
               ) : (
                 <>
                   <Stamp tone="green">In Files</Stamp>
@@ -85,15 +99,7 @@ export function DecisionBar({ result, onOpenDocument }: DecisionBarProps) {
                 >
                   Reject
                 </SecondaryButton>
-                <PrimaryButton
-                  size="sm"
-                  plus
-                  disabled={isBusy}
-                  data-tip="Files this exact copy in Files → Web, where Tolvo can read and cite it"
-                  onClick={() => void decide("web-search-accept", () => accept({ resultId }))}
-                >
-                  <SteadyLabel show={isBusy ? "Filing…" : "Add to Files"} labels={["Add to Files", "Filing…"]} />
-                </PrimaryButton>
+                {add}
               </>
             )}
           </span>

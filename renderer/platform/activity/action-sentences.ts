@@ -5,6 +5,7 @@ import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {
   "doc.upload": (m) => `uploaded ${text(m, "filename") || "a document"}`,
+  "doc.web_capture": (m) => `filed the web page ${text(m, "filename") || ""}`.trimEnd(),
   "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
   "doc.open": (m) => `opened ${text(m, "filename") || "a document"}`,
   "doc.archive": (m) => `${m.archived === false ? "brought back" : "archived"} ${text(m, "filename") || "a document"}`,
