@@ -69,8 +69,8 @@ export const listArchivedChats = query({
 });
 
 export const listDeskChats = query({
-  args: { organizationId: v.string() },
-  handler: async (ctx, { organizationId }) => {
+  args: { organizationId: v.string(), archived: v.optional(v.literal(true)) },
+  handler: async (ctx, { organizationId, archived = false }) => {
     const firm = await findOrg(ctx, "member", organizationId);
     const user = firm && (await currentUser(ctx));
     if (!user) return [];
@@ -78,9 +78,14 @@ export const listDeskChats = query({
       .query("chats")
       .withIndex("by_desk", (q) => q.eq("organizationId", firm._id).eq("ownerId", user._id))
       .order("desc")
-      .filter((q) => q.and(q.eq(q.field("personalKind"), "desk"), q.eq(q.field("archivedAt"), undefined)))
+      .filter((q) => {
+        const isListed = q.eq(q.field("archivedAt"), undefined);
+        return q.and(q.eq(q.field("personalKind"), "desk"), archived ? q.not(isListed) : isListed);
+      })
       .take(1000);
-    return chats.map(({ _id, title, preview, updatedAt }) => ({ _id, title, preview, updatedAt }));
+    return chats.map(({ _id, title, preview, updatedAt, archivedAt }) => {
+      return { _id, title, preview, updatedAt, archivedAt };
+    });
   },
 });
 

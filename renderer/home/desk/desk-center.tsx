@@ -52,7 +52,8 @@ const NO_DOCUMENTS = new Map();
 export function DeskCenter(props: DeskCenterProps) {
   const { organizationId, activeChatId: chatId, onActiveChat, isComposing, onMove } = props;
   const chats = useQuery(backend.chats.listDeskChats, { organizationId });
-  const chat = chats?.find(({ _id }) => _id === chatId);
+  const archived = useQuery(backend.chats.listDeskChats, { organizationId, archived: true });
+  const chat = [...(chats ?? []), ...(archived ?? [])].find(({ _id }) => _id === chatId);
   const field = useRef<HTMLTextAreaElement>(null);
   const [draft, setDraft] = useKeptText(blankDraftKey(personalRoutingKey(organizationId)));
   const [error, setError] = useState<string>();
@@ -73,7 +74,7 @@ export function DeskCenter(props: DeskCenterProps) {
   });
   const { ghosts, handlers } = useDraggedFiles(attachments.attach);
 
-  const isGone = chatId !== undefined && chats !== undefined && !chat;
+  const isGone = chatId !== undefined && chats !== undefined && archived !== undefined && !chat;
   const keepUntilSent = useUnsentQuestion(organizationId, ({ words, files }) => {
     setDraft((typed) => (typed.trim() ? `${words}\n\n${typed}` : words));
     attachments.putBack(files);
@@ -167,7 +168,13 @@ export function DeskCenter(props: DeskCenterProps) {
               ) : isComposing ? (
                 <DeskLanding onPickTile={pickTile} />
               ) : (
-                <ResearchHome chats={chats} onOpenChat={onActiveChat} onNewChat={props.onCompose} onMove={onMove} />
+                <ResearchHome
+                  chats={chats}
+                  archived={archived}
+                  onOpenChat={onActiveChat}
+                  onNewChat={props.onCompose}
+                  onMove={onMove}
+                />
               )}
             </div>
             <ComposerDock>

@@ -19,6 +19,7 @@ import {
   LongList,
   MenuSeparator,
   menuPoint,
+  notify,
   PageHead,
   RailMenuItem,
   RenameField,
@@ -26,6 +27,7 @@ import {
   SecondaryButton,
   ToolSearch,
 } from "../../kit";
+import { ArchivedChats } from "../../platform/archived-chats";
 import { chatName } from "../../platform/chat-name";
 import { useSay } from "../../platform/firm";
 import { useLocalDay } from "../today/use-local-day";
@@ -38,13 +40,15 @@ const [LABEL_PX, ROW_PX] = [29, 56];
 type ResearchHomeProps = {
   /** Undefined while they load. */
   chats: readonly DeskChat[] | undefined;
+  archived: readonly DeskChat[] | undefined;
   onOpenChat: (chatId: DeskChat["_id"]) => void;
   onNewChat: () => void;
   onMove: (chat: DeskChat) => void;
 };
 
 /** Drawn only when the chats change, not with every letter that is typed below them. */
-export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNewChat, onMove }: ResearchHomeProps) {
+export const ResearchHome = memo(function ResearchHome(props: ResearchHomeProps) {
+  const { chats, onOpenChat, onNewChat, onMove } = props;
   const [search, setSearch] = useState("");
   const actions = useChatActions();
   const [menu, setMenu] = useState<{ chat: DeskChat; x: number; y: number }>();
@@ -129,6 +133,9 @@ export const ResearchHome = memo(function ResearchHome({ chats, onOpenChat, onNe
           }}
         </LongList>
       </BandCard>
+      <div className="flex flex-wrap items-start gap-2">
+        <ArchivedChats chats={props.archived} onOpen={onOpenChat} onRestore={actions.restore} />
+      </div>
       {menu && (
         <ContextMenu x={menu.x} y={menu.y} minWidth={180} onClose={() => setMenu(undefined)}>
           <RailMenuItem onClick={choose(() => setRenaming(menu.chat._id))}>Rename</RailMenuItem>
@@ -207,10 +214,17 @@ function useChatActions() {
       onStart: () => setProblem(undefined),
       onError: setProblem,
     });
+  const restore = (chatId: ChatId) =>
+    change("desk-session-archive", chatId, () => setArchived({ chatId, archived: false }));
   return {
     problem,
     rename: (chatId: ChatId, title: string) => change("desk-session-rename", chatId, () => rename({ chatId, title })),
-    archive: (chatId: ChatId) => change("desk-session-archive", chatId, () => setArchived({ chatId, archived: true })),
+    archive: (chatId: ChatId) =>
+      change("desk-session-archive", chatId, async () => {
+        await setArchived({ chatId, archived: true });
+        notify("Chat archived.", { undo: () => restore(chatId) });
+      }),
+    restore,
     remove: (chatId: ChatId) => remove({ chatId }),
   };
 }

@@ -2,20 +2,8 @@ import { useQuery } from "convex/react";
 import { useDeferredValue, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import {
-  Bones,
-  EmptyState,
-  ListRow,
-  Paper,
-  PlainButton,
-  PrimaryButton,
-  Rows,
-  relativeTime,
-  reportOnly,
-  ToolSearch,
-  tellFailure,
-} from "../../kit";
-import { chatName } from "../../platform/chat-name";
+import { Bones, EmptyState, Paper, PlainButton, PrimaryButton, reportOnly, ToolSearch, tellFailure } from "../../kit";
+import { ArchivedChats } from "../../platform/archived-chats";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { MatterPage } from "../matter-page";
@@ -29,6 +17,7 @@ type ChatsPageProps = Pick<SectionPageProps, "matterId" | "onActiveChat" | "onCr
 export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPageProps) {
   const book = useMatterChats(matterId);
   const { chats, mayAsk } = book;
+  const archived = useQuery(backend.chats.listArchivedChats, { matterId });
   const [search, setSearch] = useState("");
   const [showsAll, setShowsAll] = useState(false);
   const needle = useDeferredValue(search);
@@ -77,7 +66,7 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
             {showsAll ? "Show less" : `All Chats (${chats?.length})`}
           </PlainButton>
         )}
-        <Archived matterId={matterId} book={book} onOpen={onActiveChat} />
+        <ArchivedChats chats={archived} onOpen={onActiveChat} onRestore={(chatId) => book.setArchived(chatId, false)} />
       </div>
     </MatterPage>
   );
@@ -118,50 +107,5 @@ export function NoChats(props: { mayAsk: boolean; isStarting?: boolean; title?: 
         Start the first chat
       </PrimaryButton>
     </EmptyState>
-  );
-}
-
-function Archived(props: {
-  matterId: ChatsPageProps["matterId"];
-  book: MatterChats;
-  onOpen: ChatsPageProps["onActiveChat"];
-}) {
-  const chats = useQuery(backend.chats.listArchivedChats, { matterId: props.matterId }) ?? [];
-  const [isOpen, setIsOpen] = useState(false);
-  if (chats.length === 0) return null;
-  return (
-    <>
-      <PlainButton size="sm" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
-        {isOpen ? "Hide archived" : `Archived (${chats.length})`}
-      </PlainButton>
-      {isOpen && (
-        <Paper className="basis-full">
-          <Rows label="Archived chats">
-            {chats.map(({ _id, title, archivedAt = 0 }) => (
-              <ListRow key={_id}>
-                <button
-                  type="button"
-                  dir="auto"
-                  title={title}
-                  onClick={() => props.onOpen(_id)}
-                  className="opens min-w-0 flex-1 truncate text-left text-soft"
-                >
-                  {chatName({ title })}
-                </button>
-                <PlainButton
-                  size="sm"
-                  className="relative z-1"
-                  data-tip="Restore this chat to the list"
-                  onClick={() => props.book.setArchived(_id, false)}
-                >
-                  Restore
-                </PlainButton>
-                <span className="flex-none text-small text-muted">{relativeTime(archivedAt)}</span>
-              </ListRow>
-            ))}
-          </Rows>
-        </Paper>
-      )}
-    </>
   );
 }
