@@ -40,6 +40,8 @@ export function planWorkProductReconcile(
     const former = gone.get(path);
     // What was written under an old name belongs into the paper that has a new one.
     if (!former || (former.isRenamed && !isSaved)) return [{ kind: "upload", file }];
+    // The firm has got it since: the list is older.
+    if (!former.isRenamed && (file.cloudUpdatedAt ?? 0) > former.deletedAt) return [];
     return [{ kind: isSaved ? "deleteLocal" : "conflict", file }];
   });
 }

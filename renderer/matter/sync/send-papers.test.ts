@@ -15,6 +15,7 @@ test.each([
   ["deleted there", 7, { deleted: true }, "deleteLocal"],
   ["as the firm has it, with findings that may be over", 7, { live: 7, isUnsettled: true }, "findings"],
   ["deleted there, and changed here", undefined, { deleted: true }, "conflict"],
+  ["deleted there, and saved again since", 9, { deleted: true }, undefined],
   ["renamed there, and changed here", undefined, { deleted: true, isRenamed: true }, "upload"],
   ["deleted there once, and there again", 7, { live: 7, deleted: true }, undefined],
 ])(
@@ -31,7 +32,7 @@ test.each([
     const row = { sourcePath: path, documentId: "d" as never, sizeBytes: 5, ...(isUnsettled && { isUnsettled: true }) };
     const plan = planWorkProductReconcile([local], {
       live: cloud.live ? [{ ...row, contentUpdatedAt: cloud.live }] : [],
-      deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 1, ...(isRenamed && { isRenamed }) }] : [],
+      deleted: cloud.deleted ? [{ sourcePath: path, deletedAt: 8, ...(isRenamed && { isRenamed }) }] : [],
     });
     expect(plan.map((action) => action.kind)).toEqual(kind ? [kind] : []);
   },
