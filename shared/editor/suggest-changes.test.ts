@@ -116,6 +116,9 @@ test.each([
   const request = { current: proposed, before: docOf(before), after: docOf(dated(day)), suggestionId: "v3" };
   const { doc } = suggestChanges(request);
   expect(proposalsOf(doc).filter((each) => !each.includes("courtSignature"))).toEqual(words);
+  expect(
+    new Set(doc.firstChild?.children.flatMap(({ marks }) => marks.map(({ attrs }) => attrs.suggestionId))).size,
+  ).toBe(words.length && 1);
   expect(signatures(doc)).toEqual(blocks);
 });
 

@@ -43,8 +43,10 @@ export function suggestText(
   const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
   /** Proposals for words that are now replaced by others. */
   const outdated = new Set<string>();
+  const made = new Set<string>();
   for (const { from, to, start, end } of joinNear(differences(old.map(lookOf), wanted.map(lookOf)), old).reverse()) {
     const id = nextId();
+    if (id) made.add(id);
     const [first, last] = [placeNow(since, from, false), placeNow(since, to, true)];
     const mark = id ? addition(id) : own;
     const added = wanted.slice(start, end).map(({ node }) => (mark ? node.mark(mark.addToSet(node.marks)) : node));
@@ -62,16 +64,12 @@ export function suggestText(
     }
   }
   takeBack(change, position, outdated);
+  joinRemovals(change, position, made);
 }
 
 /** Removes what these proposals have added, and proposals that put back the very words they remove. */
 function takeBack(change: Transform, position: number, outdated: ReadonlySet<string>): void {
-  const block = change.doc.nodeAt(position);
-  const texts: { from: number; to: number; node: Node; mark: Mark | undefined }[] = [];
-  block?.forEach((node, offset) => {
-    const from = position + 1 + offset;
-    texts.push({ from, to: from + node.nodeSize, node, mark: node.marks.find(isSuggestionMark) });
-  });
+  const texts = textsAt(change, position);
   for (const [index, { from, to, node, mark }] of [...texts.entries()].reverse()) {
     if (mark?.type.name !== "suggestionInsert") continue;
     const struck = [texts[index - 1], texts[index + 1]].find(
@@ -80,6 +78,28 @@ function takeBack(change: Transform, position: number, outdated: ReadonlySet<str
     if (struck?.mark) change.removeMark(struck.from, struck.to, struck.mark);
     if (struck || outdated.has(mark.attrs.suggestionId)) change.delete(from, to);
   }
+}
+
+/** What an earlier proposal has removed, with other words in its place now, is one proposal with these. */
+function joinRemovals(change: Transform, position: number, made: ReadonlySet<string>): void {
+  const texts = textsAt(change, position);
+  const isOf = (type: string, id: string) => (text: (typeof texts)[number] | undefined) =>
+    text?.mark?.type.name === type && text.mark.attrs.suggestionId === id;
+  for (const id of made) {
+    const first = texts.findIndex(isOf("suggestionInsert", id));
+    const earlier = texts[first - 1]?.mark?.attrs.suggestionId;
+    if (first < 0 || !earlier || earlier === id || texts.some(isOf("suggestionInsert", earlier))) continue;
+    for (const { from, to } of texts.filter(isOf("suggestionDelete", earlier))) change.addMark(from, to, removal(id));
+  }
+}
+
+function textsAt(change: Transform, position: number) {
+  const texts: { from: number; to: number; node: Node; mark: Mark | undefined }[] = [];
+  change.doc.nodeAt(position)?.forEach((node, offset) => {
+    const from = position + 1 + offset;
+    texts.push({ from, to: from + node.nodeSize, node, mark: node.marks.find(isSuggestionMark) });
+  });
+  return texts;
 }
 
 const wordsAlone = (node: Node) => node.mark(node.marks.filter((mark) => !isSuggestionMark(mark)));
