@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
-import type { PartyRole } from "./lib/conflicts/clashingRoles";
+import { doubledPlaces, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
@@ -137,10 +137,8 @@ export const dedupeOne = mutation({
     await requireRecord(ctx, "orgAdmin", matterId);
     const party = await findKeptParty(ctx, partyId);
     const links = (await linksOfMatter(ctx, matterId)).filter((link) => link.partyId === party?._id);
-    const kept = links.find((link) => link.role === "client") ?? links[0];
     const partyName = party?.name;
-    for (const link of links) {
-      if (link === kept) continue;
+    for (const link of doubledPlaces(links)) {
       await ctx.db.delete(link._id);
       const metadata = { partyName, role: link.role, via: "dedupe_backfill" };
       await audit(ctx, { action: "matter_party.remove", matterId, partyId: link.partyId, metadata });

@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
-import { OTHER_SIDE } from "./lib/conflicts/clashingRoles";
+import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
 import { isAlive, isMarkedClient, linksOfParty, standings } from "./lib/conflicts/conflictHits";
 import { fileNames, findUnfiled, someSurelySame } from "./lib/conflicts/filedNames";
 import { oneOf } from "./schema/fields";
@@ -135,8 +135,10 @@ async function lookAtPerson(ctx: QueryCtx, party: Doc<"parties">, found: Finding
   }
   for (const places of groupBy(own, ({ matter }) => matter._id).values()) {
     const [first] = places;
-    if (!first || places.length < 2) continue;
-    add(found, "doubledLinks", { ...toMatter(first), partyId, name, rows: places.length });
+    const doubled = doubledPlaces(places.map(({ link }) => link)).length;
+    if (first && doubled > 0) {
+      add(found, "doubledLinks", { ...toMatter(first), partyId, name, rows: doubled + 1 });
+    }
   }
 }
 

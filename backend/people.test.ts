@@ -240,6 +240,24 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   });
 });
 
+test("whoever is entered twice on a matter is so once, and on both sides if they are", async () => {
+  const { backend, as, organizationId, matterId, partyId } = await openFirm();
+  const owner = as("owner");
+  const report = async () => {
+    await backend.mutation(internal.partyHygiene.compute, { organizationId });
+    return (await owner.query(api.partyHygiene.forOrg, { organizationId }))?.doubledLinks.map(({ rows }) => rows);
+  };
+  const add = (role: "opposing_party" | "witness") =>
+    owner.mutation(api.matterParties.add, { matterId, partyId, role, roleConflictReason: "Cross-claim." });
+  await add("opposing_party");
+  expect(await report()).toEqual([]);
+  await add("witness");
+  expect(await report()).toEqual([2]);
+  await owner.mutation(api.matterParties.dedupeOne, { matterId, partyId });
+  const roles = (await owner.query(api.matterParties.list, { matterId })).map(({ role }) => role);
+  expect([roles, await report()]).toEqual([["client", "opposing_party"], []]);
+});
+
 test("the firm's report proposes only who is surely the same, and finds them on both sides", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

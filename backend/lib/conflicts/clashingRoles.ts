@@ -16,5 +16,14 @@ export const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
   other: [],
 };
 
+/**
+ * The places of somebody who stands on one matter more than once: the one that stays, and those that it makes needless.
+ * Whoever is on both sides is no entry too many: conflict checks must find both.
+ */
+export function doubledPlaces<Place extends { role: PartyRole }>(places: readonly Place[]): Place[] {
+  const kept = places.find(({ role }) => role === "client") ?? places[0];
+  return places.filter((place) => kept && place !== kept && !areOpposed(place.role, kept.role));
+}
+
 export const areOpposed = (a: PartyRole, b: PartyRole): boolean =>
   (OUR_SIDE.includes(a) && OTHER_SIDE.includes(b)) || (OUR_SIDE.includes(b) && OTHER_SIDE.includes(a));
