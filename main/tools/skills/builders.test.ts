@@ -212,6 +212,16 @@ test("a paper that people have changed is not built again from an older build fi
   expect(await build([first, second, third], "Edited", "--over-edits")).toMatch(/^Wrote/);
 });
 
+test("a paper that is built again with the same words stays the same file, also at another time", async () => {
+  const build = async () => {
+    await buildExample("docx");
+    return readFileSync(join(root, "Generated Documents/docx.docx"));
+  };
+  const first = await build();
+  await new Promise((done) => setTimeout(done, 1001));
+  expect((await build()).equals(first)).toBe(true);
+});
+
 test("words are changed where they stand in a file that somebody has set in Word, and it is never built over", async () => {
   const make = `import docx
 paper = docx.Document()

@@ -1,8 +1,10 @@
 """Builds a Word document from a specification: make_docx.py SPECIFICATION.json OUTPUT.docx"""
 import datetime
+import io
 import json
 import os
 import sys
+import zipfile
 from xml.sax.saxutils import escape
 
 import inline
@@ -16,6 +18,7 @@ from structure import STRUCTURE, structure_xml
 from styles import WORD, styles_xml
 from word import field, paragraph, run, tab
 
+PROPERTIES = "docProps/core.xml"
 LINKS = f'xmlns:r="{OFFICE}"'
 KEYS = {
     *("court_format", "font", "font_size", "line_spacing", "wordLimit", "paper", "orientation"),
@@ -192,7 +195,7 @@ def write_properties(package, spec):
         f'<dcterms:{name} xsi:type="dcterms:W3CDTF">{made}</dcterms:{name}>' for name in ("created", "modified")
     )
     package.write(
-        "docProps/core.xml",
+        PROPERTIES,
         f'<cp:coreProperties xmlns:cp="{schema}" xmlns:dc="http://purl.org/dc/elements/1.1/"'
         ' xmlns:dcterms="http://purl.org/dc/terms/" xmlns:xsi="http://www.w3.org/2001/XMLSchema-instance">'
         f"<dc:title>{escape(title)}</dc:title>{dates}</cp:coreProperties>",
@@ -211,8 +214,23 @@ def save_all(papers):
             raise SpecError(f"{path}: the output is a .docx file.")
         refuse_to_undo(path, data)
     for path, data in papers:
-        write_file(path, data)
+        write_file(path, present_if_same(path, data))
         remember(path, data)
+
+
+def present_if_same(path, data):
+    """A paper that only gets another date is no new version: whoever has read it need not read it again."""
+    try:
+        with open(path, "rb") as file:
+            present = file.read()
+        return present if parts_of(present) == parts_of(data) else data
+    except (FileNotFoundError, zipfile.BadZipFile):
+        return data
+
+
+def parts_of(data):
+    with zipfile.ZipFile(io.BytesIO(data)) as archive:
+        return {name: archive.read(name) for name in archive.namelist() if name != PROPERTIES}
 
 
 def write_file(path, data):
