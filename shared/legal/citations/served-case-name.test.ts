@@ -37,6 +37,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   // A public body, a company or a place is not the person or the state whose name it holds.
   ["Taylor County v. Hickman", "Hickman v. Taylor", undefined],
   ["Riley Hospital v. California", "Riley v. California", undefined],
+  ["Strickland Co. v. Washington", "Strickland v. Washington", undefined],
   ["Morrison Hotel v. United States", "United States v. Morrison", undefined],
   ["Texas Board of Education v. Johnson", "Texas v. Johnson", undefined],
   ["Department of Education v. Brown", "Brown v. Board of Education", undefined],

@@ -130,7 +130,7 @@ const IS_ONE_NAME = /^\s*\p{Lu}[\p{L}'’-]+\s*$/u;
 const BOARD = /\b(?:board|bd)\b/i;
 const DEPARTMENT = /\bdep(?:artment|t|['’]t)\b/i;
 const BODY = new RegExp(
-  `${BOARD.source}|${DEPARTMENT.source}|\\b(?:county|cnty|cty|parish|bank|school|university|univ|college|hospital|church)\\b`,
+  `${BOARD.source}|${DEPARTMENT.source}|\\b(?:county|cnty|cty|parish|bank|school|university|univ|college|hospital|church|co|corp|inc|llc|ltd)\\b`,
   "i",
 );
 
