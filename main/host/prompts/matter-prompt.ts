@@ -99,7 +99,7 @@ function contextPart(options: MatterPromptOptions): string {
       personalLetters: false,
       courtBarState: options.courtBarState,
     }),
-    officeAddressNote: officeAddressNote(firmContext),
+    officeAddressNote: officeAddressNote(firmContext, inHouse),
     letterheadFile: letterheadFile && letterheadFileBlock(letterheadFile),
     firmPlaybook: options.firmPlaybook?.trim(),
     personalPlaybook: options.personalPlaybook?.trim(),

@@ -42,7 +42,7 @@ export function buildPersonalSystemPrompt(options: PersonalPromptOptions): strin
       signatureBlock({ letterhead: options, userContact, letterheadFile, inHouse, personalLetters: true }),
     ),
     letterheadFile: onDesk(() => letterheadFile && letterheadFileBlock(letterheadFile)),
-    officeAddressNote: onDesk(() => officeAddressNote(firmContext)),
+    officeAddressNote: onDesk(() => officeAddressNote(firmContext, inHouse)),
     operatorRole: onDesk(() => operatorRoleSection(options, "desk")),
     profileCard: profileCard(userContact),
     firmContext: isDesk ? undefined : firmContextSection(firmContext),

@@ -59,7 +59,7 @@ export function clientSince(client: Client, members: readonly FirmMember[] | und
 
 /** In place of that line on the page of an in-house department's company. */
 export const companyLine = ({ employer, websites }: Client): string =>
-  ["on every matter", employer, websites[0] && displayHost(websites[0].url)].filter(Boolean).join(" · ");
+  ["the company on every matter", employer, websites[0] && displayHost(websites[0].url)].filter(Boolean).join(" · ");
 
 type FirstDocuments = { page: readonly { archivedAt?: number }[]; isDone: boolean };
 

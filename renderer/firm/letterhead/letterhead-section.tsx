@@ -18,7 +18,7 @@ import {
   Subject,
   useFileDrop,
 } from "../../kit";
-import { useSay } from "../../platform/firm";
+import { useOwnEdition, useSay } from "../../platform/firm";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
 import { formatBytes, TOKEN_VOCABULARY, tokenHint } from "./tokens";
 import { DOCX_MIME, useLetterhead } from "./use-letterhead";
@@ -188,7 +188,8 @@ function LetterheadOnFile(props: {
 }
 
 const NoLetterhead = () => {
-  const say = useSay();
+  const { profile, say } = useOwnEdition();
+  const tokens = TOKEN_VOCABULARY.filter(([token]) => profile.surfaces.clients || token !== "[Client Name]");
   return (
     <div className="grid gap-3 rounded-card border border-dashed border-line-strong p-4">
       <p className="max-w-[40rem] text-soft">
@@ -198,7 +199,7 @@ const NoLetterhead = () => {
       </p>
       <p className="text-ui text-muted">Headers and footers may include these placeholders, filled in per letter:</p>
       <dl>
-        {TOKEN_VOCABULARY.map(([token, fills]) => (
+        {tokens.map(([token, fills]) => (
           <div key={token} className="grid grid-cols-[11rem_minmax(0,1fr)] gap-x-4 border-t border-line py-1.5">
             <dt className="font-mono text-small font-medium leading-5">{token}</dt>
             <dd className="text-ui text-muted">{say(fills)}</dd>

@@ -66,7 +66,7 @@ export function InviteModal(props: { organizationId: Id<"organizations">; onClos
         label="Email"
         type="email"
         autoFocus
-        placeholder="colleague@firm.example"
+        placeholder={say("colleague@firm.example")}
         value={email}
         onChange={setEmail}
       />

@@ -32,7 +32,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
     leaveFor.current?.();
   });
 
-  const items = suggest(text, matters, clients);
+  const items = suggest(text, matters, clients, say);
   const selection = chosen ?? namedPlace(text, items);
   const selected = items[selection];
   const matterId = askedMatter({ text, items, selected, path: pathname });
@@ -153,6 +153,7 @@ function Suggestions(props: {
   onSelect: (place: number) => void;
   onOpen: (item: AskItem) => void;
 }) {
+  const say = useSay();
   // A layer of its own while something is selected: the first Escape only clears the selection.
   useEscapeKey(() => props.onSelect(-1), props.selection >= 0);
   return (
@@ -172,7 +173,7 @@ function Suggestions(props: {
           <span dir="auto" title={item.label} className="min-w-0 flex-1 truncate text-left">
             {item.label}
           </span>
-          <span className="text-small text-muted">{KIND[item.kind]}</span>
+          <span className="text-small text-muted">{say(KIND[item.kind])}</span>
           {place === props.selection && <span className="text-muted">↵</span>}
         </button>
       ))}

@@ -1,6 +1,7 @@
 /** What the ask palette finds for a text, and where a question goes. */
 import { isDevelopmentBuild } from "../../../shared/service-addresses";
 import type { IconName } from "../../kit/icon";
+import { SAY } from "../../platform/edition-words";
 import type { AreaPage } from "../../platform/pages";
 import { PAGES } from "../pages";
 
@@ -67,7 +68,7 @@ function startsWord(text: string, word: string): boolean {
   return false;
 }
 
-export function suggest(text: string, matters: Named[], clients: Named[]): AskItem[] {
+export function suggest(text: string, matters: Named[], clients: Named[], say = SAY.firm): AskItem[] {
   const query = stripFiller(text.trim());
   if (query.length < SHORTEST_SEARCH) return [];
   const scored: { item: AskItem; score: number }[] = [];
@@ -76,7 +77,10 @@ export function suggest(text: string, matters: Named[], clients: Named[]): AskIt
   };
   for (const { _id, name } of matters) add({ kind: "matter", id: _id, label: name }, matchScore(name, query), 1);
   for (const { _id, name } of clients) add({ kind: "client", id: _id, label: name }, matchScore(name, query));
-  for (const item of DESTINATIONS) add(item, matchScore(`${item.label} ${item.words ?? ""}`, query));
+  for (const item of DESTINATIONS) {
+    const label = say(item.label);
+    add({ ...item, label }, matchScore(`${label} ${say(item.words ?? "")}`, query));
+  }
   return scored
     .sort((a, b) => b.score - a.score)
     .slice(0, MOST_SUGGESTIONS)

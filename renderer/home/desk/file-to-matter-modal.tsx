@@ -141,7 +141,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
                 )}
                 <span className="justify-self-start text-ui">
                   <LinkButton onClick={() => !isMoving && setIsMaking(true)}>
-                    {say("+ New matter for this client")}
+                    {inHouse ? "+ New matter" : "+ New matter for this client"}
                   </LinkButton>
                 </span>
               </>

@@ -1,6 +1,7 @@
 import { Plus } from "lucide-react";
 import { useCallback } from "react";
 import { PersonPicker, type PickerGroup, type PickerRow, Stamp } from "../../kit";
+import type { Say } from "../../platform/edition-words";
 import { useSay } from "../../platform/firm";
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";
@@ -23,7 +24,7 @@ export function SearchStep(props: {
   const groups = useCallback(
     (typed: string): PickerGroup[] => {
       const { ofClient, ofFirm } = findForMatter(typed, current ?? [], recent ?? []);
-      if (typed && ofClient.length + ofFirm.length === 0) return [nobody(typed, client)];
+      if (typed && ofClient.length + ofFirm.length === 0) return [nobody(typed, client, say)];
       const records = new Map(current?.map((party) => [party._id, party]));
       const recentRows = ofClient.map((entry) =>
         toRow(entry.partyId, entry.name, recentLine(entry, say), records.get(entry.partyId)),
@@ -72,7 +73,7 @@ function kindOf(party: PartyRecord | undefined): string {
 }
 
 /** Nobody goes by this name: it may be another name of the client, or belong to somebody new. */
-function nobody(typed: string, client: PartyRecord | undefined): PickerGroup {
+function nobody(typed: string, client: PartyRecord | undefined, say: Say): PickerGroup {
   const isOther = client !== undefined && client.name.toLowerCase() !== typed.toLowerCase();
   return {
     id: "nobody",
@@ -89,7 +90,7 @@ function nobody(typed: string, client: PartyRecord | undefined): PickerGroup {
                   it goes by
                 </>
               ),
-              mark: <Stamp tone="plain">Client on this matter</Stamp>,
+              mark: <Stamp tone="plain">{say("Client on this matter")}</Stamp>,
             },
           ]
         : []),

@@ -1,0 +1,52 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { addresses } from "./application";
+import { signUp, startColleague } from "./colleague";
+
+const OF_A_LAW_FIRM = /\b(?:firms?|clients?|partners?|engagement|co-counsel|opposing|practice)\b/i;
+/** The name of a privilege. */
+const OF_BOTH = /attorney.client/i;
+
+test("no page of a legal department speaks of a law firm", async () => {
+  const { page } = await startColleague();
+  await signUp(page, "Dana Reed", `dana.${Date.now()}@brook.example`);
+  const site = await page.context().newPage();
+  await site.goto(`${(await addresses()).web}/welcome`);
+  await site.getByLabel("Name", { exact: true }).fill("Brook Foods");
+  await site.getByLabel("Who you are").selectOption("in_house");
+  await site.getByRole("button", { name: "Create it" }).click();
+  await site.getByText("You work in Brook Foods").waitFor();
+  await site.close();
+
+  await page.getByRole("button", { name: "Open a matter" }).click();
+  const said = new Set(await wordsOfLawFirm(page));
+  await page.getByLabel("Matter name").fill("Harbor Lane lease");
+  await page.getByRole("button", { name: "Create matter" }).click();
+  await page.getByRole("button", { name: "Skip" }).click();
+  await page.getByRole("button", { name: "Confirm and open" }).click();
+  await page.getByRole("heading", { name: "Harbor Lane lease" }).waitFor();
+
+  const matter = page.url().replace(/^.*#|\?.*$/g, "");
+  const sections = ["overview", "chats", "work-product", "documents", "search", "details", "related", "settings"];
+  // An address chooses the tab of a page only when the page opens.
+  const others = ["/today", "/desk", "/company", "/matters", "/team", "/tools", "/import", "/settings?tab=firm"];
+  const admin = ["billing", "playbook", "letterhead"].map((section) => `/firm-admin?section=${section}`);
+  const pages = others.flatMap((path, place) => [path, ...admin.slice(place, place + 1)]);
+  for (const path of [...sections.map((section) => `${matter}?section=${section}`), ...pages]) {
+    await page.evaluate((to) => location.assign(`#${to}`), path);
+    await page.waitForLoadState("networkidle");
+    await expect.poll(() => page.locator("main [role=status][aria-label=Loading]").count()).toBe(0);
+    for (const text of await wordsOfLawFirm(page)) said.add(`${path}: ${text}`);
+  }
+  expect([...said]).toEqual([]);
+});
+
+async function wordsOfLawFirm(page: Page): Promise<string[]> {
+  const hints = await page.evaluate(() =>
+    [...document.querySelectorAll("[placeholder], [data-tip]")].flatMap((element) =>
+      ["placeholder", "data-tip"].map((name) => element.getAttribute(name) ?? ""),
+    ),
+  );
+  const texts = [...(await page.locator("body").innerText()).split("\n"), ...hints];
+  return texts.filter((text) => OF_A_LAW_FIRM.test(text.replace(OF_BOTH, "")));
+}
