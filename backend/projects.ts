@@ -277,6 +277,8 @@ export const archive = mutation({
   handler: async (ctx, { matterId }) => {
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
     if (matter.status === "archived" || matter.status === "closed") return;
+    // Reopened, it would be a matter whose client nobody has named or checked.
+    if (matter.status === "draft") invalid("This client is still being taken in. Finish or cancel that first.");
     const now = Date.now();
     await ctx.db.patch(matterId, { status: "archived", archivedAt: now, updatedAt: now });
     await recordMatterState(ctx, matter, matter.status, "archived");

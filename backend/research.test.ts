@@ -65,6 +65,7 @@ test("a new client's files tell who it is, and become their matter", async () =>
   const lead = as("lead");
   const { matterId } = await lead.mutation(api.intake.drafts.create, { organizationId });
   expect(await as("owner").query(api.projects.get, { matterId })).toBeNull();
+  expect(await codeOf(lead.mutation(api.projects.archive, { matterId }))).toBe("INVALID");
   const text = `IN THE CIRCUIT COURT FOR ORANGE COUNTY, FLORIDA
 Case No. 2027-CA-001
 MARA VELT, Plaintiff,
