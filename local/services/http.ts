@@ -73,6 +73,13 @@ export function requireProgram({ request }: Exchange): void {
   if (request.headers.origin !== undefined) throw new HttpError(403, "Only programs on this machine may ask this.");
 }
 
+/** A form comes from a page of this very service: to a browser all ports of this computer are one site, cookies and all. */
+export function requireOwnPage({ request }: Exchange): void {
+  const { origin, host } = request.headers;
+  if (origin !== undefined && origin !== `http://${host}`)
+    throw new HttpError(403, "This form came from another page.");
+}
+
 /** The body in pieces. Whoever stops reading leaves the connection open for the answer. */
 export function bodyOf(request: IncomingMessage): AsyncIterable<Buffer> {
   return request.iterator({ destroyOnReturn: false });

@@ -20,8 +20,8 @@ afterAll(async () => {
 /** Somebody at the web site, and what the backend knows them by. */
 async function visit(email: string, name: string) {
   const { web, backend } = services.addresses;
-  const send = (path: string, fields: Record<string, string>, cookie = "") =>
-    fetch(web + path, { method: "POST", body: new URLSearchParams(fields), headers: { cookie }, redirect: "manual" });
+  const send = (path: string, fields: Record<string, string>, headers: Record<string, string> = {}) =>
+    fetch(web + path, { method: "POST", body: new URLSearchParams(fields), headers, redirect: "manual" });
   const signedIn = await send("/sign-in", { email, firstName: name, lastName: "Lind" });
   const cookie = signedIn.headers.get("set-cookie")?.split(";")[0] ?? "";
   const handOver = await fetch(`${web}/desktop-auth?callbackPort=4567`, { headers: { cookie }, redirect: "manual" });
@@ -32,11 +32,23 @@ async function visit(email: string, name: string) {
   return {
     client,
     read: async (path: string) => (await fetch(web + path, { headers: { cookie } })).text(),
-    send: (path: string, fields: Record<string, string>) => send(path, fields, cookie),
+    send: (path: string, fields: Record<string, string>, headers = {}) => send(path, fields, { cookie, ...headers }),
     refresh: async () =>
       (await fetch(`${web}/api/desktop/refresh`, { method: "POST", body: JSON.stringify({ refreshToken }) })).status,
   };
 }
+
+test("a form of another page, which comes with the person's cookie, is not taken", async () => {
+  const { web } = services.addresses;
+  const { client, send } = await visit("mara@south.example", "Mara");
+  const firms = async () => (await client.query(api.organizations.listForUser, {})).map(({ name }) => name);
+  const before = await firms();
+  const fields = { name: "Trap LLP", edition: "firm" };
+  expect((await send("/welcome", fields, { origin: "http://localhost:1" })).status).toBe(403);
+  expect(await firms()).toEqual(before);
+  expect((await send("/welcome", fields, { origin: web })).status).toBe(303);
+  expect(await firms()).toContain("Trap LLP");
+});
 
 test("invitations lead in: to a second firm, and to a single matter with nothing but the letter", async () => {
   const founder = await visit("vera@north.example", "Vera");

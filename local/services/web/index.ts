@@ -4,7 +4,16 @@ import { join } from "node:path";
 import { isRecord } from "../../../shared/is-record";
 import type { Clock } from "../clock";
 import { projectFolder } from "../files";
-import { type Exchange, HttpError, readJson, requireProgram, type Server, sendJson, serve } from "../http";
+import {
+  type Exchange,
+  HttpError,
+  readJson,
+  requireOwnPage,
+  requireProgram,
+  type Server,
+  sendJson,
+  serve,
+} from "../http";
 import { type AccountPages, createAccountPages } from "./account-pages";
 import { changelog } from "./changelog";
 import { type DropBox, sendDropScript } from "./file-request-page";
@@ -66,6 +75,7 @@ export async function startWebSite(options: {
     const { pathname, search } = exchange.url;
     const person = visitor(exchange);
     if (!person) return redirect(exchange, `/sign-in?returnTo=${encodeURIComponent(pathname + search)}`);
+    if (exchange.request.method === "POST") requireOwnPage(exchange);
     const shown = await pages.open(exchange, person);
     if (shown) return sendPage(exchange, shown.title, shown.body, { person });
     exchange.response.writeHead(303, { location: `${pathname}?done` }).end();

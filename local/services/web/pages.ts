@@ -32,7 +32,12 @@ export function sendPage(
   body: Markup,
   { person, status = 200 }: { person?: Person; status?: number } = {},
 ): void {
-  response.writeHead(status, { "content-type": "text/html; charset=utf-8", "cache-control": "no-store" });
+  response.writeHead(status, {
+    "content-type": "text/html; charset=utf-8",
+    "cache-control": "no-store",
+    // Another page could lay its own buttons over these.
+    "content-security-policy": "frame-ancestors 'none'",
+  });
   response.end(page(title, body, person).text);
 }
 

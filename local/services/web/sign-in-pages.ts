@@ -2,7 +2,7 @@
  * How people sign in and out in the browser, and how that sign-in reaches the desktop application and is renewed there.
  */
 import { isRecord } from "../../../shared/is-record";
-import { type Exchange, HttpError, readBody, readJson, sendJson } from "../http";
+import { type Exchange, HttpError, readBody, readJson, requireOwnPage, sendJson } from "../http";
 import { html, type Markup } from "./html";
 import { redirect, sendPage } from "./pages";
 import type { openPeople, Person } from "./sign-ins";
@@ -43,6 +43,7 @@ export function createSignIns(people: ReturnType<typeof openPeople>, tokens: Awa
   };
 
   const take = async (exchange: Exchange) => {
+    requireOwnPage(exchange);
     const form = new URLSearchParams((await readBody(exchange)).toString("utf8"));
     const field = (name: string) => form.get(name)?.trim() ?? "";
     const email = field("email").toLowerCase();
@@ -69,6 +70,7 @@ export function createSignIns(people: ReturnType<typeof openPeople>, tokens: Awa
   };
 
   const end = (exchange: Exchange) => {
+    requireOwnPage(exchange);
     const secret = secretOf(exchange);
     if (secret) people.revoke(secret);
     exchange.response.writeHead(303, { location: "/", "set-cookie": `${SESSION_COOKIE}=; Path=/; Max-Age=0` }).end();
