@@ -76,7 +76,11 @@ test("a heading is quoted like any other words", () => {
 
 test("a paragraph that somebody's words introduce is a quotation without marks, and no other is", () => {
   const words = "I never saw the contract before the day of the fire.";
-  for (const lead of ["Lee testified as follows:", "Section 9 of the Lease reads:", "The letter of May 9 says:"]) {
+  for (const lead of [
+    "Lee testified as follows:",
+    "Section 9 of the Lease reads:",
+    "The letter says in relevant part:",
+  ]) {
     expect(quotesIn(lead, "", `> ${words} (Ex. 4.)`)).toEqual([words.slice(0, -1)]);
     expect(quotesIn(lead, words)).toHaveLength(1);
   }
