@@ -3,8 +3,7 @@ import { OneSetting } from "./one-setting";
 
 export const NotificationsSection = () => (
   <OneSetting title="Notifications" about="Soon">
-    Email and in-app notification preferences are coming soon, alongside the daily digest. For now you'll only get
-    sign-in emails and explicit invitations.
-    <span className="mt-2 block">The daily deadline digest is switched on and off in My Profile.</span>
+    Email and in-app notification preferences are coming soon. For now you'll only get sign-in emails, explicit
+    invitations and the daily deadline digest, which is switched on and off in My Profile.
   </OneSetting>
 );

@@ -76,7 +76,7 @@ export function PlaybookEditor(props: {
         <>
           {props.description}
           {props.updatedAt !== undefined &&
-            ` ·\u00a0Last\u00a0updated ${new Date(props.updatedAt).toLocaleDateString()}`}
+            `${props.description ? " ·\u00a0" : ""}Last\u00a0updated ${new Date(props.updatedAt).toLocaleDateString()}`}
         </>
       }
       actions={props.headerAction}

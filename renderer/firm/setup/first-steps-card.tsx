@@ -25,10 +25,11 @@ export function SetupDesk({ organizationId, firmName, personal }: SetupDeskProps
   const setItemSkipped = useMutation(backend.firmSetup.setItemSkipped);
   const { inHouse } = useEdition(organizationId);
   const { navigate } = usePlatform();
-  const [isSnoozed, setIsSnoozed] = useState(isFirmSetupSnoozed);
+  const [snoozedFirm, setSnoozedFirm] = useState<string>();
   const [whyFor, setWhyFor] = useState<string>();
   const { leaving, leave } = useLeaving();
 
+  const isSnoozed = organizationId && (snoozedFirm === organizationId || isFirmSetupSnoozed(organizationId));
   const items = !isSnoozed && organizationId && checklist && !checklist.complete ? checklist.items : undefined;
   if (!items && !personal) return null;
 
@@ -39,9 +40,9 @@ export function SetupDesk({ organizationId, firmName, personal }: SetupDeskProps
   };
   const remindTomorrow = () =>
     leave("card", true, () => {
-      if (items) {
-        snoozeFirmSetup();
-        setIsSnoozed(true);
+      if (items && organizationId) {
+        snoozeFirmSetup(organizationId);
+        setSnoozedFirm(organizationId);
       }
       personal?.onLater();
     });

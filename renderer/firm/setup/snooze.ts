@@ -2,21 +2,21 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import { errName, reportCaught } from "../../kit";
 
-export const FIRM_SNOOZE_KEY = "tolvo:firm-setup-snooze";
+const keyOf = (organizationId: string) => `tolvo:firm-setup-snooze:${organizationId}`;
 
 /** Whether the firm's steps are put off on this computer. */
-export function isFirmSetupSnoozed(now = Date.now()): boolean {
+export function isFirmSetupSnoozed(organizationId: string, now = Date.now()): boolean {
   try {
-    return Number(localStorage.getItem(FIRM_SNOOZE_KEY)) > now;
+    return Number(localStorage.getItem(keyOf(organizationId))) > now;
   } catch (error) {
     reportCaught("storage", errName(error), { key: "firm-setup-snooze-read" });
     return false;
   }
 }
 
-export function snoozeFirmSetup(now = Date.now()): void {
+export function snoozeFirmSetup(organizationId: string, now = Date.now()): void {
   try {
-    localStorage.setItem(FIRM_SNOOZE_KEY, String(now + DAY_MS));
+    localStorage.setItem(keyOf(organizationId), String(now + DAY_MS));
   } catch (error) {
     reportCaught("storage", errName(error), { key: "firm-setup-snooze" });
   }

@@ -123,7 +123,7 @@ export function ClientIntakeModal(props: ClientIntakeProps) {
       {...shown}
       eyebrow="Client"
       maxWidth="max-w-xl"
-      height={HEIGHT}
+      height={isNotice ? undefined : HEIGHT}
       step={step}
       isExiting={isExiting}
       onRequestClose={beginExit}
