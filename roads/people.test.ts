@@ -9,6 +9,11 @@ test("a matter is opened after a look at its conflicts, and leaves a colleague's
   await page.getByRole("combobox", { name: "Client" }).fill("calloway");
   await page.getByRole("option", { name: /Create new client/ }).waitFor();
   await expectAccessible(page, "the form with its clients");
+  const client = page.getByRole("combobox", { name: "Client" });
+  await client.press("Tab");
+  await page.getByText("Nobody is chosen yet.").waitFor();
+  expect(await client.inputValue()).toBe("calloway");
+  await client.focus();
   await page.getByRole("option", { name: /Calloway Farms/ }).click();
   await page.getByLabel("Matter name").fill("Calloway: water rights");
   await page.getByLabel(/Opposing parties/).fill("Kern Delta Land Company\nReyes, Elena");

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { openWindow } from "./application";
 import { joinAs } from "./colleague";
-import { goTo } from "./matter";
+import { goTo, openMatter } from "./matter";
 
 test("every page of the sidebar has a title and a name for each of its controls, in any size", async () => {
   const page = await openWindow();
@@ -22,6 +22,25 @@ test("every page of the sidebar has a title and a name for each of its controls,
   await page.getByText(/^Showing/).waitFor();
   expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(640);
   await expectAccessible(page, "Matters at 200 %");
+});
+
+test("a document that opens leaves its page room, and what was clicked where it was", async () => {
+  const page = await openWindow();
+  await page.setViewportSize({ width: 1280, height: 860 });
+  await openMatter(page);
+  await page.getByRole("button", { name: /^Files/ }).click();
+  const row = page.getByRole("button", { name: "Rent ledger 2026.xlsx", exact: true });
+  const place = await row.boundingBox();
+  await row.dblclick();
+  await page.getByRole("heading", { name: "Rent ledger 2026.xlsx" }).waitFor();
+  const tabs = page.getByRole("navigation", { name: "Matter" });
+  await expect.poll(async () => (await tabs.boundingBox())?.width).toBeGreaterThan(500);
+  expect((await tabs.boundingBox())?.height).toBeLessThan(50);
+  expect((await row.boundingBox())?.y).toBe(place?.y);
+  await expectAccessible(page, "Files beside a document");
+
+  await page.getByRole("button", { name: "Close Doc viewer" }).click();
+  await page.getByRole("button", { name: "Minimize the sidebar" }).waitFor();
 });
 
 test("the kit's layers open, close and give focus back by keyboard alone", async () => {

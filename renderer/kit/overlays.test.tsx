@@ -210,15 +210,16 @@ test("a searchable choice takes the first match before the typed text, and the t
   ];
   render(<SearchSelect ariaLabel="Court" value={undefined} options={options} onChange={onChange} allowCustom />);
   const field = screen.getByRole("combobox");
-  const typeAndEnter = (text: string) => {
+  const typeAnd = (key: string, text: string) => {
     act(() => field.focus());
     fireEvent.change(field, { target: { value: text } });
-    fireEvent.keyDown(field, { key: "Enter" });
+    fireEvent.keyDown(field, { key });
   };
-  typeAndEnter("queen");
-  typeAndEnter("KS");
-  typeAndEnter(" Bronx ");
-  expect(onChange.mock.calls).toEqual([["qn"], ["ks"], ["Bronx"]]);
+  typeAnd("Enter", "queen");
+  typeAnd("Enter", "KS");
+  typeAnd("Enter", " Bronx ");
+  typeAnd("Tab", "Richmond");
+  expect(onChange.mock.calls).toEqual([["qn"], ["ks"], ["Bronx"], ["Richmond"]]);
 });
 
 test("every row of a searchable choice can be reached by keyboard", () => {
