@@ -122,6 +122,14 @@ test.each([
   expect(signatures(doc)).toEqual(blocks);
 });
 
+test("a list goes as a whole, also with words in it that were only proposed", () => {
+  const lists = [["First", "Second", "Third"], ["First and more words", "Second", "Third"], undefined];
+  const [first, second, third] = lists.map((numbered) => docOf({ ...facts, numbered })) as [Node, Node, Node];
+  const { doc } = suggestChanges({ current: first, before: first, after: second, suggestionId: "v2" });
+  const { doc: last } = suggestChanges({ current: doc, before: second, after: third, suggestionId: "v3" });
+  expect(proposalsOf(last)).toEqual(["delete orderedList FirstSecondThird"]);
+});
+
 test("a second revision keeps what somebody wrote into the first one's signature block", () => {
   const first = docOf(dated(6));
   const { doc: proposed } = suggestChanges({

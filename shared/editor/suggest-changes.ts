@@ -213,9 +213,12 @@ function markWords(change: Transform, position: number, block: Node, old: Node, 
     suggestText(change, { position, block }, old, old.copy(), () => id);
     return;
   }
+  const count = change.steps.length;
   let at = position + 1;
   for (const { before, after } of pairBlocks(old.children, block.children)) {
-    if (before && after && before.type === after.type) markWords(change, at, after, before, id);
+    // Words that were only proposed go at once, and what follows moves up.
+    const place = change.mapping.slice(count).map(at);
+    if (before && after && before.type === after.type) markWords(change, place, after, before, id);
     at += after?.nodeSize ?? 0;
   }
 }
