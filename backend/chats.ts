@@ -291,7 +291,8 @@ export const clearMessages = mutation({
 });
 
 async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"chats">> {
-  const chat = await requireRecord(ctx, "read", id);
+  // What somebody began for the firm isn't theirs any more when they come back as a guest.
+  const chat = await requireRecord(ctx, "ask", id);
   const user = await requireUser(ctx);
   if (chat.ownerId === user._id || (await findOrg(ctx, "orgAdmin", chat.organizationId))) return chat;
   return refuse("FORBIDDEN", "Only the person who began this chat, or an admin of the firm, can do this.");

@@ -4,7 +4,7 @@ import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, type MutationCtx, query } from "./_generated/server";
-import { currentUser, requireRecord, requireUser } from "./access";
+import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { registerDocument } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
@@ -156,7 +156,8 @@ export const filedChats = query({
         drafts: await Promise.all(
           filedDrafts.map(async ({ documentId, from, to, contentHash, contentUpdatedAt }) => ({
             from,
-            to: (await ctx.db.get(documentId))?.sourcePath ?? to,
+            // What it is called by now is for those who may read it.
+            to: (await findRecord(ctx, "read", "documents", documentId))?.sourcePath ?? to,
             contentHash,
             contentUpdatedAt,
           })),

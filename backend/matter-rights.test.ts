@@ -30,6 +30,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["memories:updateNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId, content: "Settle." }), FIRM],
   ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId }), FIRM],
   ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.guestsNoteId }), EVERYBODY_ON_IT],
+  ["chats:deleteChat", ({ asEmployeeChatId: chatId }) => ({ chatId }), ["owner"]],
   ["matterCalendarEvents:remove", ({ eventId }) => ({ eventId }), FIRM],
   ["matterTeam:assign", (ids) => place(ids, ids.paralegal, "lead_attorney"), ADMINS],
   ["matterTeam:assign", (ids) => place(ids, ids.outsider, "second_chair"), ADMINS],
@@ -69,6 +70,9 @@ async function openMatter() {
     );
 
   const asEmployeeId = await add(people.stranger);
+  const asEmployeeChatId = await backend.run((ctx) =>
+    ctx.db.insert("chats", { organizationId, matterId, ownerId: people.stranger, updatedAt: 1 }),
+  );
   const firmsId = await add(people.lead);
   await backend.run(async (ctx) => {
     await ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" });
@@ -92,6 +96,7 @@ async function openMatter() {
     ...people,
     otherPartyId: await backend.run((ctx) => ctx.db.insert("parties", { organizationId, name: "Elena Reyes" })),
     asEmployeeId,
+    asEmployeeChatId,
     firmsId,
     firmsVersionId: await versionByFirm(firmsId),
     revisedId,
