@@ -24,7 +24,7 @@ test("no page of a legal department speaks of a law firm", async () => {
   await page.getByRole("button", { name: "Create matter" }).click();
   await page.getByRole("button", { name: "Skip" }).click();
   await page.getByRole("button", { name: "Confirm and open" }).click();
-  await page.getByRole("heading", { name: "Harbor Lane lease" }).waitFor();
+  await page.getByRole("heading", { name: "Harbor Lane lease" }).first().waitFor();
 
   const matter = page.url().replace(/^.*#|\?.*$/g, "");
   const sections = ["overview", "chats", "work-product", "documents", "search", "details", "related", "settings"];

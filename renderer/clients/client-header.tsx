@@ -9,6 +9,7 @@ import type { Id } from "../../backend/_generated/dataModel";
 import { SteadyLabel } from "../kit";
 import { useEdition } from "../platform/firm";
 import { usePlatform } from "../platform/platform";
+import { useUser } from "../platform/session/user";
 
 const KINDS = ["Company", "Client"];
 
@@ -21,7 +22,8 @@ type ClientHeaderProps = {
 export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
   const { navigate, AskButton, HeaderAsk, TalkToTolvo } = usePlatform();
   const party = useQuery(backend.parties.get, { partyId });
-  const { inHouse, companyPartyId, say } = useEdition(party?.organizationId);
+  const { activeOrg } = useUser();
+  const { inHouse, companyPartyId, say } = useEdition(party?.organizationId ?? activeOrg?._id);
   const isCompany = inHouse && companyPartyId === partyId;
   const kind = isCompany ? "Company" : say("Client");
   const name = party?.name || kind;
@@ -37,7 +39,7 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
           }`}
         >
           {!showsName && !isCompany && <ChevronLeft aria-hidden="true" className="icon icon-sm" />}
-          <SteadyLabel show={kind} labels={KINDS} align="start" />
+          <SteadyLabel show={kind} labels={KINDS.map((label) => say(label))} align="start" />
         </button>
         {showsName && (
           <p dir="auto" title={name} className="w-full animate-fade-in truncate text-left font-semibold">

@@ -57,7 +57,7 @@ export function firmContextSection(firm: FirmLetterhead["firmContext"]): string 
 export function officeAddressNote(firm: FirmLetterhead["firmContext"], inHouse: boolean): string {
   if (!firm || firm.hasOfficeAddress) return "";
   if (inHouse)
-    return "(No company address is on file. Its main address is kept on the Company page; letters go out without it meanwhile.)";
+    return "(No company address is on file. Its main address is kept under Company in the sidebar; letters go out without it meanwhile.)";
   return firm.userIsFirmAdmin
     ? "(No firm office address is on file. When the user provides it, you may offer to save it through the contact-card tools.)"
     : "(No firm office address is on file. An admin sets it; letters go out without it meanwhile.)";
