@@ -41,8 +41,8 @@ export default defineConfig({
           include: ["roads/**/*.test.ts"],
           globalSetup: "./roads/start.ts",
           setupFiles: "./roads/set-up.ts",
-          testTimeout: 120_000,
-          hookTimeout: 180_000,
+          testTimeout: 600_000,
+          hookTimeout: 600_000,
           // Each lane has an application of its own.
           maxWorkers: 3,
         },

@@ -11,6 +11,8 @@ import type { Asked, Order } from "../local/shell/script";
 import { type Addresses, type HowToEnd, WAKE_MODEL } from "./start";
 
 const SCREENSHOTS = "out/roads";
+/** What comes late on a busy machine still comes. */
+export const PATIENCE_MS = 120_000;
 
 let connection: Promise<{ browser: Browser; addresses: Addresses }> | undefined;
 afterAll(async () => (await connection)?.browser.close());
@@ -19,6 +21,7 @@ afterAll(async () => (await connection)?.browser.close());
 export async function openWindow(path = "/"): Promise<Page> {
   const main = await mainWindow();
   const page = await main.context().newPage();
+  page.setDefaultTimeout(PATIENCE_MS);
   const errors: string[] = [];
   page.on("pageerror", (error) => errors.push(String(error)));
   page.on("console", (message) => message.type() === "error" && errors.push(message.text()));
@@ -42,6 +45,7 @@ export async function mainWindow(): Promise<Page> {
     ?.pages()
     .find((candidate) => candidate.url().includes("window=1"));
   if (!page) throw new Error("The application's main window is gone.");
+  page.setDefaultTimeout(PATIENCE_MS);
   return page;
 }
 

@@ -37,7 +37,7 @@ async function openWorld(page: Page): Promise<World> {
   const matter = await client.query(api.projects.get, { matterId });
   const { page: papers } = await client.query(api.documents.listPage, {
     matterId,
-    paginationOpts: { numItems: 20, cursor: null },
+    paginationOpts: { numItems: 200, cursor: null },
   });
   const paper = papers.find(({ filename }) => filename.endsWith(".pdf"));
   if (!matter || !paper) throw new Error("The example matter is not as it was.");

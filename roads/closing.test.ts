@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
-import { expect, test } from "vitest";
-import { clickMenu, mainWindow, openWindow, restart, screenshot, scriptModel } from "./application";
+import { expect, onTestFinished, test } from "vitest";
+import { clickMenu, mainWindow, openWindow, restart, screenshot, scriptModel, unscriptModel } from "./application";
 import { composer, openMatter } from "./matter";
 import { controlNetwork, setDelay } from "./slow-network";
 
@@ -63,7 +63,10 @@ test("quitting over words that are not saved asks first, and they stay", async (
 });
 
 test("a build that the gateway refuses is covered, and can only be updated or closed", async () => {
-  await scriptModel({ steps: [{ status: 426, body: { error: { minVersion: "9.0.0", message: "Too old for us." } } }] });
+  // What an earlier answer left to do in the background may ask first.
+  const refusal = { steps: [{ status: 426, body: { error: { minVersion: "9.0.0", message: "Too old for us." } } }] };
+  await scriptModel(refusal, refusal, refusal);
+  onTestFinished(unscriptModel);
   const page = await askForLongAnswer();
   const overlay = page.getByRole("alertdialog", { name: "Update required" });
   await overlay.getByText("Too old for us. Tolvo 9.0.0 or newer is required.").waitFor();

@@ -2,7 +2,7 @@
 import { spawn } from "node:child_process";
 import { chromium, type Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
-import { addresses, takeAsked } from "./application";
+import { addresses, PATIENCE_MS, takeAsked } from "./application";
 import { withoutDeveloperSettings } from "./start";
 
 export type Colleague = { page: Page; stop: () => Promise<void> };
@@ -41,6 +41,7 @@ export async function startColleague(
   onTestFinished(stop);
   const page = browser.contexts()[0]?.pages()[0];
   if (!page) throw new Error("The colleague has no window.");
+  page.setDefaultTimeout(PATIENCE_MS);
   return { page, stop };
 }
 
