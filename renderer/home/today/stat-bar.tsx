@@ -20,7 +20,7 @@ export function StatBar({ figures }: { figures?: Figures }) {
       label: "Drafts",
       figure: figures?.workProduct,
       caption: "drafted on your matters",
-      look: "text-accent-ink",
+      look: figures?.workProduct ? "text-accent-ink" : undefined,
     },
   ];
   return (

@@ -62,7 +62,7 @@ export function AskBox({ matterId, matterName, onAsk, onAddFiles }: AskBoxProps)
           data-draft-field=""
           dir="auto"
           aria-label="Ask Tolvo"
-          placeholder={`Ask Tolvo about ${matterName}…`}
+          placeholder={`Ask Tolvo about ${matterName.replace(/\.$/, "")}…`}
           rows={3}
           value={draft.text}
           onChange={(event) => draft.change(event.target.value)}
