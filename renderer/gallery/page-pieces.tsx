@@ -5,10 +5,12 @@ import {
   BandCard,
   Fact,
   Facts,
+  FilterChip,
   GroupLabel,
   KeyCaps,
   KnowledgeSection,
   ListRow,
+  OneLine,
   PaneBand,
   Paper,
   PlainButton,
@@ -165,6 +167,13 @@ export function PagePieces() {
             — accept to ink them in, reject to strike them.
           </PaneBand>
         </div>
+      </Specimen>
+      <Specimen name="OneLine" use="Tabs or filters that keep to a line; the rest is scrolled to.">
+        <OneLine current={tab} className="w-60 gap-1">
+          {TABS.map(({ id, label }) => (
+            <FilterChip key={id} label={label} active={id === tab} onClick={() => setTab(id)} />
+          ))}
+        </OneLine>
       </Specimen>
       <Specimen name="TabbedPage" use="A page whose sections are tabs.">
         <div className="-mx-6 w-[calc(100%+3rem)]">

@@ -52,7 +52,7 @@ export function Page({
 /** Beside an open document it keeps to its lines, so that what stands below doesn't move when one opens. */
 export const PageHead = (props: PageHeadProps) => (
   <header className="flex flex-wrap items-end gap-x-3 gap-y-2">
-    <div className="min-w-0 group-data-beside/page:flex-[1_1_11rem]">
+    <div className="min-w-0 group-data-beside/page:flex-[1_1_9rem]">
       {props.eyebrow && <p className="text-small text-muted">§ {props.eyebrow}</p>}
       <div className="flex min-h-8 flex-wrap items-center gap-x-3 group-data-beside/page:flex-nowrap">
         {props.glyph}
