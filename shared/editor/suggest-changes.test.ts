@@ -122,6 +122,35 @@ test.each([
   expect(signatures(doc)).toEqual(blocks);
 });
 
+test.each<[string, string[][]]>([
+  [
+    "words that stand there twice, once struck",
+    [
+      ["file of counsel 7 7 late a."],
+      ["not file of counsel 7 late a."],
+      ["not held of counsel file late a."],
+      ["not held of that file late a."],
+    ],
+  ],
+  [
+    "the rest of a paragraph whose other words are struck",
+    [
+      ["late papers late that 2026.", "party that party court shall counsel not 6."],
+      ["party that party court shall counsel late"],
+      [],
+    ],
+  ],
+])("revisions change %s", (_name, texts) => {
+  const [first, ...versions] = texts.map((content) => docOf({ heading: "Facts", content })) as [Node, ...Node[]];
+  let [current, before] = [first, first];
+  for (const [number, after] of versions.entries()) {
+    current = suggestChanges({ current, before, after, suggestionId: `v${number}` }).doc;
+    before = after;
+  }
+  const wordsOf = (doc: Node | undefined) => doc?.children.map(({ textContent }) => textContent);
+  expect(wordsOf(decided(current, "accepted"))).toEqual(wordsOf(before));
+});
+
 test("a list goes as a whole, also with words in it that were only proposed", () => {
   const lists = [["First", "Second", "Third"], ["First and more words", "Second", "Third"], undefined];
   const [first, second, third] = lists.map((numbered) => docOf({ ...facts, numbered })) as [Node, Node, Node];

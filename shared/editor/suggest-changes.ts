@@ -193,7 +193,8 @@ function markRemoved(change: Transform, position: number, old: Node, id: string)
   markWords(change, position, block, old, id);
   const marked = change.doc.nodeAt(position);
   // Where only people's own words are left, the block stays with them.
-  if (marked && takesSuggestion(marked) && (marked.textContent.trim() === "" || hasStruckWords(marked, id))) {
+  const isEmptied = marked && !decided(marked, "accepted")?.textContent.trim();
+  if (marked && takesSuggestion(marked) && (isEmptied || hasStruckWords(marked, id))) {
     change.setNodeAttribute(position, "suggestion", "delete").setNodeAttribute(position, "suggestionId", id);
   }
 }

@@ -29,6 +29,23 @@ export function wordsOf(block: Node): Piece[] {
 const lookOf = ({ text, node }: Piece) =>
   `${node.type.name} ${node.marks.flatMap((mark) => (isSuggestionMark(mark) ? [] : mark.type.name))} ${text}`;
 
+/**
+ * What has come into the text since, and gone. It may hold one word twice, struck and as it stands: whether the struck
+ * ones count shows in which way all the earlier words are found.
+ */
+function changesSince(old: Piece[], now: Piece[]): Hunk[] {
+  const looks = old.map(lookOf);
+  for (const apart of ["suggestionDelete", "suggestionInsert"]) {
+    const isApart = ({ node }: Piece) => node.marks.some(({ type }) => type.name === apart);
+    const hunks = differences(
+      looks,
+      now.map((piece) => (isApart(piece) ? apart : lookOf(piece))),
+    );
+    if (hunks.every(({ from, to }) => from === to)) return hunks;
+  }
+  return differences(looks, now.map(lookOf));
+}
+
 /** Without an id the change is made at once, in a text that is itself a proposal: its new words belong to it. */
 export function suggestText(
   change: Transform,
@@ -38,7 +55,7 @@ export function suggestText(
   nextId: () => string | undefined,
 ): void {
   const [old, now, wanted] = [before, block, after].map(wordsOf) as [Piece[], Piece[], Piece[]];
-  const since = differences(old.map(lookOf), now.map(lookOf));
+  const since = changesSince(old, now);
   const own = block.attrs.suggestion === "insert" ? addition(block.attrs.suggestionId) : undefined;
   const startOf = (index: number) => now.slice(0, index).reduce((sum, { size }) => sum + size, position + 1);
   /** Proposals for words that are now replaced by others. */
