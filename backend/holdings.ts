@@ -1,5 +1,6 @@
 /** Asks a model whether the cases of a paper support what it cites them for. */
 import { v } from "convex/values";
+import { withoutPageMarks } from "../shared/legal/opinion-pages";
 import { findQuote } from "../shared/quote-place";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -78,12 +79,9 @@ async function readCase(ctx: ActionCtx, use: CaseUse): Promise<CaseWithPassages 
   // One opinion that can't be read must not end the check of all others.
   const found = await loadOpinion(ctx, source).catch((error) => void console.warn("[holdings] no opinion:", error));
   const text = found?.text;
-  if (text) return { use, opinion: withoutPages(text), passages: withoutPages(passagesFor(use, text)) };
+  if (text) return { use, opinion: withoutPageMarks(text), passages: withoutPageMarks(passagesFor(use, text)) };
   return !found || found === SOURCE_AWAY ? { use } : undefined;
 }
-
-/** "*560" says where a printed page begins, in the middle of a sentence. */
-const withoutPages = (opinion: string) => opinion.replace(/\*\d{1,5}\b ?/g, "");
 
 function passagesFor({ words, quotes, nearQuotes, page }: CaseUse, opinion: string): string {
   const quoted = [...quotes, ...nearQuotes].map((quote) => findQuote(opinion, quote)?.start);

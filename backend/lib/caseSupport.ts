@@ -165,7 +165,7 @@ function doubtQuotation(said: Said, invented: string | undefined): Said {
   if (!invented) return said;
   return {
     verdict: said.verdict === "supports" ? "partial" : said.verdict,
-    explanation: `These quoted words were not found in the opinion: “${invented}”. ${said.explanation}`,
+    explanation: `These quoted words were not found in the opinion: “${invented.replace(/[.,;:]+$/, "")}”. ${said.explanation}`,
   };
 }
 

@@ -38,6 +38,7 @@ export type GatedSession = {
   /** What the user has answered on question cards, each with its question. */
   userAnswers: () => readonly string[];
   citations?: MatterToolDeps["citations"];
+  readOpinion?: MatterToolDeps["readOpinion"];
 };
 
 export type SessionServices = {
@@ -169,6 +170,7 @@ export async function createSession(
                 .getMessages()
                 .flatMap(({ role, content }) => (role === "user" && typeof content === "string" ? content : [])),
             citations: toolDeps.citations,
+            readOpinion: toolDeps.readOpinion,
           }),
     enableAnthropicCache: modelId.startsWith("anthropic/"),
     maxContextTokens: contextTokens,

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import type { ReviewHit } from "../../../bridge/records";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
@@ -120,6 +121,8 @@ const SCANS: Record<string, DeliverableScan> = {
   "Photo.png": { scanned: false, hits: [] },
 };
 
+const TBD: ReviewHit = { pattern: "tbd", match: "TBD", unit: 1, unitKind: "paragraph", snippet: "TBD" };
+
 function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
   const calls: ReviewCall[] = [];
   const stop = new AbortController();
@@ -129,7 +132,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
     scanDeliverableFile: async (path) =>
       SCANS[path.split("/").at(-1) ?? ""] ?? {
         scanned: true,
-        hits: [],
+        hits: readFileSync(path, "utf8") === "TBD" ? [TBD] : [],
         units: readFileSync(path, "utf8").split("\n"),
         unitKind: path.endsWith(".docx") ? "paragraph" : "line",
       },
@@ -297,6 +300,13 @@ test("that nobody else can review is said once in a chat", async () => {
   write("Generated Documents/Memo.md", "Fine.");
   const { run } = setUp({ steps: [{ fail: new ModelCallError("refused", { responseBody: "review_unavailable" }) }] });
   expect(await run()).toContain("did not run");
+  expect(await run()).toBeUndefined();
+});
+
+test("what may stay open is sent back once, though the paper is built again", async () => {
+  write("Generated Documents/Form.docx", "TBD");
+  const { run } = setUp(READY);
+  expect(await run()).toContain('- Form.docx: "TBD" was left to be filled in');
   expect(await run()).toBeUndefined();
 });
 

@@ -22,6 +22,7 @@ import { checkAgainstFilingForm } from "../prompts/filing-form";
 import type { GatedSession } from "../session";
 import type { HostModels } from "../talking-and-reviewing-models";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
+import { compareOpinionQuotes } from "./opinion-quotes";
 import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./sent-back";
 
 export type FinishGateServices = {
@@ -47,6 +48,8 @@ type Paper = {
 /** What is gathered while the files are looked at, in the order in which it is found. */
 type Findings = {
   failures: string[];
+  /** What may rightly stay as it is once the user knows of it. */
+  open: string[];
   notChecked: string[];
   deliverables: Deliverable[];
   /** Word files that were judged, and those that only belong to the same filing. */
@@ -68,6 +71,11 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
   const review = { matterId, reviewExclude: () => services.draftExclusions(chatId), stop };
 
   let isReviewerKnownMissing = false;
+  const told = new Set<string>();
+
+  /** What the assistant has told the user of needs no further reply, whichever of its papers it builds again. */
+  const tellOnce = (lines: readonly string[], during = "") =>
+    lines.filter((line) => !told.has(during + line) && told.add(during + line));
 
   /** That no other model is there to review is said once in a chat: it stays so, and each remark costs a reply. */
   function notReviewedOnce(critic: CriticOutcome): string | undefined {
@@ -80,7 +88,14 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
   async function judge(gate: FinishGateRequest): Promise<string | undefined> {
     const { request: now, effort } = finishGateInputs(gate, gateTurn.current);
     const request = withAnswers(withEarlierRequests(now, session.userMessages()), session.userAnswers());
-    const found: Findings = { failures: [], notChecked: [], deliverables: [], filingPapers: [], setOnlyPapers: [] };
+    const found: Findings = {
+      failures: [],
+      open: [],
+      notChecked: [],
+      deliverables: [],
+      filingPapers: [],
+      setOnlyPapers: [],
+    };
     const papers = toPapers(root, session.papers.list(), gate);
     found.failures.push(...checkNames(papers, session.papers.atStart().map(nameOf)));
     for (const paper of papers) await checkFile(paper, session, services, found);
@@ -101,9 +116,9 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
         : undefined;
     if (stop.aborted) return undefined;
     const sections = [
-      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects, ...unsaved]),
+      section(HEADINGS.deliveryGate, [...found.failures, ...filingSet.defects, ...unsaved, ...tellOnce(found.open)]),
       section(HEADINGS.filingSet, filingSet.review),
-      notCheckedMessage(found.notChecked),
+      notCheckedMessage(tellOnce(found.notChecked, `${gate.runStartedAt}`)),
       critic && notReviewedOnce(critic),
       section(HEADINGS.reviewingAttorney, critic?.findings.map((finding) => `- ${finding}`) ?? []),
     ];
@@ -203,13 +218,13 @@ function checkNames(papers: readonly Paper[], older: readonly string[]): string[
 
 async function checkFile(
   paper: Paper,
-  { matterId, root, citations, stop }: GatedSession,
+  { matterId, root, citations, readOpinion, stop }: GatedSession,
   services: FinishGateServices,
   found: Findings,
 ): Promise<void> {
   const { name, abs } = paper;
   const { checks, reportError } = services;
-  const { failures, notChecked } = found;
+  const { failures, open, notChecked } = found;
   try {
     const scan = await checks.scanDeliverableFile(abs);
     const plan = contentCheckPlan(scan, isHostScannableDeliverable(name));
@@ -228,7 +243,7 @@ async function checkFile(
     found.deliverables.push({ name, text });
     if (isWordFile) found.filingPapers.push(paper);
 
-    failures.push(...leftOpen(name, scan.hits));
+    for (const { isOpen, line } of placeholders(name, scan.hits)) (isOpen ? open : failures).push(line);
     const context = { fileName: name.toLowerCase(), root, docxFont, courtFormats: services.courtFormats() };
     for (const { message } of await checks.evaluateRequirements(text, context)) failures.push(`- ${name}: ${message}`);
     const options = { root, audience: "model" as const };
@@ -248,14 +263,20 @@ async function checkFile(
     if (!citations) return;
     try {
       const rules = await courtRuleGateFindings(units, unitKind, citations);
-      for (const { snippet } of rules) failures.push(`- ${name}: ${snippet}`);
+      for (const { pattern, snippet } of rules) {
+        (UNCONFIRMED.test(pattern) ? open : failures).push(`- ${name}: ${snippet}`);
+      }
     } catch (error) {
       reportError("delivery-gate-court-rules", error);
       notChecked.push(`- ${name}: its court-rule citations could not be checked`);
     }
     try {
-      const authorities = await findWrongAuthorities(units, unitKind, citations, checks);
-      for (const { match, snippet } of authorities) failures.push(`- ${name}: ${match} — ${snippet}`);
+      const { wrong, verdicts } = await checkAuthorities(units, unitKind, citations, checks);
+      for (const { match, snippet } of wrong) failures.push(`- ${name}: ${match} — ${snippet}`);
+      if (!readOpinion) return;
+      const quotes = await orFailWhenLate(compareOpinionQuotes(text, verdicts, readOpinion.readOpinion));
+      for (const { caseName, quote } of quotes.invented) failures.push(FAILURES.notInOpinion(name, caseName, quote));
+      for (const caseName of quotes.unread) open.push(FAILURES.unreadOpinion(name, caseName));
     } catch (error) {
       reportError("delivery-gate-citations", error);
       notChecked.push(`- ${name}: its citations could not be checked`);
@@ -266,19 +287,23 @@ async function checkFile(
   }
 }
 
+/** Nothing is known against these rules and quotations: a person has to look at them. */
+const UNCONFIRMED = /_(?:unverified|unrecognized|unchecked)$/;
+
 /** Cases and statutes that their sources don't know, or know otherwise. Rules of court have a check of their own. */
-async function findWrongAuthorities(
+async function checkAuthorities(
   units: readonly string[],
   unitKind: UnitKind,
   citations: CitationVerifierDeps,
   checks: Pick<DeliverableChecks, "citationReviewItems">,
 ) {
-  const rules = new Set<string>();
-  const onVerdicts = (verdicts: CitationVerdict[]) => {
-    for (const { kind, raw } of verdicts) if (kind === "court_rule") rules.add(raw);
+  let verdicts: CitationVerdict[] = [];
+  const onVerdicts = (found: CitationVerdict[]) => {
+    verdicts = found;
   };
   const hits = await orFailWhenLate(checks.citationReviewItems(units, unitKind, { ...citations, onVerdicts }));
-  return hits.filter(({ match }) => !rules.has(match));
+  const rules = new Set(verdicts.flatMap(({ kind, raw }) => (kind === "court_rule" ? raw : [])));
+  return { wrong: hits.filter(({ match }) => !rules.has(match)), verdicts };
 }
 
 async function orFailWhenLate<Result>(work: Promise<Result>): Promise<Result> {
@@ -289,13 +314,14 @@ async function orFailWhenLate<Result>(work: Promise<Result>): Promise<Result> {
   return Promise.race([work, late]).finally(() => clearTimeout(limit));
 }
 
-function leftOpen(name: string, hits: DeliverableScan["hits"]): Iterable<string> {
+function placeholders(name: string, hits: DeliverableScan["hits"]): Iterable<{ line: string; isOpen: boolean }> {
   const lines = hits
     .filter(({ pattern }) => !AUTHORITY_PLACEHOLDERS.has(pattern))
-    .map(({ pattern, match, snippet }) =>
-      pattern === "live_date_field" ? `- ${name}: ${snippet}` : FAILURES.placeholder(name, match, snippet),
-    );
-  return new Set(lines);
+    .map(({ pattern, match, snippet }) => {
+      const isOpen = pattern !== "live_date_field";
+      return { line: isOpen ? FAILURES.placeholder(name, match, snippet) : `- ${name}: ${snippet}`, isOpen };
+    });
+  return new Map(lines.map((each) => [each.line, each])).values();
 }
 
 /** Faults of the file as a whole, which need no reading of its sentences. */

@@ -15,6 +15,10 @@ export const FAILURES = {
     `- ${name}: the document body is EMPTY (no text at all). The render produced nothing — rebuild the file with the skill builder and confirm it has content. ${NOT_SAVED} does; the previous version stays current.`,
   placeholder: (name: string, placeholder: string, around: string) =>
     `- ${name}: "${placeholder}" was left to be filled in ("${around}"). Put in what the matter or the user says. If it has to stay open, leave it and name it in your reply.`,
+  notInOpinion: (name: string, caseName: string, quote: string) =>
+    `- ${name}: “${quote}” is quoted from ${caseName}, but these words don't stand in its opinion. Quote what readOpinion returns, word for word, or take the quotation out. Make sure that the opinion says what you cite it for.`,
+  unreadOpinion: (name: string, caseName: string) =>
+    `- ${name}: it quotes ${caseName}, whose opinion can't be read here. Words from memory go out. Leave them only where the attorney or a document of the matter gave them to you, and say in your reply that they weren't compared with the opinion.`,
   courtFormat: (name: string, defect: string) =>
     `- ${name}: it does NOT meet the court's rules — ${defect} ${REBUILD} (fix the spec — e.g. the court_format, the font, "wordLimit" — never hand-edit the file). It is saved to the matter marked as not meeting the court's rules until it does.`,
   filingForm: (name: string, mismatch: string, sourceTitle: string) =>

@@ -8,7 +8,14 @@ export type ResearchDeps = { search: Search } & Partial<
   Pick<CitationTransport, "lookupCaseCitations" | "resolveCaseByName">
 >;
 
-export type OpinionRequest = { citation?: string; clusterId?: number; pinpoint?: number; focus?: string };
+export type OpinionRequest = {
+  citation?: string;
+  clusterId?: number;
+  pinpoint?: number;
+  focus?: string;
+  /** The whole opinion, however long. */
+  reader?: true;
+};
 export type OpinionAnswer = {
   caseName: string | null;
   url: string | null;

@@ -39,17 +39,19 @@ export function summarizeCitations(
 ): CitationSummary {
   const corpusCites = distinct(corpus?.cites ?? []);
   const corpusCounts = countCorpus(corpusCites);
-  const legalCites = (report?.legalCites ?? []).filter(
-    (cite) => corpusCounts.total === 0 || !isStatutePlaceholder(cite),
-  );
+  const read = new Set(report?.holdings?.map(({ cite }) => cite));
+  const legalCites = (report?.legalCites ?? [])
+    .filter((cite) => corpusCounts.total === 0 || !isStatutePlaceholder(cite))
+    // Whoever compared the case with its opinion compared the quoted words too, and says there what came of it.
+    .map((cite) => (cite.quoteUnchecked && read.has(cite.raw) ? { ...cite, quoteUnchecked: false } : cite));
   const counts = report ? countReport(report, legalCites) : null;
   const taken = counts && counts.total > 0 ? counts : undefined;
   const problems = (taken?.problems ?? 0) + corpusCounts.problems;
   const reviews = (taken?.reviews ?? 0) + corpusCounts.review;
   const total = (taken?.total ?? 0) + corpusCounts.total;
   const { notOnFile } = corpusCounts;
-  const clearLabel =
-    notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : `All ${total} verified`;
+  const all = total === 1 ? "1 verified" : `All ${total} verified`;
+  const clearLabel = notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all;
   const allClear = problems === 0 && reviews === 0;
   const open = [problems > 0 && `${problems} to fix`, reviews > 0 && `${reviews} to verify`].filter(Boolean);
   return {

@@ -18,6 +18,7 @@ const report = (parts: Partial<CitationReport>): CitationReport => ({
   ...parts,
 });
 const statute = (verdict: CorpusCite["verdict"], raw = "18 U.S.C. § 1"): CorpusCite => ({ raw, kind: "usc", verdict });
+const supported = { cite: "347 U.S. 483", verdict: "supports" as const, grounded: true, explanation: "" };
 const record = { raw: "[a.pdf p.1]" };
 const placeholder = {
   raw: "Fla. Stat. § 1",
@@ -41,7 +42,7 @@ test.each([
     null,
     [statute("verified"), statute("verified"), statute("verified")],
     true,
-    "All 1 verified",
+    "1 verified",
     "green",
   ],
   ["missing authorities", report({ placeholderCount: 2 }), [], true, "2 to verify", "amber"],
@@ -59,7 +60,7 @@ test.each([
     report({ legalCites: [placeholder] }),
     [statute("verified")],
     true,
-    "All 1 verified",
+    "1 verified",
     "green",
   ],
   [
@@ -69,6 +70,14 @@ test.each([
     true,
     "1 to verify",
     "amber",
+  ],
+  [
+    "the same, once they were compared with the case's holding",
+    report({ legalCites: [{ raw: "347 U.S. 483", status: "verified", quoteUnchecked: true }], holdings: [supported] }),
+    [],
+    true,
+    "All 2 verified",
+    "green",
   ],
 ] as const)("%s", (_, citations, cites, visible, label, tone) =>
   expect(summarizeCitations(citations, { cites: [...cites] })).toMatchObject({ visible, label, tone }),
