@@ -169,7 +169,7 @@ export function PagePieces() {
         </div>
       </Specimen>
       <Specimen name="OneLine" use="Tabs or filters that keep to a line; the rest is scrolled to.">
-        <OneLine current={tab} className="w-60 gap-1">
+        <OneLine current={tab} className="-m-1 w-60 gap-1 p-1">
           {TABS.map(({ id, label }) => (
             <FilterChip key={id} label={label} active={id === tab} onClick={() => setTab(id)} />
           ))}

@@ -1,7 +1,7 @@
 /** Controls that keep to one line however many there are: what doesn't fit is scrolled to, and fades at the edge. */
 import { type ReactNode, useEffect, useRef } from "react";
 
-/** `current` names what the line has to show, such as the tab one is on. */
+/** `current` names what the line has to show, such as the tab one is on. It cuts off rings, unless it has room for them (`-m-1 p-1`). */
 export function OneLine(props: { children: ReactNode; className?: string; current?: string }) {
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -29,10 +29,10 @@ export function FilterRow(props: {
   };
   return (
     <nav aria-label="Filter documents">
-      <OneLine className="items-center gap-1">
+      <OneLine className="-m-1 items-center gap-1 p-1">
         <FilterChip label="All" active={!activeSet && designation === "all"} onClick={showAll} />
         {sets.length > 0 && (
-          <OneLine current={activeSet?.id} className="min-w-28 flex-initial! gap-1">
+          <OneLine current={activeSet?.id} className="-m-1 min-w-28 flex-initial! gap-1 p-1">
             {sets.map(({ id, name, count }) => (
               <FilterChip
                 key={id}
