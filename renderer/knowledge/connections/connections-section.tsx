@@ -136,8 +136,8 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
             <Line
               lead={
                 <>
-                  <strong className="font-semibold text-ink">Related matters</strong> · {rows.length} · what Tolvo can
-                  reach from here
+                  <strong className="font-semibold text-ink">Related matters</strong> · {rows.length}
+                  {rows.every(({ mayOpen }) => mayOpen) && " · what Tolvo can reach from here"}
                 </>
               }
             >
