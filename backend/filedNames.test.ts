@@ -8,7 +8,7 @@ import schema from "./schema";
 
 const modules = import.meta.glob(["./**/*.ts", "./_generated/*.js", "!./**/*.*.ts"]);
 
-test("a check finds the same people before and after they are filed, and nobody under a former name", async () => {
+test("a check finds the same people before and after they are filed, and nobody under a removed name", async () => {
   vi.useFakeTimers();
   const { backend, as, organizationId, matterId } = await openFirm();
   const stored = await backend.run(async (ctx) => {
@@ -32,6 +32,8 @@ test("a check finds the same people before and after they are filed, and nobody 
   expect(await check(...names)).toEqual(expected);
 
   await as("lead").mutation(api.parties.update, { partyId: stored, name: "Barbara Vance", aliases: [] });
+  expect(await check(...names)).toEqual([[stored, "Barb Quill", "alias"]]);
+  await as("lead").mutation(api.parties.update, { partyId: stored, aliases: [] });
   expect(await check(...names)).toEqual([]);
   const place = { matterId, partyId: stored, role: "other" as const };
   await as("lead").mutation(api.matterParties.add, place);
