@@ -214,6 +214,8 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   await hold();
   await panel.getByText("Talking needs a speech service.").waitFor();
   await release();
+  await panel.getByRole("button", { name: "Close" }).click();
+  await panel.waitFor({ state: "detached" });
   await scriptModel({ voice: { ticket: 403 } });
   await hold();
   await panel.getByText("Voice conversations aren't enabled for your account yet.").waitFor();
