@@ -108,7 +108,7 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
   const readReply = (isWhole: boolean) => {
     chatSpeaker.setReadAloud(true);
     const reply = latestReply();
-    if (!reply) return;
+    if (!reply) return say("There's no finished answer to read yet.");
     const { text, more } = shortVersion(reply);
     if (isWhole) say(speakable(reply));
     else say(more ? `${text} The rest is on screen; say "read it all" to hear it.` : text);
