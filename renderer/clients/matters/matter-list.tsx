@@ -86,15 +86,18 @@ const COLUMNS =
 const FROM_MEDIUM = "hidden @2xl:flex";
 const FROM_WIDE = "hidden @4xl:flex";
 
-const MatterListHead = (sorting: Sorting) => (
-  <ListHead className={COLUMNS}>
-    <span />
-    <SortHeader label="Matter" column="name" {...sorting} />
-    <SortHeader label={useSay()("Practice")} column="practice" className={FROM_MEDIUM} {...sorting} />
-    <SortHeader label="Owner" column="owner" align="right" className={FROM_WIDE} {...sorting} />
-    <SortHeader label="Activity" column="activity" align="right" {...sorting} />
-  </ListHead>
-);
+function MatterListHead(sorting: Sorting) {
+  const say = useSay();
+  return (
+    <ListHead className={COLUMNS}>
+      <span />
+      <SortHeader label="Matter" column="name" {...sorting} />
+      <SortHeader label={say("Practice")} column="practice" className={FROM_MEDIUM} {...sorting} />
+      <SortHeader label="Owner" column="owner" align="right" className={FROM_WIDE} {...sorting} />
+      <SortHeader label="Activity" column="activity" align="right" {...sorting} />
+    </ListHead>
+  );
+}
 
 type MatterRowProps = RowActions & { row: MatterDirectoryRow };
 
