@@ -36,10 +36,17 @@ export function findPlaces(before: readonly Node[], now: readonly Node[], start:
   const isOpen = now.some((block) => !decided(block, "accepted")?.eq(block));
   const rejected = isOpen ? placesAmong(before, now, start, "rejected") : accepted;
   const places = new Map<Node, Place>();
-  for (const old of before) {
-    const [standing, struck] = [accepted.get(old), rejected.get(old)];
-    const place = struck?.isExact && !standing?.isExact ? struck : (standing ?? struck);
-    if (place) places.set(old, place);
+  const taken = new Set<number>();
+  for (const isExact of [true, false]) {
+    for (const old of before) {
+      // Of two blocks that resemble a present one, the other has gone.
+      const place = [accepted, rejected]
+        .map((found) => found.get(old))
+        .find((each) => each?.isExact === isExact && !taken.has(each.position));
+      if (!place || places.has(old)) continue;
+      places.set(old, place);
+      taken.add(place.position);
+    }
   }
   return places;
 }

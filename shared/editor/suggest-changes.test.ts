@@ -1,4 +1,4 @@
-import type { Node } from "@tiptap/pm/model";
+import { Fragment, type Node } from "@tiptap/pm/model";
 import { Transform } from "@tiptap/pm/transform";
 import { expect, test } from "vitest";
 import { decided } from "./open-proposals";
@@ -149,6 +149,23 @@ test.each<[string, string[][]]>([
   }
   const wordsOf = (doc: Node | undefined) => doc?.children.map(({ textContent }) => textContent);
   expect(wordsOf(decided(current, "accepted"))).toEqual(wordsOf(before));
+});
+
+test("a paragraph that was turned down takes no other one's place in the next revision", () => {
+  const versions = [
+    ["and shall the late a and counsel 7."],
+    ["shall the late a and 2026 7."],
+    ["not serve that June a may late the 6 late 2026 may.", "shall late 6 and 6 2026 7."],
+    ["June not of file a may may.", "not serve counsel that June a may late the 6 late 7 2026 may."],
+  ].map((content) => docOf({ heading: "Facts", content }));
+  let current = versions[0] as Node;
+  for (const [number, before] of versions.slice(0, -1).entries()) {
+    const after = versions[number + 1] as Node;
+    const { doc } = suggestChanges({ current, before, after, suggestionId: `v${number}` });
+    const kept = doc.children.filter(({ attrs }) => attrs.suggestion !== "insert");
+    current = number === 1 ? doc.copy(Fragment.from(kept)) : doc;
+  }
+  expect(decided(current, "rejected")?.lastChild?.textContent).toBe("and shall the late a and counsel 7.");
 });
 
 test("a list goes as a whole, also with words in it that were only proposed", () => {
