@@ -13,6 +13,7 @@ import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/tex
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/types";
+import { withNumbers } from "../../legal/word/docx-numbers";
 import type { PaperChange } from "../../tools/paper-record";
 import { type Deliverable, filingFactCheck, runCriticPass } from "../after-turn/critic";
 import { type CriticOutcome, criticNotReviewedMessage } from "../after-turn/critic-reply";
@@ -234,13 +235,13 @@ async function checkFile(
       return;
     }
     failures.push(...(await checkWhole(paper, scan, matterId, services)));
-    const { units = [], unitKind = "line", docxFont } = scan;
+    const { units = [], numbers, unitKind = "line", docxFont } = scan;
     if (!plan.isChecked) {
       if (plan.note) notChecked.push(`- ${name}: ${plan.note}`);
       return;
     }
     const text = units.join("\n");
-    found.deliverables.push({ name, text });
+    found.deliverables.push({ name, text: withNumbers(units, numbers).join("\n") });
     if (isWordFile) found.filingPapers.push(paper);
 
     for (const { isOpen, line } of placeholders(name, scan.hits)) (isOpen ? open : failures).push(line);

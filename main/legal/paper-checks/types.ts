@@ -18,6 +18,8 @@ export type DeliverableScan = {
   renderDefect?: RenderDefect;
   /** The lines of a text; the paragraphs of a Word file, followed by those of its notes. */
   units?: string[];
+  /** What Word draws before the paragraphs of the body. */
+  numbers?: string[];
   unitKind?: UnitKind;
   docxFont?: DocxFont;
 };

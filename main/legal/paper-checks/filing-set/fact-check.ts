@@ -1,5 +1,6 @@
 /** Asks a model whether papers say more than was sworn, and keeps of its answer what the papers bear out. */
 import { reportCaught } from "../../../shell/report";
+import { withNumbers } from "../../word/docx-numbers";
 import type { Complete } from "../types";
 import FACT_CONSISTENCY_SYSTEM_PROMPT from "./fact-prompt.txt?raw";
 import type { SetMember } from "./findings";
@@ -21,6 +22,9 @@ export type FactCheck = { ok: boolean; findings: string[]; reason: string };
 const SWORN: ReadonlySet<PaperKind> = new Set(["declaration", "verification"]);
 const RELYING: ReadonlySet<PaperKind> = new Set(["motion", "order", "brief"]);
 
+/** "Okafor Decl. ¶ 2" says nothing to whoever doesn't see the numbers. */
+const asPrinted = ({ paragraphs, numbers }: FilingDoc) => withNumbers(paragraphs, numbers);
+
 /** Nothing when the set lacks a sworn paper or one that relies on it. */
 export function buildFactPrompt(set: readonly SetMember[], papers: readonly FilingDoc[]): FactPrompt | undefined {
   const sworn = set.filter(({ kind }) => SWORN.has(kind));
@@ -30,8 +34,8 @@ export function buildFactPrompt(set: readonly SetMember[], papers: readonly Fili
   const section =
     (heading: string) =>
     ({ name, title }: SetMember): string => {
-      const paragraphs = papers.find((paper) => paper.name === name)?.paragraphs ?? [];
-      const text = paragraphs.map(collapse).filter(Boolean).join("\n");
+      const paper = papers.find((each) => each.name === name);
+      const text = (paper ? asPrinted(paper) : []).map(collapse).filter(Boolean).join("\n");
       const cap = Math.min(PAPER_CHARS, left);
       left -= Math.min(cap, text.length);
       const shown = text.length > cap ? `${text.slice(0, cap)}\n[…truncated…]` : text;
@@ -85,7 +89,7 @@ export function readFactFindings(reply: string, papers: readonly FilingDoc[]): s
   const isIn = (quote: unknown, name: unknown): quote is string => {
     const paper = papers.find((candidate) => candidate.name === name);
     if (!paper || typeof quote !== "string") return false;
-    const text = texts.get(paper.name) ?? normWords(paper.paragraphs.join(" "));
+    const text = texts.get(paper.name) ?? normWords(asPrinted(paper).join(" "));
     texts.set(paper.name, text);
     const words = normWords(quote);
     return words.length >= MIN_QUOTE_CHARS && text.includes(words);

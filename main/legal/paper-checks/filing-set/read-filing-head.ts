@@ -2,7 +2,13 @@
 import { baseName } from "../../../../shared/file-names";
 import { collapse, normWords, upperRatio } from "./words";
 
-export type FilingDoc = { name: string /** Tabs and line breaks kept. */; paragraphs: string[] };
+export type FilingDoc = {
+  name: string;
+  /** Tabs and line breaks kept. */
+  paragraphs: string[];
+  /** What Word draws before them. */
+  numbers?: string[];
+};
 
 export type PaperKind =
   "motion" | "declaration" | "verification" | "order" | "brief" | "notice" | "other" | "certificate_of_service";

@@ -2,6 +2,7 @@
 import { readFile } from "node:fs/promises";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
+import { docxNumbers } from "../../word/docx-numbers";
 import { docxParagraphLines } from "../../word/docx-text";
 import { analyzeFilingSet, type FilingSetAnalysis } from "./analyze";
 import type { FilingDoc } from "./read-filing-head";
@@ -31,8 +32,9 @@ export function isWordFile(path: string): boolean {
 
 async function readFilingDoc({ name, abs }: PaperFile): Promise<FilingDoc | undefined> {
   try {
-    const paragraphs = docxParagraphLines(await readFile(abs));
-    return paragraphs && { name, paragraphs };
+    const bytes = await readFile(abs);
+    const paragraphs = docxParagraphLines(bytes);
+    return paragraphs && { name, paragraphs, numbers: docxNumbers(bytes) };
   } catch (error) {
     reportCaught("filing-set-read", errorCode(error));
     return undefined;

@@ -8,6 +8,7 @@ import type { ReviewHit } from "../../../../bridge/records";
 import { errorCode } from "../../../../shared/reports";
 import { reportCaught } from "../../../shell/report";
 import { docxBodyFont, docxHasPictures } from "../../word/docx-details";
+import { docxNumbers } from "../../word/docx-numbers";
 import { docxNoteParagraphs, docxParagraphs } from "../../word/docx-text";
 import type { DeliverableScan } from "../types";
 import { standInRecordDefect } from "./drawn-records";
@@ -79,6 +80,7 @@ function scanWordFile(bytes: Uint8Array): DeliverableScan {
     ...(isEmptyBody(body) && !docxHasPictures(bytes) && { emptyBody: true }),
     ...(renderDefect && { renderDefect }),
     units,
+    numbers: docxNumbers(bytes),
     unitKind: "paragraph",
     ...(docxFont && { docxFont }),
   };
