@@ -64,7 +64,8 @@ export function citationNote(filename: string, before: number, remaining: string
   return [`⚠ ${lead}, ${open}`, ...remaining.map((line) => `- ${line}`)].join("\n");
 }
 
+/** Each gap is what a paper of its kind has to have, with " — " and what is wrong in this one, where somebody said so. */
 export function coverageNote(filename: string, gaps: string[]): string {
-  const list = gaps.map((gap) => `- ${shorten(gap, 300)}`).join("\n");
-  return `${filename} doesn't cover everything that was asked for yet:\n\n${list}`;
+  const list = gaps.map((gap) => `- ${shorten(gap.replace(/^.+? — (?=\S)/, ""), 300)}`).join("\n");
+  return `Before **${filename}** goes out, see to this:\n\n${list}`;
 }

@@ -11,6 +11,7 @@ import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
 import { courtFormatGate } from "../../legal/court/docx/court-format-gate";
+import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
@@ -447,6 +448,19 @@ test("a table that only sets two signatures beside each other is built without l
     ...table,
     headers: table.headers.map((text) => text.replaceAll("_", "\\_")),
   });
+});
+
+test("a paper cites the matter's documents without the folder that only the assistant knows", async () => {
+  const cite = (folder: string) => `[${folder}Discovery/Dale.pdf p.1: "Yes."]`;
+  const block = { type: "paragraph", text: `He said so ${cite("sources/")}.` };
+  await buildExample("docx", (spec) => JSON.stringify({ ...JSON.parse(spec), blocks: [block] }));
+  const paper = docxParagraphs(readFileSync(join(root, "Generated Documents/docx.docx")));
+  expect(paper).toContain(`He said so ${cite("")}.`);
+  await buildExample("xlsx", (spec) =>
+    spec.replace("Time records p. 3", JSON.stringify(cite("sources/")).slice(1, -1)),
+  );
+  const { units } = await scanFile(join(root, "Generated Documents/xlsx.xlsx"));
+  expect(units?.join()).toContain(cite(""));
 });
 
 test("a page break copied along with a quotation spoils no file", async () => {

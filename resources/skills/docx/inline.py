@@ -78,10 +78,14 @@ def parse(text):
     return runs
 
 
+# Where documents lie in the workspace: a reader knows no such place.
+OWN_FOLDER = re.compile(r"(?<![^\s\[;,])(?:sources|Generated Documents)/(?=[^\s\])])")
+
+
 def typeset(text):
     """Turns typewriter quotation marks into printed ones, but leaves those of a record citation in brackets."""
     pieces = re.split(r'(\[[^\[\]]*: "[^\]]*\])', text)
-    return "".join(piece if number % 2 else curl(piece) for number, piece in enumerate(pieces))
+    return "".join(OWN_FOLDER.sub("", piece) if number % 2 else curl(piece) for number, piece in enumerate(pieces))
 
 
 def curl(text):

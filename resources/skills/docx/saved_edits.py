@@ -28,7 +28,9 @@ def refuse_to_undo(path, data):
     if is_set_in_word(path, present):
         raise SpecError(
             f"Nothing was written: somebody has set {path} in Word, and built anew it would lose that. Change its words"
-            " where they stand: python3 .tolvo/skills/docx/change_words.py tells how."
+            ' where they stand: write [{"find": "words of one paragraph", "replace": "its new words"}] to'
+            " .tolvo/build/changes.json and run python3 .tolvo/skills/docx/change_words.py .tolvo/build/changes.json"
+            f' "{path}". Without arguments it tells how to add and remove paragraphs.'
             f" Add {OVER_EDITS} only where the attorney has asked for a new layout."
         )
     if not os.path.exists(record_of(path)):

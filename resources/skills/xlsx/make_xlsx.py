@@ -10,6 +10,9 @@ from openpyxl import Workbook
 from openpyxl.styles import Alignment, Border, Font, PatternFill, Side
 from openpyxl.utils import get_column_letter
 
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
+from inline import OWN_FOLDER  # noqa: E402
+
 FORMATS = {
     "text": "@",
     "number": "#,##0",
@@ -39,12 +42,12 @@ def build(spec):
 
 
 def cleaned(value):
-    """Without what no workbook may hold, such as the page break in a text copied from a PDF."""
+    """Without what no workbook may hold, such as the page break in a text copied from a PDF, and without our folders."""
     if isinstance(value, dict):
         return {key: cleaned(item) for key, item in value.items()}
     if isinstance(value, list):
         return [cleaned(item) for item in value]
-    return NOT_XML.sub("", value) if isinstance(value, str) else value
+    return OWN_FOLDER.sub("", NOT_XML.sub("", value)) if isinstance(value, str) else value
 
 
 def add_sheet(workbook, spec):
