@@ -2,12 +2,15 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
+import { findKeptParty } from "./lib/keptParty";
 import { moveSome } from "./lib/mergeParties";
 
 export const moveRest = internalMutation({
   args: { fromId: v.id("parties"), toId: v.id("parties") },
   handler: async (ctx, args) => {
-    if (await moveSome(ctx, args.fromId, args.toId))
+    // That one may have been merged into another meanwhile.
+    const kept = await findKeptParty(ctx, args.toId);
+    if (kept && (await moveSome(ctx, args.fromId, kept._id)))
       await ctx.scheduler.runAfter(0, internal.mergedParties.moveRest, args);
   },
 });

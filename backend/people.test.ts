@@ -366,6 +366,54 @@ test("a merge changes no client without the right to it, and settles no conflict
   expect(await merge(owner)).toBeNull();
 });
 
+test("a merge gives nobody the name of somebody against them unasked", async () => {
+  const { as, organizationId, matterId, partyId } = await openFirm();
+  const owner = as("owner");
+  const create = (name: string) => owner.mutation(api.parties.create, { organizationId, name });
+  const opponent = await create("Oberlin Tankers, Inc.");
+  await owner.mutation(api.matterParties.add, { matterId, partyId: opponent, role: "opposing_party" });
+  const unknown = await create("Oberlin Tankers");
+  const merge = (keepId: Id<"parties">, mergeId: Id<"parties">) =>
+    owner.mutation(api.parties.merge, { keepId, mergeId }).catch((error) => JSON.stringify(error.data));
+  for (const ids of [[partyId, unknown] as const, [unknown, partyId] as const])
+    expect(await merge(...ids)).toContain("Oberlin Tankers, Inc. stands on the other side of Harlow v. Ostrava");
+  // The way out that it names.
+  const reason = { roleConflictReason: "Another company of that name." };
+  await owner.mutation(api.parties.update, { partyId, aliases: ["Oberlin Tankers"], ...reason });
+  expect(await merge(partyId, unknown)).toBeNull();
+});
+
+test("conflict checks find an insurer's matters while they move to the kept record, and after", async () => {
+  vi.useFakeTimers();
+  const { backend, as, people, organizationId } = await openFirm();
+  const owner = as("owner");
+  // Stored by an earlier version, whose names nobody has filed yet.
+  const [insurer, group, holding] = await backend.run(async (ctx) => {
+    const make = (name: string) => ctx.db.insert("parties", { organizationId, name });
+    const made = [await make("Zenith Mutual"), await make("Quorum Group"), await make("Ardent Holding")] as const;
+    const matter = { organizationId, status: "active" as const, createdByUserId: people.owner, updatedAt: 1 };
+    for (let i = 0; i < 101; i++) {
+      const matterId = await ctx.db.insert("projects", { ...matter, name: `Claim ${i}` });
+      const role = i === 100 ? "opposing_party" : "other";
+      await ctx.db.insert("matterParties", { organizationId, matterId, partyId: made[0], role });
+    }
+    return made;
+  });
+  const isFound = async () =>
+    (await owner.query(api.conflicts.preview, { organizationId, names: ["Zenith Mutual"] })).some(
+      ({ matchedRole }) => matchedRole === "opposing_party",
+    );
+  await owner.mutation(api.parties.merge, { keepId: group, mergeId: insurer });
+  expect(await isFound()).toBe(true);
+  // The kept one is merged, too, and done before the rest arrives.
+  await owner.mutation(api.parties.merge, { keepId: holding, mergeId: group });
+  const rest = { fromId: group, toId: holding };
+  for (let step = 0; step < 2; step++) await backend.mutation(internal.mergedParties.moveRest, rest);
+  await backend.mutation(internal.mergedParties.moveRest, { fromId: insurer, toId: group });
+  expect(await isFound()).toBe(true);
+  vi.useRealTimers();
+});
+
 test("the company that a legal department works for is an organisation, and its letters come from there", async () => {
   const { as } = await openFirm();
   const lead = as("lead");

@@ -6,8 +6,8 @@ import { isMatterAdmin } from "../access";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
-import { isMarkedClient, nameForCheck, placeForCheck, standings } from "./conflicts/conflictHits";
-import { fileNames } from "./conflicts/filedNames";
+import { isMarkedClient, nameForCheck, opponentsNamed, placeForCheck, standings } from "./conflicts/conflictHits";
+import { allNamesOf, fileNames } from "./conflicts/filedNames";
 import { invalid, refuse } from "./errors";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
 
@@ -52,6 +52,8 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
     clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
     clientStatus: keep.clientStatus ?? merged.clientStatus,
   });
+  // Until all its matters have moved, conflict checks find them by these; of a closed record nobody files any.
+  await fileNames(ctx, merged._id);
   // A current client must not leave the firm's lists with a closed record.
   if (!merged.archivedAt) await reopenClient(ctx, keep._id);
   await ctx.db.patch(merged._id, {
@@ -142,6 +144,33 @@ async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promi
     own,
     other,
     (ours, theirs) => `Put ${ours} in the place of ${theirs} there first, under People: it asks for the reason.`,
+  );
+  await refuseOpponentsName(ctx, own, other);
+  await refuseOpponentsName(ctx, other, own);
+}
+
+/** The matters of one will stand under the names of the other, too, which may be those of somebody against them. */
+async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Promise<void> {
+  const known = allNamesOf(ours.party);
+  const names = allNamesOf(theirs.party).filter((name) => !known.includes(name));
+  const found = await opponentsNamed(ctx, ours.party, names);
+  if (found.length === 0) return;
+  // Whoever is against both, or of a like name anyway, was looked at when they were put there.
+  const reviewed = new Set(
+    [...(await opponentsNamed(ctx, ours.party, known)), ...(await opponentsNamed(ctx, theirs.party, names))].map(
+      ({ party }) => party._id,
+    ),
+  );
+  const clash = found.find(({ party }) => party._id !== theirs.party._id && !reviewed.has(party._id));
+  if (!clash) return;
+  const { name } = ours.party;
+  const side = OUR_SIDE.includes(clash.role) ? "on the firm's side" : "on the other side";
+  const where = clash.matter
+    ? `stands ${side} of ${await placeForCheck(ctx, clash.matter)}`
+    : "is a client of the firm";
+  refuse(
+    "ROLE_CONFLICT",
+    `${clash.party.name} ${where}, and ${name} would get a name like that: “${names.join("”, “")}”. If that is right, add it to the other names of ${name} first: it asks for the reason.`,
   );
 }
 
