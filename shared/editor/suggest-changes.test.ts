@@ -241,15 +241,15 @@ test("two new paragraphs in a long paper leave the others alone", () => {
 
 /** Changes a text or two of a list: a word, an alignment, an item more or less. */
 function revised(texts: readonly string[], below: (end: number) => number): string[] {
-  const words = () => Array.from({ length: 6 }, () => `word${below(90)}`);
+  const words = () => Array.from({ length: 6 }, () => `word${below(12)}`);
   const place = below(texts.length);
   const text = texts[place] ?? "";
   const changed = [
     [text, words().join(" ")],
     texts.length > 1 ? [] : [text],
     [text.startsWith("::") ? text.slice(12) : `::center:: ${text}`],
-    [text.replace(/word\d+/, `word${below(90)}`)],
-    [`${text} word${below(90)}`],
+    [text.replace(/word\d+/, `word${below(12)}`)],
+    [`${text} word${below(12)}`],
   ][below(5)];
   return texts.toSpliced(place, 1, ...(changed ?? []));
 }

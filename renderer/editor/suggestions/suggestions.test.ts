@@ -1,9 +1,13 @@
 // @vitest-environment happy-dom
 import { Editor, type JSONContent } from "@tiptap/core";
+import type { Node } from "@tiptap/pm/model";
 import { afterEach, expect, test } from "vitest";
-import { documentExtensions } from "../../../shared/editor/schema";
+import { paperToDoc } from "../../../shared/editor/paper";
+import { documentExtensions, paperSchema } from "../../../shared/editor/schema";
+import { suggestChanges } from "../../../shared/editor/suggest-changes";
 import { docToSections, type EditorNode } from "../../../shared/editor/to-sections";
-import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt } from "./decide";
+import { createChance } from "../../../shared/testing/chance";
+import { acceptAll, acceptAt, acceptSuggestion, rejectAll, rejectAt, rejectSuggestion } from "./decide";
 import { controlTargets, findQuoteRange, findSuggestions } from "./find";
 import { keepOwn, OwnWords } from "./own-words";
 import { PinnedHighlight, pinnedKey } from "./pinned-highlight";
@@ -123,6 +127,48 @@ test("blocks come and go whole, and what replaces a section's first block begins
   open(...blocks).setEditable(false);
   acceptSuggestion(editor, "unlabeled");
   expect(words()).toEqual(["old", "new", "loose"]);
+});
+
+test("whatever is revised and decided, each word that somebody typed meanwhile stands there once", () => {
+  for (let seed = 1; seed <= 40; seed++) {
+    const chance = createChance(seed);
+    // Few words, so that some stand beside the same ones.
+    const sentence = () =>
+      Array.from({ length: 7 }, () => `${chance.pick(["the", "word"])}${chance.below(9)}`).join(" ");
+    const docOf = (content: string[]) => paperToDoc({ sections: [{ heading: "Facts", content }] }) as Node;
+    let texts = [sentence(), sentence(), sentence()];
+    let before = docOf(texts);
+    let current = before;
+    const typed = ["one", "two", "three", "four"];
+    for (const word of typed) {
+      texts = texts.toSpliced(chance.below(texts.length), chance.below(2), ...[sentence()].slice(chance.below(2)));
+      if (texts.length === 0) texts = [sentence()];
+      const place = chance.below(texts.length);
+      texts[place] = texts[place]?.replace(/ \S+$/, ` word${chance.below(9)}`) ?? "";
+      const after = docOf(texts);
+      open(...(suggestChanges({ current, before, after, suggestionId: word }).doc.toJSON().content ?? []));
+      const proposals = findSuggestions(editor.state.doc);
+      if (proposals.length > 0 && chance.once(2))
+        chance.pick([acceptSuggestion, rejectSuggestion])(editor, chance.pick(proposals).suggestionId);
+      const places: number[] = [];
+      editor.state.doc.descendants((node, position) => {
+        for (const { index } of node.text?.matchAll(/\b/g) ?? []) places.push(position + index);
+      });
+      const at = chance.pick(places);
+      editor.view.dispatch(keepOwn(editor.state.tr.insertText(` ${word} `, at), at, ` ${word} `));
+      [current, before] = [paperSchema.nodeFromJSON(editor.getJSON()), after];
+      editor.destroy();
+    }
+    for (const decide of [acceptAll, rejectAll]) {
+      open(...current.toJSON().content);
+      decide(editor);
+      const found = words()
+        .join(" ")
+        .match(/one|two|three|four/g);
+      expect(found?.sort(), `Run ${seed}`).toEqual([...typed].sort());
+      editor.destroy();
+    }
+  }
 });
 
 test("a quotation is found in other letters and blanks, and stays marked while people type", () => {
