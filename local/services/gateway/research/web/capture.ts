@@ -23,7 +23,6 @@ export type Capture = {
   png?: string;
 };
 
-const CAPTURE_LIMIT_MS = 45_000;
 const LOAD_LIMIT_MS = 20_000;
 /** Pages go on loading things for ever; what shows by then is the page. */
 const REST_LIMIT_MS = 5_000;
@@ -35,10 +34,12 @@ const MAX_PICTURE_HEIGHT = 12_000;
 /** Each takes a browser of its own, and somebody works on this machine. */
 const AT_ONCE = 3;
 
-export async function captureWeb(address: string, findPlace: FindPlace): Promise<Capture> {
+export async function captureWeb(address: string, findPlace: FindPlace, limitMs: number): Promise<Capture> {
   const file = await readWeb(address, findPlace);
   requireShown(file);
-  return inTurn(() => (file.type === "application/pdf" ? capturePdf(file) : captureInBrowser(file, findPlace)));
+  return inTurn(() =>
+    file.type === "application/pdf" ? capturePdf(file) : captureInBrowser(file, findPlace, limitMs),
+  );
 }
 
 let free = AT_ONCE;
@@ -86,7 +87,7 @@ async function capturePdf({ url, body }: WebFile): Promise<Capture> {
   }
 }
 
-async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Capture> {
+async function captureInBrowser(file: WebFile, findPlace: FindPlace, limitMs: number): Promise<Capture> {
   const executablePath = requireBrowser();
   const guard = await startGuard(findPlace, MAX_TRAFFIC_BYTES);
   let browser: Browser | undefined;
@@ -113,7 +114,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
     const started = browser;
     const tooLong = new Promise<never>((_, fail) => {
       const end = () => fail(new HttpError(501, "The page took too long to draw.", "page_unreachable"));
-      timer = setTimeout(end, CAPTURE_LIMIT_MS);
+      timer = setTimeout(end, limitMs);
     });
     const context = await started.newContext({
       viewport: WINDOW,

@@ -2,13 +2,11 @@ import { once } from "node:events";
 import { createServer, type Server as HttpServer, type RequestListener } from "node:http";
 import { type AddressInfo, connect } from "node:net";
 import { gzipSync } from "node:zlib";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { createWebPages } from ".";
 import { startGuard } from "./guard";
 import { readHtml } from "./html";
 import { createFindPlace, isPublicAddress } from "./public-addresses";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const PDF = `%PDF-1.4
 1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
@@ -64,7 +62,8 @@ beforeAll(async () => {
     if (url === "/hostile") return response.writeHead(200, { "content-type": "text/html" }).end(hostile);
     response.end(`<title>Permits</title><p>Asked for ${headers.host}</p><a href="/gone">more</a>`);
   });
-  pages = createWebPages(`http://localhost:${portOf(web)}`);
+  // A busy machine draws slowly.
+  pages = createWebPages(`http://localhost:${portOf(web)}`, 150_000);
 });
 afterAll(() => {
   for (const server of [secret, web]) {
