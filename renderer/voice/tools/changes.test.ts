@@ -33,6 +33,15 @@ test("a conflict is heard before the yes, and what was heard is recorded", async
   expect(clients.filter(({ name }) => name === "Jane Smith")).toHaveLength(2);
 });
 
+test("a legal department opens its matters for the company, and has no clients", async () => {
+  const { talk, backend: server, organizationId, partyId } = await openSpokenFirm();
+  await server.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house", companyPartyId: partyId }));
+  const { call } = talk("/today");
+  expect(await call("create_client", { name: "Sam Otter" })).toMatchObject({ ok: false });
+  expect(await call("create_matter", { opposingParty: "Harbor Lane LLC" })).toMatchObject({ ok: true });
+  expect(bodyShown().slice(0, 2)).toEqual([expect.stringMatching(/^Company: Harlow/), "Counterparty: Harbor Lane LLC"]);
+});
+
 test("only what was said is changed, and each change is shown with what stood there", async () => {
   const { talk, as, organizationId } = await openSpokenFirm();
   const lead = as("lead");

@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { EMPTY_CLIENT, mayLead, toClientArgs } from "../../intake/new-client/client-form";
 import { normalizePhone } from "../../kit";
+import { editionProfile } from "../../platform/editions";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { meansTheOneOnScreen } from "../words/references";
 import { asksToRename } from "../words/requests-to-the-app";
@@ -92,6 +93,10 @@ export function createClientTools(world: VoiceWorld, finder: Finder): Handlers<C
     async create_client({ name, kind, status, leadAttorney, ...details }) {
       const organizationId = world.organizationId();
       if (!organizationId) return NO_FIRM;
+      const seat = await server.query(backend.organizationMembers.mySeat, { organizationId });
+      if (!editionProfile(seat?.edition).surfaces.clients) {
+        return { ok: false, message: "A legal department has no clients: every matter is for the company." };
+      }
       if (!name) return { ok: false, message: "Ask for the client's full name." };
       const found = leadAttorney
         ? await findLead(leadAttorney, organizationId, " Ask again, or leave the lead attorney unassigned.")

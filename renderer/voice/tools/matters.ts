@@ -1,5 +1,6 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
+import { editionProfile } from "../../platform/editions";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
@@ -29,7 +30,14 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
     async create_matter({ clientName, matterName, opposingParty, description }) {
       const organizationId = world.organizationId();
       if (!organizationId) return { ok: false, message: "No firm is active." };
-      const found = await findClient(clientName);
+      const seat = await server.query(backend.organizationMembers.mySeat, { organizationId });
+      const { surfaces, clientNoun, otherSideNoun } = editionProfile(seat?.edition);
+      const { companyPartyId, companyName = "" } = seat ?? {};
+      // A legal department works for its company alone.
+      const found =
+        !surfaces.clients && companyPartyId
+          ? { client: { _id: companyPartyId, name: companyName } }
+          : await findClient(clientName);
       if (!("client" in found)) return found.refusal;
       const { client } = found;
       const versus = opposingParty && `${client.name} v. ${opposingParty}`;
@@ -45,8 +53,8 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
       askVoiceConfirm({
         title: `Create matter "${name}"?`,
         body: [
-          `Client: ${client.name}`,
-          opposingParty && `Opposing party: ${opposingParty}`,
+          `${clientNoun}: ${client.name}`,
+          opposingParty && `${otherSideNoun}: ${opposingParty}`,
           description && `About: ${description}`,
           summary.spoken,
           conflictResolution ? REVIEW_LINE : "",
