@@ -34,12 +34,27 @@ test("no page of a legal department speaks of a law firm", async () => {
   const pages = others.flatMap((path, place) => [path, ...admin.slice(place, place + 1)]);
   for (const path of [...sections.map((section) => `${matter}?section=${section}`), ...pages]) {
     await page.evaluate((to) => location.assign(`#${to}`), path);
-    await page.waitForLoadState("networkidle");
-    await expect.poll(() => page.locator("main [role=status][aria-label=Loading]").count()).toBe(0);
+    await settled(page);
     for (const text of await wordsOfLawFirm(page)) said.add(`${path}: ${text}`);
   }
   expect([...said]).toEqual([]);
 });
+
+/** Until a page says the same twice, a part of it may still be on its way. */
+async function settled(page: Page): Promise<void> {
+  let before = "";
+  await expect
+    .poll(
+      async () => {
+        const now = await page.locator("body").innerText();
+        const isSame = now === before;
+        before = now;
+        return isSame;
+      },
+      { interval: 300 },
+    )
+    .toBe(true);
+}
 
 async function wordsOfLawFirm(page: Page): Promise<string[]> {
   const hints = await page.evaluate(() =>

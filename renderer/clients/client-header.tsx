@@ -39,7 +39,7 @@ export function ClientHeader({ partyId, showsName }: ClientHeaderProps) {
           }`}
         >
           {!showsName && !isCompany && <ChevronLeft aria-hidden="true" className="icon icon-sm" />}
-          <SteadyLabel show={kind} labels={KINDS.map((label) => say(label))} align="start" />
+          <SteadyLabel show={kind} labels={[...new Set(KINDS.map((label) => say(label)))]} align="start" />
         </button>
         {showsName && (
           <p dir="auto" title={name} className="w-full animate-fade-in truncate text-left font-semibold">

@@ -23,10 +23,11 @@ export function ClientMatters({ matters, isCompany, onChangeRole }: ClientMatter
     return {
       ...matter,
       key: matterPartyId,
-      subline: (
+      // Every matter of a legal department is its company's.
+      subline: !isCompany && (
         <>
           {roleLine(matter)}
-          {!isCompany && change && (
+          {change && (
             <button
               type="button"
               data-tip={clientOfRecord ? "The client is changed in the matter's Settings" : undefined}
