@@ -265,7 +265,8 @@ async function checkFile(
     try {
       const rules = await courtRuleGateFindings(units, unitKind, citations);
       for (const { pattern, snippet } of rules) {
-        (UNCONFIRMED.test(pattern) ? open : failures).push(`- ${name}: ${snippet}`);
+        if (UNCONFIRMED.test(pattern)) open.push(FAILURES.unconfirmed(name, snippet));
+        else failures.push(`- ${name}: ${snippet}`);
       }
     } catch (error) {
       reportError("delivery-gate-court-rules", error);

@@ -15,6 +15,8 @@ export const FAILURES = {
     `- ${name}: the document body is EMPTY (no text at all). The render produced nothing — rebuild the file with the skill builder and confirm it has content. ${NOT_SAVED} does; the previous version stays current.`,
   placeholder: (name: string, placeholder: string, around: string) =>
     `- ${name}: "${placeholder}" was left to be filled in ("${around}"). Put in what the matter or the user says. If it has to stay open, leave it and name it in your reply.`,
+  unconfirmed: (name: string, note: string) =>
+    `- ${name}: ${note.replace(/\.$/, "")}. Where it is right as far as you can tell, leave it, and ask the user in your reply to confirm it.`,
   notInOpinion: (name: string, caseName: string, quote: string) =>
     `- ${name}: “${quote}” is quoted from ${caseName}, but these words don't stand in its opinion. Quote what readOpinion returns, word for word, or take the quotation out. Make sure that the opinion says what you cite it for.`,
   unreadOpinion: (name: string, caseName: string) =>

@@ -37,6 +37,14 @@ const SKILL_LABELS: Record<string, string> = {
   "compliance-review": "Setting up the compliance review",
 };
 
+/** From these files papers are built: nobody but the assistant sees them. */
+const WORKING_FILE = /^(?:\.\/)?\.tolvo\//;
+
+function writingLabel(path: string): string {
+  if (WORKING_FILE.test(path)) return "Preparing the draft";
+  return path ? `Writing ${path}` : "Writing a file";
+}
+
 const STATUTE_CORPORA: Record<string, string> = {
   regulations: "regulations",
   rules: "court rules",
@@ -49,7 +57,7 @@ const LABELS: Record<string, Labeller> = {
   viewDocument: ({ text }) =>
     text("path") ? `Viewing ${sourceName(text("path"))} page by page` : "Viewing a document",
   viewVideo: ({ text }) => (text("path") ? `Watching ${sourceName(text("path"))}` : "Watching a video"),
-  writeFile: ({ text }) => (text("path") ? `Writing ${text("path")}` : "Writing a file"),
+  writeFile: ({ text }) => writingLabel(text("path")),
   listFiles: () => "Listing files",
   search: ({ text }) => (text("query") ? `Searching “${text("query")}”` : "Searching the matter"),
   run: () => "Running analysis",

@@ -55,6 +55,14 @@ describe("folding a turn", () => {
     expect(state.blocks).toMatchObject([{ status: "error" }]);
   });
 
+  test.each([
+    [0, "done"],
+    [1, "error"],
+    [null, "error"], // it was stopped
+  ])("a program that ends with %s is %s", (code, status) => {
+    expect(fold(start("a", "run"), result("a", "run", { code, stdout: "" })).blocks).toMatchObject([{ status }]);
+  });
+
   test("a refused step is blocked, a broken one failed, and what still runs at the end did not finish", () => {
     const error = (id: string, expected?: true): AgentUpdate => ({
       type: "tool-error",
@@ -108,6 +116,7 @@ test("a paper that a later program removed or renamed is shown no more", () => {
 
 test.each([
   ["readFile", { path: ".tolvo/text/sources/Lease.pdf.txt" }, "Reading Lease.pdf (extracted text)"],
+  ["writeFile", { path: ".tolvo/build/motion.json" }, "Preparing the draft"],
   [
     "waitForImports",
     { count: 1 },

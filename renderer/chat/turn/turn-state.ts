@@ -83,18 +83,20 @@ function startStep(state: TurnState, { toolCallId, toolName, toolInput }: Update
 function finishStep(state: TurnState, update: Update<"tool-result">): TurnState {
   const { toolCallId: id, toolName, durationMs } = update;
   const result = shownResult(update.result);
+  const ending = shellExitOf(toolName, result);
+  // A document that could not be had is answered with the way on, not with a failure.
+  const hasFailed = field(result, "isUnread") === true || !(ending.exitCode === undefined || ending.exitCode === 0);
   const step = findStep(state.blocks, id);
   const blocks = changeStep(state.blocks, id, (running) => ({
     ...running,
-    // A document that could not be had is answered with the way on, not with a failure.
-    status: field(result, "isUnread") === true ? "error" : "done",
+    status: hasFailed ? "error" : "done",
     ...answersOf(running, result),
     ...proposalOf(running, result),
   }));
   return {
     ...state,
     blocks: step ? [...withoutRemoved(blocks, result), ...newDocuments(state, step, result)] : blocks,
-    toolEvents: [...state.toolEvents, { kind: "result", id, durationMs, ...shellExitOf(toolName, result) }],
+    toolEvents: [...state.toolEvents, { kind: "result", id, durationMs, ...ending }],
   };
 }
 
