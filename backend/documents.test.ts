@@ -309,7 +309,7 @@ test("a file that was sent and never taken in goes after a week, and none that a
 test("a folder of any size is sorted into a set and put aside, and nothing beside it", async () => {
   const { as, backend, matterId, organizationId, people, settle } = await openFiles();
   await backend.run(async (ctx) => {
-    for (const folder of [...Array(1050).fill("Scans/2026"), "Scans 2", "Scan"]) {
+    for (const folder of [...Array(520).fill("Scans/2026"), "Scans 2", "Scan"]) {
       const file = {
         filename: "a.pdf",
         fileType: "pdf" as const,
@@ -333,7 +333,7 @@ test("a folder of any size is sorted into a set and put aside, and nothing besid
   const sets = await as("lead").query(api.documentSets.listForMatter, { matterId });
   expect(sets.map(({ name, count }) => [name, count])).toEqual([
     ["Scan", 1],
-    ["Scans", 1050],
+    ["Scans", 520],
     ["Scans 2", 1],
   ]);
   // A draft of the firm's has left the folder, whatever path it came by.

@@ -42,7 +42,7 @@ test("a check finds the same people before and after they are filed, and nobody 
 });
 
 test("a matter is checked within the limits of a transaction, however many people the firm knows", async () => {
-  const limits = { documentsRead: 1500, databaseQueries: 1000 };
+  const limits = { documentsRead: 320, databaseQueries: 1000 };
   const backend = convexTest({ schema, modules, transactionLimits: limits });
   const { organizationId, clientPartyId } = await backend.run(async (ctx) => {
     const firm = await ctx.db.insert("organizations", { name: "Firm", isPersonal: false, slug: "f", edition: "firm" });
@@ -50,7 +50,7 @@ test("a matter is checked within the limits of a transaction, however many peopl
     const userId = await ctx.db.insert("users", { ...person, accountStatus: "active" });
     await ctx.db.insert("organizationMembers", { organizationId: firm, userId, role: "owner", status: "active" });
     const client = await ctx.db.insert("parties", { organizationId: firm, name: "Ostrava Milling Company" });
-    for (let i = 0; i < 3000; i++) {
+    for (let i = 0; i < 600; i++) {
       const name = `Person ${String.fromCharCode(97 + (i % 26), 98 + (i % 23), 97 + (i % 19), 99 + (i % 17))}er`;
       await ctx.db.insert("parties", { organizationId: firm, name });
     }

@@ -61,36 +61,39 @@ test("what is closed to somebody stays closed, whichever function is called with
     await ctx.db.patch(supportGrants as Id<"supportGrants">, grant);
   });
 
-  /** Calls it and takes back what it wrote. */
+  // Reading them takes most of the time, and no call that is taken back changes them for the next.
+  const read = async (ctx: Pick<MutationCtx, "db">, rows: Set<string>) =>
+    JSON.stringify(await Promise.all([...rows].map((id) => ctx.db.get(id as Id<TableNames>))));
+  /** Calls it and takes back what it wrote; `before` is what the rows hold. */
   const attempt = async (
     caller: Caller,
     { name, kind }: (typeof functions)[number],
     args: unknown,
     rows: Set<string>,
+    before: string,
   ) => {
-    const read = (ctx: Pick<MutationCtx, "db">) => Promise.all([...rows].map((id) => ctx.db.get(id as Id<TableNames>)));
     const reference = makeFunctionReference<never>(name);
     let answer: unknown;
     let isChanged = false;
     if (kind === "mutation") {
       const undone = caller.run(async (ctx) => {
-        const before = JSON.stringify(await read(ctx));
         answer = await ctx.runMutation(reference, args as never);
-        isChanged = JSON.stringify(await read(ctx)) !== before;
+        isChanged = (await read(ctx, rows)) !== before;
         throw new Error("Take it back.");
       });
       await undone.catch(() => undefined);
     } else {
-      const before = kind === "action" && JSON.stringify(await backend.run(read));
       answer = await (caller[kind] as (...call: unknown[]) => Promise<unknown>)(reference, args).catch(() => undefined);
-      isChanged = kind === "action" && JSON.stringify(await backend.run(read)) !== before;
+      isChanged = kind === "action" && (await backend.run((ctx) => read(ctx, rows))) !== before;
     }
     return { isChanged, text: JSON.stringify(answer ?? "") };
   };
 
+  const readAll = (rows: Set<string>) => backend.run((ctx) => read(ctx, rows));
+  const sealed = await readAll(ofMatter);
   const done = { read: [] as string[], changed: [] as string[] };
   for (const each of functions.filter(({ kind }) => kind !== "action")) {
-    const { isChanged, text } = await attempt(as("lead"), each, fill(each.args, ids), ofMatter);
+    const { isChanged, text } = await attempt(as("lead"), each, fill(each.args, ids), ofMatter, sealed);
     if (/sealed/.test(text)) done.read.push(each.name);
     if (isChanged) done.changed.push(each.name);
   }
@@ -108,11 +111,12 @@ test("what is closed to somebody stays closed, whichever function is called with
     ["who leads another matter of the firm", as("outsider"), ofMatter, /sealed/, own.outsider],
   ] as [string, Caller, Set<string>, RegExp | undefined, Ids | undefined][]) {
     const faults: string[] = [];
+    const before = await readAll(rows);
     for (const each of functions) {
       const closed = fill(each.args, ids);
       // Also with a single closed id among the caller's own, which passes when only the others are looked at.
       for (const args of [closed, ...(ownIds ? mixes(fill(each.args, ownIds), closed) : [])]) {
-        const { isChanged, text } = await attempt(caller, each, args, rows);
+        const { isChanged, text } = await attempt(caller, each, args, rows, before);
         if (isChanged || secret?.test(text)) faults.push(`${each.name} ${JSON.stringify(args)}`);
       }
     }
