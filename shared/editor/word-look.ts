@@ -55,6 +55,16 @@ export type BreakPlace = "above" | "below" | "both" | "before" | "section";
 /** Pasted markup and colleagues' steps may say anything: only a name or a number gets into a style. */
 const nameOf = (value: unknown) => String(value).replace(/[^\p{L}\p{N} .-]/gu, "");
 const colorOf = (value: unknown) => (/^#[0-9a-f]{6}$/i.test(String(value)) ? String(value) : "inherit");
+
+export const isDark = (color: string): boolean => {
+  const [red = 0, green = 0, blue = 0] = (color.match(/[0-9a-f]{2}/gi) ?? []).map((part) => Number.parseInt(part, 16));
+  return 0.3 * red + 0.59 * green + 0.11 * blue < 60;
+};
+
+/** Letters without a colour of their own are printed in white on a dark ground: nobody may take them for blacked out. */
+const groundStyle = (shade: string): string =>
+  `background: ${colorOf(shade)}${isDark(shade) ? "; color: #ffffff" : ""}`;
+
 const SANS =
   /arial|calibri|helvet|sans|verdana|tahoma|aptos|segoe|carlito|gothic|grande|franklin|trebuchet|candara|corbel/i;
 
@@ -83,7 +93,7 @@ function paragraphStyle(look: ParagraphLook, textAlign: unknown): string {
     `text-indent: ${Number(first)}pt`,
     `line-height: ${lineHeight ? `${Number(lineHeight)}pt` : Math.round(Number(lines) * SINGLE_LINE_EM * 1000) / 1000}`,
     `text-align: ${textAlign === "center" || textAlign === "right" ? textAlign : justify ? "justify" : "left"}`,
-    ...(shade ? [`background: ${colorOf(shade)}`] : []),
+    ...(shade ? [groundStyle(shade)] : []),
     ...(look.tab ? [`tab-size: ${Number(look.tab)}pt`] : []),
     ...(first < 0 ? [`--tde-hanging: ${-Number(first)}pt`] : []),
     // The editor's own headings are larger than text, and bold.
@@ -127,7 +137,7 @@ export const WordLook = Extension.create({
       {
         types: ["tableCell", "tableHeader"],
         attributes: {
-          look: kept("data-cell-look", ({ shade }: CellLook) => (shade ? `background: ${colorOf(shade)}` : "")),
+          look: kept("data-cell-look", ({ shade }: CellLook) => (shade ? groundStyle(shade) : "")),
         },
       },
       {

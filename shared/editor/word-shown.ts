@@ -3,7 +3,7 @@
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
-import type { ParagraphLook, TextLook } from "./word-look";
+import { isDark, type ParagraphLook, type TextLook } from "./word-look";
 import type { Numbering, NumberPlace } from "./word-numbering";
 import { halfPoints, type Reading, type WordStyles } from "./word-styles";
 
@@ -86,11 +86,6 @@ const MARKERS: Record<string, string> = {
   darkGray: "#808080",
   lightGray: "#c0c0c0",
 };
-const isDark = (color: string) => {
-  const [red = 0, green = 0, blue = 0] = (color.match(/[0-9a-f]{2}/gi) ?? []).map((part) => Number.parseInt(part, 16));
-  return 0.3 * red + 0.59 * green + 0.11 * blue < 60;
-};
-
 const shadeOf = (xml: string, from: XmlElement | undefined) => {
   const shading = childOf(from, "w:shd");
   return shading && fillOf(xml, shading);
@@ -139,7 +134,9 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
           ...said("w:spacing", lineOf),
           newPage: isOn(xml, childOf(properties, "w:pageBreakBefore")) || undefined,
           justify: said("w:jc", saidOf) === "both" ? (true as const) : undefined,
-          shade: shadeOf(xml, properties),
+          shade: childOf(properties, "w:shd")
+            ? shadeOf(xml, properties)
+            : styles.first(style, "w:pPr", "w:shd", fillOf),
           font: font === usual.font ? undefined : font,
           // An empty line is as high as its end is set.
           size: (height && halfPoints(xml, height)) ?? (size === usual.sizePt ? undefined : size),
@@ -198,7 +195,8 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
 
   function backOf(look: XmlElement | undefined, said: (name: string, read: Reading<string>) => string | undefined) {
     const marker = said("w:highlight", saidOf);
-    return (marker && MARKERS[marker]) ?? shadeOf(xml, look) ?? said("w:shd", fillOf);
+    // Whoever took the black off words whose style has it wants them to be read.
+    return (marker && MARKERS[marker]) ?? (childOf(look, "w:shd") ? shadeOf(xml, look) : said("w:shd", fillOf));
   }
 }
 

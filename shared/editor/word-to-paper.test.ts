@@ -102,6 +102,34 @@ test("a heading in the firm's own style is one, and its number no item of the li
   ]);
 });
 
+test("words on a black ground are shown as they are printed: in white, unless they are black themselves", () => {
+  const black = '<w:shd w:val="clear" w:fill="000000"/>';
+  const bare = '<w:shd w:val="clear" w:fill="auto"/>';
+  const answer = read(
+    [
+      p("By its style", '<w:pStyle w:val="Dark"/>'),
+      p("Bare again", `<w:pStyle w:val="Dark"/>${bare}`),
+      p("Blacked out", black, '<w:color w:val="000000"/>'),
+      p("Bare words", "", `<w:rStyle w:val="DarkWords"/>${bare}`),
+    ].join(""),
+    {
+      "word/styles.xml": `<w:styles ${NS}><w:style w:type="paragraph" w:styleId="Dark"><w:pPr>${black}</w:pPr></w:style><w:style w:type="character" w:styleId="DarkWords"><w:rPr>${black}</w:rPr></w:style></w:styles>`,
+    },
+  );
+  const doc = answer.ok ? paperToDoc(answer.paper) : undefined;
+  const drawn = doc?.children.map((block) => {
+    const style = JSON.stringify(block.type.spec.toDOM?.(block));
+    return [/background[^;]*(?:; color[^;"]*)?/.exec(style)?.[0], block.firstChild?.marks.map(({ attrs }) => attrs)];
+  });
+  const text = { font: null, size: null, color: null, back: null, caps: null };
+  expect(drawn).toEqual([
+    ["background: #000000; color: #ffffff", []],
+    [undefined, []],
+    ["background: #000000; color: #ffffff", [{ ...text, color: "#000000" }]],
+    [undefined, []],
+  ]);
+});
+
 test("a table without lines, as for two signatures, gets none", () => {
   const styles = `<w:styles ${NS}><w:style w:type="table" w:styleId="Grid"><w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:tblPr></w:style><w:style w:type="table" w:styleId="Own"><w:basedOn w:val="Grid"/></w:style></w:styles>`;
   const table = (properties: string) =>

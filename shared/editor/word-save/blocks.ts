@@ -108,9 +108,11 @@ function writeTexts(
   stretch.forEach(({ old, now }, index) => {
     if (!now?.isTextblock) return;
     const origin = old ?? moved.get(now);
-    const near = [...items.slice(0, start + index).reverse(), ...items.slice(start + index + 1)].flatMap((item) =>
-      item.old && isOldText(item.old) ? [item.old] : [],
-    );
+    const words = now.textContent.trim();
+    // What a paragraph was parted from shows best how it is set, then whatever stands beside it.
+    const source = stretch.filter((item) => words !== "" && item.old?.node.textContent.includes(words));
+    const beside = [...items.slice(0, start + index).reverse(), ...items.slice(start + index + 1)];
+    const near = [...source, ...beside].flatMap((item) => (item.old && isOldText(item.old) ? [item.old] : []));
     shells.set(now, models.shellFor(now, origin && isOldText(origin) ? origin : undefined, near));
   });
   const { words, left } = wordsOf(paper, stretch, shells, moved);

@@ -14,6 +14,9 @@ export function matchLetters(before: string, after: string): Int32Array {
     ...differences(...texts),
     { from: old.length, to: old.length, start: now.length, end: now.length },
   ]) {
+    // A blank alone between new words is as new as they are: else they stood in the link that it was once part of.
+    const isStray = place > 0 && from < old.length && from - place === 1 && old[place]?.text.trim() === "";
+    if (isStray && !LINE_SIGN.test(old[place]?.text ?? "")) [place, target] = [from, start];
     for (; place < from; place++, target++)
       keep(old[place]?.at ?? 0, now[target]?.at ?? 0, old[place]?.text.length ?? 0);
     const [oldStart, oldEnd] = [old[from]?.at ?? before.length, old[to]?.at ?? before.length];
@@ -56,6 +59,9 @@ function commonPieces(gone: string, come: string): [from: number, start: number,
   }
   return pieces;
 }
+
+/** Each is something of its own in the file. */
+const LINE_SIGN = /[\n\t\f\u2029]/;
 
 type Word = { text: string; at: number };
 

@@ -12,7 +12,7 @@ import type { OldText } from "./blocks";
 import type { Surroundings } from "./flat";
 import { createLists } from "./lists";
 import { setProperties, setProperty } from "./properties";
-import { restyle } from "./run-look";
+import { restyle, shading } from "./run-look";
 import { keyOf, LINE_SIGNS, type Marks, markedText, writeWords } from "./words";
 
 export type Shell = {
@@ -39,9 +39,9 @@ const hasOwnLook = (node: Node) => lookOf(node).of === levelOf(node);
 function kindOf(node: Node): string {
   const known = kinds.get(node);
   if (known !== undefined) return known;
-  const { style, left, right, first, number } = lookOf(node);
+  const { style, left, right, first, shade, number } = lookOf(node);
   const list = number && [number.list, number.levels.length];
-  const kind = JSON.stringify([levelOf(node), style, left, right, first, list]);
+  const kind = JSON.stringify([levelOf(node), style, left, right, first, shade, list]);
   kinds.set(node, kind);
   return kind;
 }
@@ -188,7 +188,8 @@ const isUsual = (node: Node) =>
 const USUAL_CHARS = 60;
 
 /** For what was pasted from another paper. */
-function lookProperties({ left = 0, right = 0, first = 0, before = 0, after = 0, lines, lineHeight, justify }: Look) {
+function lookProperties(look: Look) {
+  const { left = 0, right = 0, first = 0, before = 0, after = 0, lines, lineHeight, justify, shade } = look;
   const twips = (points: number) => Math.round(points * 20);
   const indent = first < 0 ? `w:hanging="${twips(-first)}"` : `w:firstLine="${twips(first)}"`;
   const line = lineHeight
@@ -198,6 +199,7 @@ function lookProperties({ left = 0, right = 0, first = 0, before = 0, after = 0,
       : "";
   return {
     "w:numPr": "",
+    "w:shd": shade ? shading(shade) : "",
     "w:spacing": `<w:spacing w:before="${twips(before)}" w:after="${twips(after)}"${line}/>`,
     "w:ind": `<w:ind w:left="${twips(left)}" w:right="${twips(right)}" ${indent}/>`,
     ...(justify && { "w:jc": '<w:jc w:val="both"/>' }),

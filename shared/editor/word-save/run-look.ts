@@ -41,7 +41,7 @@ export function restyle(look: string, before: Marks, after: Marks): string {
   if (isNew("color")) changes["w:color"] = now.color ? `<w:color w:val="${hex(now.color)}"/>` : "";
   if (isNew("back")) {
     changes["w:highlight"] = "";
-    changes["w:shd"] = now.back ? `<w:shd w:val="clear" w:color="auto" w:fill="${hex(now.back)}"/>` : "";
+    changes["w:shd"] = now.back ? shading(now.back) : "";
   }
   if (isNew("caps")) {
     changes["w:caps"] = now.caps === "all" ? "<w:caps/>" : "";
@@ -49,5 +49,7 @@ export function restyle(look: string, before: Marks, after: Marks): string {
   }
   return setProperties("w:rPr", look, changes);
 }
+
+export const shading = (color: string) => `<w:shd w:val="clear" w:color="auto" w:fill="${hex(color)}"/>`;
 
 const hex = (color: string) => color.replace(/[^0-9a-f]/gi, "").toUpperCase();

@@ -99,6 +99,28 @@ test.each<[string, string, (change: Transform) => unknown, string]>([
     `${p(`<w:bookmarkStart w:id="1" w:name="a"/>${run("One ")}`, "<w:keepNext/>")}${p(`${run("two")}<w:bookmarkEnd w:id="1"/>`, `<w:keepNext/>${section}`)}`,
   ],
   [
+    "both parts of a blacked-out paragraph stay black",
+    p(run("Fees")) + p(run("Settled for $410,000"), '<w:shd w:val="solid" w:color="000000"/>'),
+    (change) => change.split(at(change, " for")),
+    p(run("Fees")) +
+      `<w:p><w:pPr><w:shd w:val="solid" w:color="000000"/></w:pPr>${run("Settled")}</w:p>` +
+      p(run(" for $410,000"), '<w:shd w:val="solid" w:color="000000"/>'),
+  ],
+  [
+    "both parts of a line to be filled in keep its tab stops",
+    p(run("A line")) + p(run("By: Date of the signature:"), '<w:tabs><w:tab w:val="right" w:pos="9"/></w:tabs>'),
+    (change) => change.split(at(change, "Date")),
+    p(run("A line")) +
+      p(run("By: "), '<w:tabs><w:tab w:val="right" w:pos="9"/></w:tabs>') +
+      p(run("Date of the signature:"), '<w:tabs><w:tab w:val="right" w:pos="9"/></w:tabs>'),
+  ],
+  [
+    "new words in the place of a link stand outside of it",
+    p(`${run("See ")}<w:hyperlink r:id="r1">${run("the terms")}</w:hyperlink>${run(" there.")}`),
+    (change) => change.replaceWith(at(change, "See"), at(change, " there", true), text("All of it ends")),
+    p(run("All of it ends.")),
+  ],
+  [
     "joined paragraphs keep their runs",
     p(run("One ", "<w:b/>"), "<w:keepNext/>") + p(run("two", "<w:i/>")),
     (change) => change.join(blockOf(change, "two")[1]),
