@@ -241,7 +241,7 @@ export function corpusGateReminder(outcome: ImportGateOutcome, sessionNonce: str
     notes.push("These lists are capped — there are more documents in the same state than are named here.");
   }
   return `<system-reminder>
-Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered.${fencedNames({ "Still ingesting": skipped, Failed: failed, "Waiting for an OK": held }, sessionNonce)}
+Corpus availability for this turn: ${notes.join(" ")} Treat these documents as UNREVIEWED. In any analysis or work product produced this turn, explicitly name them as not yet reviewed — never imply the full corpus was considered. Once the user has read this from you in this chat, say it again only where your answer rests on all documents.${fencedNames({ "Still ingesting": skipped, Failed: failed, "Waiting for an OK": held }, sessionNonce)}
 </system-reminder>`;
 }
 
