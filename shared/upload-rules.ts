@@ -8,8 +8,8 @@ import { baseName } from "./file-names";
 
 export type BlockedKind = {
   key: "program" | "database" | "system" | "oversize" | "empty";
-  /** Plural words for a summary. */
-  summary: string;
+  /** Words for a summary, of one such file and of many. */
+  summary: readonly [one: string, many: string];
   /** What the user reads about one such file. */
   message: string;
   exts: ReadonlySet<string>;
@@ -32,7 +32,7 @@ const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opu
 const BLOCKED_KINDS: readonly BlockedKind[] = [
   {
     key: "program",
-    summary: "programs / installers",
+    summary: ["program / installer", "programs / installers"],
     message:
       "Programs and installers aren't case documents — not uploaded. If this is an evidence player, export to MP4 from the evidence player and upload that.",
     exts: new Set(
@@ -43,13 +43,13 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
   },
   {
     key: "database",
-    summary: "database files",
+    summary: ["database file", "database files"],
     message: "Database files can't be read as documents — export the records to PDF or CSV and upload that instead.",
     exts: new Set(".db .sqlite .sqlite3 .mdb .accdb .mdf .ldf".split(" ")),
   },
   {
     key: "system",
-    summary: "system files",
+    summary: ["system file", "system files"],
     message: "System file — not a document; skipped.",
     exts: new Set(".lnk .tmp .part .crdownload .ini".split(" ")),
   },
@@ -84,8 +84,8 @@ export function intakeVerdictFor(fileName: string, sizeBytes: number): BlockedKi
   const message = oversizeReasonFor(fileName, sizeBytes);
   if (!message) return undefined;
   return sizeBytes <= 0
-    ? { key: "empty", summary: "empty (0-byte) files", message, exts: new Set() }
-    : { key: "oversize", summary: "over the size limit", message, exts: new Set() };
+    ? { key: "empty", summary: ["empty (0-byte) file", "empty (0-byte) files"], message, exts: new Set() }
+    : { key: "oversize", summary: ["over the size limit", "over the size limit"], message, exts: new Set() };
 }
 
 /** So many files of one batch are sent at once. */

@@ -62,10 +62,10 @@ export function ListPieces() {
     <>
       <Specimen
         name="Paper, ListHead, Rows, ListRow"
-        use="A list. Tick rows: what can be done with them takes the head’s place."
+        use="A list. Tick rows: what can be done with them stands at the foot of the list."
       >
         <Wide>
-          <Paper>
+          <Paper className="flex flex-col">
             <ListHead
               className={COLUMNS}
               ticks={ticks}

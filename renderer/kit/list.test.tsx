@@ -14,7 +14,7 @@ function Files({ filter = "" }: { filter?: string }) {
   const ticks = useTicks(names);
   return (
     <>
-      <ListHead ticks={ticks} actions={<output>{ticks.ticked.join(" ")}</output>}>
+      <ListHead ticks={ticks} actions={<output aria-label="Ticked">{ticks.ticked.join(" ")}</output>}>
         Name
       </ListHead>
       <Rows>
@@ -30,7 +30,7 @@ function Files({ filter = "" }: { filter?: string }) {
 }
 
 const tick = (name: string, shiftKey = false) => fireEvent.click(screen.getByLabelText(`Select ${name}`), { shiftKey });
-const ticked = () => screen.queryAllByRole("status").map((status) => status.nextElementSibling?.textContent)[0];
+const ticked = () => screen.queryByLabelText("Ticked")?.textContent;
 
 test("rows are ticked one by one, in a range either way, and all at once", () => {
   render(<Files />);

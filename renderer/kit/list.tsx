@@ -179,7 +179,9 @@ export function ListFolder(props: {
 
 /**
  * The names of a list's columns (a `SortHeader` each), in the columns of its rows. With `ticks` a box for all rows stands
- * in the first column; while rows are ticked, `actions` take the place of the names and stay in view.
+ * in the first column; while rows are ticked, their number takes the place of the names, and `actions` stand at the foot
+ * of the list: above it they would push the rows away from under the pointer that ticks the next one. The paper around
+ * them is a `flex flex-col`.
  */
 export function ListHead(props: {
   className?: string;
@@ -191,48 +193,51 @@ export function ListHead(props: {
 }) {
   const { ticks } = props;
   const count = ticks?.ticked.length ?? 0;
-  const look = count
-    ? "sticky top-0 z-(--z-sticky) flex items-start border-b border-action-line bg-action-soft py-1 @max-sm:flex-wrap @max-sm:gap-y-0!"
-    : `items-center bg-canvas ${props.className ?? "flex"}`;
+  const look = count ? "sticky top-0 z-(--z-sticky) flex bg-action-soft" : `bg-canvas ${props.className ?? "flex"}`;
   return (
-    <div className={`min-h-9! gap-3 px-4 ${look}`}>
-      {ticks && (
-        <span className={`grid size-6 flex-none place-items-center ${count ? "mt-0.5" : ""}`}>
-          <CheckBox
-            label={props.allLabel ?? "Select all"}
-            checked={ticks.isAll}
-            isPartly={count > 0 && !ticks.isAll}
-            onChange={(isOn) => ticks.tickAll(isOn)}
-          />
-        </span>
-      )}
-      {count ? (
-        <>
-          <ActionBar count={count}>{props.actions}</ActionBar>
-          <PlainButton size="sm" className="@max-sm:ml-auto" onClick={ticks?.clear}>
-            Clear
-          </PlainButton>
-        </>
-      ) : (
-        props.children
-      )}
-    </div>
+    <>
+      <div className={`min-h-9! flex-none items-center gap-3 px-4 ${look}`}>
+        {ticks && (
+          <span className="grid size-6 flex-none place-items-center">
+            <CheckBox
+              label={props.allLabel ?? "Select all"}
+              checked={ticks.isAll}
+              isPartly={count > 0 && !ticks.isAll}
+              onChange={(isOn) => ticks.tickAll(isOn)}
+            />
+          </span>
+        )}
+        {count ? (
+          <>
+            <span role="status" className={`flex-1 ${CAPS}`}>
+              {count.toLocaleString()} selected
+            </span>
+            <PlainButton size="sm" onClick={ticks?.clear}>
+              Clear
+            </PlainButton>
+          </>
+        ) : (
+          props.children
+        )}
+      </div>
+      {count > 0 && <ActionBar>{props.actions}</ActionBar>}
+    </>
   );
 }
 
-/** What can be done with the ticked rows: `PlainButton`s of size "sm", in one `ActionGroup` or more. */
-const ActionBar = ({ count, children }: { count: number; children: ReactNode }) => (
-  <div className="flex min-w-0 flex-1 flex-wrap items-center gap-x-4 @max-sm:contents [&_button]:text-action">
-    <span role="status" className={`flex h-7 flex-none items-center ${CAPS}`}>
-      {count.toLocaleString()} selected
-    </span>
+/**
+ * What can be done with the ticked rows: `PlainButton`s of size "sm", in one `ActionGroup` or more. For the keyboard it
+ * comes before the rows, however many there are. Nothing in it lies below the boxes, where the next press may fall.
+ */
+const ActionBar = ({ children }: { children: ReactNode }) => (
+  <div className="sticky bottom-0 z-(--z-sticky) order-last flex flex-wrap items-center gap-x-4 border-t border-action-line bg-action-soft py-1 pr-14 pl-13 [&_button]:text-action">
     {children}
   </div>
 );
 
-/** Actions that belong together; where the bar is narrow each group has a line of its own, under the count if need be. */
+/** Actions that belong together; where the bar is narrow each group has a line of its own. */
 export const ActionGroup = ({ children }: { children: ReactNode }) => (
-  <span className="-ml-2.5 flex flex-wrap items-center border-line-strong @max-sm:order-1 @max-sm:basis-full @max-4xl:[&+&]:basis-full @4xl:[&+&]:ml-0 @4xl:[&+&]:border-l @4xl:[&+&]:pl-1.5">
+  <span className="-ml-2.5 flex flex-wrap items-center border-line-strong @max-4xl:[&+&]:basis-full @4xl:[&+&]:ml-0 @4xl:[&+&]:border-l @4xl:[&+&]:pl-1.5">
     {children}
   </span>
 );

@@ -1,4 +1,5 @@
 /** The title bar of an open document: its name, its warnings, and the buttons for what can be done with it. */
+import { fileExtension } from "../../shared/content-types";
 import { shownFilename } from "../../shared/file-names";
 import type { LiveDraft } from "../editor";
 import { Stamp, ViewerTitleBar } from "../kit";
@@ -46,7 +47,7 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
   return (
     <ViewerTitleBar
       title={shownFilename(filename)}
-      typeLabel={doc.fileType}
+      typeLabel={doc.fileType === "other" ? fileExtension(filename) : doc.fileType}
       facts={facts}
       actions={actions}
       stackActions={Boolean(draft.body)}

@@ -33,7 +33,7 @@ export function CaseFileList(props: {
   const sought = file.query.trim();
   const isFiltered = Boolean(file.activeSet) || file.designation !== "all";
   return (
-    <Paper>
+    <Paper className="flex flex-col">
       <ListHead
         ticks={context.selection}
         allLabel={file.isWhole ? "Select all documents" : "Select all loaded documents"}

@@ -55,7 +55,9 @@ test("papers stand in a folder as people count them, whenever each arrived", () 
     ["Exhibit 2.pdf", "Exhibit 10.pdf", "Exhibit 1.pdf"].map((name) => paper(name)),
     all,
   );
-  expect(shown({ ...file, ...closed })).toEqual(["Exhibit 1.pdf", "Exhibit 2.pdf", "Exhibit 10.pdf"]);
+  const inOrder = ["Exhibit 1.pdf", "Exhibit 2.pdf", "Exhibit 10.pdf"];
+  expect(shown({ ...file, ...closed })).toEqual(inOrder);
+  expect(shown({ ...file, ...closed, found: searchIn(file.listed, "exhibit") })).toEqual(inOrder);
 });
 
 test("designation and set narrow the list together", () => {

@@ -108,11 +108,11 @@ export function layOutRows(view: {
     }
     for (const doc of inOrder(node.docs)) addFile(doc, depth);
   };
-  if (view.found) for (const doc of view.found) addFile(doc, 0, folderOf(doc));
+  if (view.found) for (const doc of inOrder(view.found)) addFile(doc, 0, folderOf(doc));
   else walk(view.tree, 0);
   if (view.archived.length > 0) {
     rows.push({ kind: "archive", rowKey: "archive", count: view.archived.length, isOpen: view.isArchiveOpen });
-    if (view.isArchiveOpen) for (const doc of view.archived) addFile(doc, 0, folderOf(doc));
+    if (view.isArchiveOpen) for (const doc of inOrder(view.archived)) addFile(doc, 0, folderOf(doc));
   }
   return rows;
 }

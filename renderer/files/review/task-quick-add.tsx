@@ -84,7 +84,7 @@ export function TaskQuickAdd({ matterId, initialTitle = "", sourceRef, sourceKey
         label="Due date"
         optional
         lies="ahead"
-        hint="Dated tasks show on the calendar; undated ones live in the lists."
+        hint="A task with a date also shows on Today, in the week it is due."
         value={day}
         onChange={setDay}
       />

@@ -62,8 +62,8 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
   const prep = store.getUploadBatches()[0]?.prep;
   expect(prep && leftOutLines(prep)).toEqual([
     "2 already on file — skipped (identical content)",
-    "1 programs / installers — not supported, will be skipped",
-    "1 empty (0-byte) files — will be skipped",
+    "1 program / installer — not supported, will be skipped",
+    "1 empty (0-byte) file — will be skipped",
     "1 file couldn't be read from disk",
   ]);
   expect(deps.enqueueUploads).not.toHaveBeenCalled();

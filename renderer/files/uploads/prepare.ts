@@ -98,7 +98,7 @@ export function leftOutLines({ duplicates, blocked, unreadable }: IntakePrep): s
   return [
     ...(duplicates.length > 0 ? [`${duplicates.length} already on file — skipped (identical content)`] : []),
     ...summarizeBlocked(blocked).map(
-      ({ count, summary, size }) => `${count} ${summary} — ${size ? "" : "not supported, "}will be skipped`,
+      ({ count, summary, size }) => `${counted(count, ...summary)} — ${size ? "" : "not supported, "}will be skipped`,
     ),
     ...(unreadable.length > 0 ? [`${counted(unreadable.length, "file")} couldn't be read from disk`] : []),
   ];

@@ -19,7 +19,7 @@ export function StatBar({ figures }: { figures?: Figures }) {
       id: "wp",
       label: "Drafts",
       figure: figures?.workProduct,
-      caption: "drafted on your matters",
+      caption: "drafted by Tolvo",
       look: figures?.workProduct ? "text-accent-ink" : undefined,
     },
   ];

@@ -87,7 +87,7 @@ const who = (flow: Intake): Stage => {
         : "Which of these is your client?",
     description: proven
       ? "The files show your firm acting for them. Confirm, or pick someone else. The conflict check runs on your answer."
-      : "Nothing in the files shows your firm acting for anyone yet, so Tolvo won't assume. Pick the client and it carries on.",
+      : "Tolvo found nothing in the files that shows whom your firm acts for, and won't assume. Pick the client and it carries on.",
     submit: flow.chooseClient,
     body: <WhoStage flow={flow} />,
     footer: (

@@ -47,7 +47,7 @@ export const SourceChip = ({ source, documents }: { source?: ReadSource; documen
   source ? (
     <SourceMark name={documents?.[source.documentId] ?? "a removed file"} page={source.page} quote={source.quote} />
   ) : (
-    <p className="text-small font-medium text-accent-ink">Not in the files</p>
+    <p className="text-small font-medium text-accent-ink">Not found in the files</p>
   );
 
 /** What is being read, and how far it is. */

@@ -45,7 +45,9 @@ test("a caption that nobody of the firm signed shows the other side as soon as t
   ];
   expect(rolesBeside("ann lee", parties).map(({ role }) => role)).toEqual(["other", "other", "adverse"]);
   expect(checkedNames("Ann Lee", parties)).toEqual(["Ann Lee", "Harlow Freight"]);
-  expect(whatWasChecked(["Ann Lee"], [])).toMatch(/^Tolvo checked Ann Lee against .* The files name no other side yet/);
+  expect(whatWasChecked(["Ann Lee"], [])).toMatch(
+    /^Tolvo checked Ann Lee against .* Tolvo found no other side in the files/,
+  );
   expect(whatWasChecked(["Ann Lee", "Harlow Freight"], rolesBeside("Ann Lee", parties))).toBe(
     "Tolvo checked Ann Lee and Harlow Freight against every party in your firm's records.",
   );

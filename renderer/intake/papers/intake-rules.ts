@@ -82,7 +82,9 @@ export function checkedNames(client: string, parties: ReadParties): string[] {
 export function whatWasChecked(checked: readonly string[], parties: ReadParties): string {
   const said = `Tolvo checked ${joinWords(checked)} against every party in your firm's records.`;
   const isKnown = parties.some(({ name, role }) => role === "adverse" && checked.includes(name));
-  return isKnown ? said : `${said} The files name no other side yet: Tolvo checks them when you add them under People.`;
+  return isKnown
+    ? said
+    : `${said} Tolvo found no other side in the files: it checks them when you add them under People.`;
 }
 
 /** Clients on record who may be the one in the papers. */

@@ -22,7 +22,7 @@ import { COURT_SYSTEM, COURT_SYSTEMS, countBlanks, type IntakeForm, isCourtSyste
 import { FlowError } from "./stages";
 import type { Intake } from "./use-intake";
 
-const WILL_ASK = "Not in the files. Add it here or later.";
+const WILL_ASK = "Not found in the files. Add it here or later.";
 
 type FormProps = { flow: Intake; form: IntakeForm };
 
@@ -81,7 +81,7 @@ export function ReviewStage({ flow, form }: FormProps) {
     <Read source={sourceOf(readKey)} value={form[key]} documents={documents} blank={more.blank ?? WILL_ASK}>
       <TextField
         label={label}
-        placeholder={more.placeholder ?? "Not in the documents"}
+        placeholder={more.placeholder ?? "Not found"}
         className={more.className}
         autoComplete="off"
         value={form[key]}
@@ -127,7 +127,7 @@ export function ReviewStage({ flow, form }: FormProps) {
       />
     </Read>
   );
-  const claim = { blank: "Not in the files." };
+  const claim = { blank: "Not found in the files." };
   return (
     <>
       {details?.multipleMatters && (

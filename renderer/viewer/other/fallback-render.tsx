@@ -9,7 +9,7 @@ import { useDocumentDownload } from "../use-document-download";
 export const FallbackRender = ({ doc, message }: { doc: DocumentRecord; message?: string }) => (
   <NoPreview title="Preview not available" doc={doc}>
     {message ??
-      `Preview isn't supported for ${doc.fileType.toUpperCase()} files yet. You can still download the original.`}
+      `Preview isn't supported for ${doc.fileType === "other" ? "this file" : `${doc.fileType.toUpperCase()} files`} yet. You can still download the original.`}
   </NoPreview>
 );
 
