@@ -264,6 +264,32 @@ paper.save("Generated Documents/Set.docx")`;
   );
 });
 
+test("words in a text box, which a file holds twice, are changed in both places, and no field loses its half", async () => {
+  const make = `import docx
+from docx.oxml import parse_xml
+space = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006"'
+box = "<w:txbxContent><w:p><w:r><w:t>By courier</w:t></w:r></w:p></w:txbxContent>"
+paper = docx.Document()
+run = paper.add_paragraph("Dear Ms. Lee:").add_run()._r
+run.append(parse_xml(f'<mc:AlternateContent {space}><mc:Choice Requires="wps">{box}</mc:Choice><mc:Fallback>{box}</mc:Fallback></mc:AlternateContent>'))
+run = paper.add_paragraph("Contents").add_run()._r
+run.append(parse_xml(f'<w:fldChar {space} w:fldCharType="begin"/>'))
+paper.save("Generated Documents/Box.docx")`;
+  expect(await run("python3", ["-c", make])).toBe("");
+  const path = "Generated Documents/Box.docx";
+  const change = (changes: object) => {
+    writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify(changes));
+    return run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path]);
+  };
+  const boxes = () =>
+    readZipEntry(readFileSync(join(root, path)), "word/document.xml")
+      ?.toString()
+      .match(/By \w+/g);
+  expect(await change({ find: "By courier", replace: "By mail" })).toMatch(/^Wrote/);
+  expect(boxes()).toEqual(["By mail", "By mail"]);
+  expect(await change({ find: "Contents", remove_paragraph: true })).toContain("field begins or ends");
+});
+
 test("what the builder adds by itself is kept with the paper, so that the editor shows it", async () => {
   const caption = {
     court: ["IN THE COURT"],

@@ -39,8 +39,10 @@ class Piece:
 
 
 class Paragraph:
-    def __init__(self, start):
+    def __init__(self, start, is_twin):
         self.start, self.end, self.head, self.pieces = start, None, "", []
+        # A text box stands twice in its part, the second time for old programs. Whoever reads it sees it once.
+        self.is_twin = is_twin
 
     @property
     def text(self):
@@ -80,7 +82,7 @@ def read_paragraphs(xml):
         if not is_empty:
             starts.append(tag)
         if name == "w:p":
-            paragraph = Paragraph(tag.start())
+            paragraph = Paragraph(tag.start(), any(start[2] == "mc:Fallback" for start in starts))
             found.append(paragraph)
             if is_empty:
                 paragraph.end = tag.end()
@@ -168,8 +170,11 @@ def edits_for(xml, change, paragraph, at):
     if "add_below" in change:
         added = "".join(new_paragraph(xml, paragraph, text) for text in change["add_below"])
         return [(paragraph.end, paragraph.end, added)]
-    # A section ends with its last paragraph, and a cell has at least one.
-    is_needed = "<w:sectPr" in paragraph.head or xml.startswith("</w:tc>", paragraph.end)
+    whole = xml[paragraph.start : paragraph.end]
+    if whole.count('w:fldCharType="begin"') != whole.count('w:fldCharType="end"'):
+        raise SpecError("Nothing was written: a table of contents or another field begins or ends in this paragraph.")
+    # A section or text box ends with its last paragraph, and a cell has at least one.
+    is_needed = "<w:sectPr" in paragraph.head or xml.startswith(("</w:tc>", "</w:txbxContent>"), paragraph.end)
     return [(paragraph.start, paragraph.end, f"<w:p>{paragraph.head}</w:p>" if is_needed else "")]
 
 
@@ -193,10 +198,11 @@ def change_file(data, changes):
         places = find_words(read_parts(texts), change["find"])
         if not places:
             raise SpecError(f"Nothing was written: “{change['find']}” stands in no paragraph. Read the paper again.")
-        if len(places) > 1 and not change.get("all"):
-            lines = "\n".join(f"- {paragraph.text[:LINE_CHARS]}" for _, paragraph, _ in places)
+        shown = [paragraph for _, paragraph, _ in places if not paragraph.is_twin] or [places[0][1]]
+        if len(shown) > 1 and not change.get("all"):
+            lines = "\n".join(f"- {paragraph.text[:LINE_CHARS]}" for paragraph in shown)
             raise SpecError(
-                f"Nothing was written: “{change['find']}” stands in {len(places)} places. Name more words around the one"
+                f"Nothing was written: “{change['find']}” stands in {len(shown)} places. Name more words around the one"
                 f' you mean, or add "all": true:\n{lines}'
             )
         # From the end, so that those before it are found again.
