@@ -22,8 +22,9 @@ const ARGUMENT_LEAD =
 const ARGUMENT_TAIL =
   /^\s*(?:themes?|narratives?|innuendo|rhetoric|claims?\s+language|arguments?|defenses?|framing|angle|approach|theor(?:y|ies)|tactics?)\b/i;
 
-/** A name that the paper gives to something, as in "(the “Leased Premises”)". */
-const NAMING_LEAD = /(?<!\d )\([^()]{0,80}$/;
+/** A name that the paper gives to something, as in "(the “Leased Premises”)"; behind a number, "(“…”)" quotes a page. */
+const NAMING_LEAD =
+  /(?<!\d )\([^()]{0,80}$|\((?:(?:collectively|together|hereinafter|hereafter),? )?(?:the|this|these|each,? an?) $/i;
 const DEFINING_TAIL = /^,?\s*(?:shall\s+)?(?:means?|refers?\s+to|ha(?:s|ve)\s+the\s+meanings?)\b/i;
 const WORDS_AS_SUCH =
   /^(?:.{0,60},)?\s*(?:the|an?)\s+(?:terms?|words?|phrases?|expressions?)(?:[\s,_]+(?:(?:and|or)\s+)?)?$/i;

@@ -63,6 +63,7 @@ test.each([
   ["a section of a cited code", "Section 90.1 provides: “It is so for all.” More follows. Fla. Stat. § 90.1."],
   ["a draft", 'He left. [Generated Documents/Memo.docx p.1: "it was never signed by me"]'],
   ["scare quotes", "This “very special arrangement” ended."],
+  ["a defined date", "This Agreement is made as of March 3, 2026 (the “Effective Date”) between the parties."],
   ["a defined term", "The Lease provides for an allowance (the “Tenant Improvement Allowance”)."],
   ["a word as such", "The phrase “time is of the essence” makes a deadline a condition."],
   ["a proposed clause", "Revise § 9 of the Lease to read: “Consent shall not be withheld.”"],
