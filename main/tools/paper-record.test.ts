@@ -51,7 +51,7 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
   for (const script of [WRITE_LETTER, replacing, `import os; os.remove("${LETTER}")`]) {
     const { code, stderr } = await python(script);
     expect(code).toBe(1);
-    expect(stderr).toContain(`"${LETTER}" was not written, because it may hold changes that somebody made in Word`);
+    expect(stderr).toContain(`"${LETTER}" was not written, because it may hold changes that somebody made in it`);
   }
   expect(letter()).toBe("with the partner's paragraph");
   expect(existsSync(join(root, `${LETTER}.part`))).toBe(false);

@@ -165,8 +165,8 @@ const asidePath = (paper: string) => `${TOLVO_BUILD_DIR}/${basename(paper)}`;
 
 const READ_FIRST = "Read it with readDocument, keep every such change in what you write, then make this call again.";
 const unseenPaper = (paper: string) =>
-  `Nothing was written, because "${paper}" may hold changes that somebody made in Word and that you have not seen. ${READ_FIRST}`;
+  `Nothing was written, because "${paper}" may hold changes that somebody made in it and that you have not seen. ${READ_FIRST}`;
 const heldPaper = (paper: string) =>
-  `[run] "${paper}" was not written, because it may hold changes that somebody made in Word and that you have not seen. ${READ_FIRST}`;
+  `[run] "${paper}" was not written, because it may hold changes that somebody made in it and that you have not seen. ${READ_FIRST}`;
 const paperPutAside = (paper: string) =>
   `[run] A colleague's "${paper}" is among the matter's papers, though not on this computer, and you have not seen it as it stands. What was written is at "${asidePath(paper)}" instead. ${READ_FIRST}`;

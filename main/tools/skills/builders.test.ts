@@ -489,6 +489,16 @@ test("a paper cites the matter's documents without the folder that only the assi
   expect(units?.join()).toContain(cite(""));
 });
 
+test("a workbook that somebody has worked in is not built over", async () => {
+  const path = "Generated Documents/xlsx.xlsx";
+  expect(await buildExample("xlsx")).toContain("Wrote");
+  expect(await buildExample("xlsx")).toContain("Wrote");
+  const edit = `import openpyxl; w = openpyxl.load_workbook("${path}"); w.active["A1"] = "Mine"; w.save("${path}")`;
+  await runInSandbox({ root, command: "python3", args: ["-c", edit] });
+  expect(await buildExample("xlsx")).toContain("Nothing was written");
+  rmSync(join(root, path));
+});
+
 test("a page break copied along with a quotation spoils no file", async () => {
   const inHead = (spec: string) => spec.replace('"Date"', '"**Date**\\f\\n(2025) "');
   expect(await buildExample("docx", inHead)).toContain("Wrote");

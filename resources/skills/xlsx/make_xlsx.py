@@ -1,5 +1,6 @@
 """Builds an Excel workbook from a specification: make_xlsx.py SPECIFICATION.json OUTPUT.xlsx"""
 import datetime
+import hashlib
 import json
 import math
 import os
@@ -12,6 +13,8 @@ from openpyxl.utils import get_column_letter
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "docx"))
 from inline import OWN_FOLDER  # noqa: E402
+from page import OVER_EDITS, SpecError  # noqa: E402
+from saved_edits import record_of  # noqa: E402
 
 FORMATS = {
     "text": "@",
@@ -25,10 +28,6 @@ WIDEST = 60
 LINE = 15
 FACE = {"name": "Calibri", "size": 11}
 GREY = Side(style="thin", color="A6A6A6")
-
-
-class SpecError(Exception):
-    """What is wrong with a specification, in words that say how to mend it."""
 
 
 def build(spec):
@@ -181,6 +180,26 @@ def lay_out(sheet, columns, rows, top, last):
     sheet.oddFooter.center.text = "Page &P of &N"
 
 
+def digest(path):
+    with open(path, "rb") as file:
+        return hashlib.sha256(file.read()).hexdigest()
+
+
+def refuse_to_undo(path):
+    """Colors, widths, notes and formulas that people have put into a workbook stand in no specification."""
+    if OVER_EDITS in sys.argv or not os.path.exists(path):
+        return
+    if os.path.exists(record_of(path)):
+        with open(record_of(path), encoding="utf-8") as file:
+            if json.load(file) == digest(path):
+                return
+    raise SpecError(
+        f"Nothing was written: {path} isn't as this builder left it, and built anew it would lose what people have done"
+        " in it. Change only the cells in question, in a short program with openpyxl: load_workbook, change, save to the"
+        f" same path. Add {OVER_EDITS} only where the attorney has asked for a new workbook."
+    )
+
+
 def main(arguments):
     if len(arguments) != 2 or not arguments[1].lower().endswith(".xlsx"):
         raise SpecError(__doc__)
@@ -188,16 +207,20 @@ def main(arguments):
         spec = cleaned(json.load(file))
     workbook = build(spec)
     output = arguments[1]
+    refuse_to_undo(output)
     os.makedirs(os.path.dirname(output) or ".", exist_ok=True)
     workbook.save(output + ".part")
     os.replace(output + ".part", output)
+    os.makedirs(os.path.dirname(record_of(output)), exist_ok=True)
+    with open(record_of(output), "w", encoding="utf-8") as file:
+        json.dump(digest(output), file)
     counts = ", ".join(f"{sheet['name']} {len(sheet['rows'])} rows" for sheet in spec["sheets"])
     print(f"Wrote {output}: {counts}.")
 
 
 if __name__ == "__main__":
     try:
-        main(sys.argv[1:])
+        main([argument for argument in sys.argv[1:] if argument != OVER_EDITS])
     except KeyError as error:
         sys.exit(f"{error} is missing.")
     except (SpecError, json.JSONDecodeError, OSError) as error:
