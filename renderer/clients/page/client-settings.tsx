@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateNameFor } from "../../../shared/legal/courts/forums";
+import { WebSearchSetting } from "../../firm/admin/web-search-setting";
 import { DEFAULT_TIME_ZONE, TIME_ZONES } from "../../firm/firm-details";
 import {
   Bones,
@@ -120,6 +121,7 @@ function CompanyForm({ company }: { company: Client }) {
       ) : (
         <Bones />
       )}
+      {settings?.canEdit && <WebSearchSetting organizationId={organizationId} />}
     </>
   );
 }
