@@ -1,3 +1,4 @@
+import { SAY, type Say } from "../shared/edition-words";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
@@ -5,6 +6,7 @@ import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
 import { findKeptParty } from "./lib/keptParty";
+import { sayIn } from "./lib/ownWords";
 import { findMembership } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 
@@ -204,7 +206,7 @@ export async function requireRecord<Table extends TableNames>(
   const allowed = await allows(ctx, user, right, row);
   if (!allowed) {
     const isClosed = !isOrgRight(right) && !(await allows(ctx, user, "read", row));
-    return refuse("FORBIDDEN", REFUSALS[isClosed ? "read" : right]);
+    return forbid(isClosed ? "read" : right, await sayIn(ctx, await organizationOf(ctx, row)));
   }
   if (allowed.support && right !== "read") await auditSupport(ctx, row);
   return row;
@@ -232,7 +234,7 @@ export async function requireOrg(
   const organization = await ctx.db.get(organizationId);
   if (!organization) return notFound();
   const seat = await findSeat(ctx, user, organizationId);
-  if (!seat || !ORG_RIGHTS[right](seat)) return refuse("FORBIDDEN", REFUSALS[right]);
+  if (!seat || !ORG_RIGHTS[right](seat)) return forbid(right, SAY[organization.edition]);
   if (seat.support) await auditSupport(ctx, organization);
   return organization;
 }
@@ -252,8 +254,10 @@ async function rightOf(ctx: QueryCtx, userId: Id<"users">, right: Right, row: Ro
   return user?.accountStatus === "active" ? allows(ctx, user, right, row) : null;
 }
 
-/** Refuses with the sentence that belongs to the right. */
-export const forbid = (right: Right): never => refuse("FORBIDDEN", REFUSALS[right]);
+/** Refuses with the sentence that belongs to the right. Most of them name the organisation, as it calls itself. */
+export function forbid(...[right, say = SAY.firm]: ["read" | "contribute" | "matterAdmin"] | [Right, Say]): never {
+  return refuse("FORBIDDEN", say(REFUSALS[right]));
+}
 
 type Row = { _id: string };
 
@@ -267,6 +271,17 @@ type Placed = Row & {
   ownerId?: Id<"users">;
   userId?: Id<"users">;
 };
+
+/** Where a row belongs, by itself or through what it hangs on. */
+async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organizations"> | undefined> {
+  const { organizationId, matterId, documentId, chatId } = row as Placed;
+  const holderId = matterId ?? documentId ?? chatId;
+  return (
+    ctx.db.normalizeId("organizations", row._id) ??
+    organizationId ??
+    (holderId && (await ctx.db.get(holderId)))?.organizationId
+  );
+}
 
 type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "_creationTime">;
 
@@ -368,7 +383,9 @@ export async function requireLibrary(ctx: MutationCtx, right: "read" | "write", 
   const user = await requireUser(ctx);
   const party = await findKeptParty(ctx, partyId);
   if (!party) return notFound();
-  return (await libraryAccess(ctx, user, right, party._id)) ? party : forbid(right);
+  return (await libraryAccess(ctx, user, right, party._id))
+    ? party
+    : forbid(right, await sayIn(ctx, party.organizationId));
 }
 
 /** For queries on a client's library. */

@@ -2,6 +2,8 @@
  * Makes the papers of a recording: its transcript as Word and PDF, and the evidence log that tells where it comes from.
  */
 import { v } from "convex/values";
+import { SAY } from "../shared/edition-words";
+import type { Edition } from "../shared/editions";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type ActionCtx, action, internalMutation, internalQuery } from "./_generated/server";
@@ -22,6 +24,7 @@ type Recording = {
   text: string;
   speakers: Doc<"avSpeakers"> | null;
   canWrite: boolean;
+  edition: Edition;
   /** Papers whose lines speakers' names have moved since. */
   outdated: Id<"documents">[];
 };
@@ -42,6 +45,7 @@ export const read = internalQuery({
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .first();
     const canWrite = (await findRecord(ctx, "write", "documents", documentId)) !== null;
+    const edition = (await ctx.db.get(document.organizationId))?.edition ?? "firm";
     const text = pages.map((page) => page.text ?? "").join("\n");
     const outdated: Id<"documents">[] = [];
     for (const kind of ["transcriptDocId", "transcriptPdfDocId", "evidenceLogDocId"] as const) {
@@ -53,7 +57,7 @@ export const read = internalQuery({
         outdated.push(paper._id);
       }
     }
-    return { document, matterId: document.matterId, text, speakers, canWrite, outdated };
+    return { document, matterId: document.matterId, text, speakers, canWrite, edition, outdated };
   },
 });
 
@@ -67,7 +71,7 @@ async function requireTranscript(
   if (!recording) return notFound("This recording is no longer there, or not open to you.");
   const made = kind && recording.document[kind];
   const isMade = made !== undefined && !recording.outdated.includes(made);
-  if (!recording.canWrite && !isMade) return forbid("write");
+  if (!recording.canWrite && !isMade) return forbid("write", SAY[recording.edition]);
   return recording.text.trim() ? recording : invalid("This recording has no transcript yet.");
 }
 
@@ -130,7 +134,7 @@ export const generateEvidenceLog = action({
   handler: async (ctx, { documentId }): Promise<null> => {
     const recording = await ctx.runQuery(internal.avArtifactsNode.read, { documentId });
     if (!recording) return notFound("This recording is no longer there, or not open to you.");
-    if (!recording.canWrite) return forbid("write");
+    if (!recording.canWrite) return forbid("write", SAY[recording.edition]);
     const { document, matterId } = recording;
     if (document.evidenceLogDocId) return null;
     const facts = [

@@ -32,6 +32,7 @@ import { freeForTurn, lockMatter, refuseWhileDriven } from "./lib/chats/turnStar
 import { keepWaiting, refuseAnswered } from "./lib/chats/waitingQuestions";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { toggleFavorite as toggleStar } from "./lib/favorites";
+import { sayIn } from "./lib/ownWords";
 import { audit } from "./lib/writeAudit";
 import { contentBlock, messageStatus, toolEvent, turnUsage } from "./schema/chats";
 import { maybeFlag, maybeNumber, maybeText, texts, workPlace } from "./schema/fields";
@@ -295,7 +296,12 @@ async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"c
   const chat = await requireRecord(ctx, "ask", id);
   const user = await requireUser(ctx);
   if (chat.ownerId === user._id || (await findOrg(ctx, "orgAdmin", chat.organizationId))) return chat;
-  return refuse("FORBIDDEN", "Only the person who began this chat, or an admin of the firm, can do this.");
+  return refuse(
+    "FORBIDDEN",
+    (await sayIn(ctx, chat.organizationId))(
+      "Only the person who began this chat, or an admin of the firm, can do this.",
+    ),
+  );
 }
 
 // Turns
@@ -372,12 +378,15 @@ export const patchAssistantMessage = mutation({
 const isLastWord = (status: Message["status"], stopReason: string | undefined): boolean =>
   status !== "streaming" && stopReason !== "stream_died";
 
+const forbidAsking = async (ctx: MutationCtx, chatId: Id<"chats">): Promise<never> =>
+  forbid("ask", await sayIn(ctx, (await ctx.db.get(chatId))?.organizationId));
+
 /** A reply of the caller's own turn, while they may still ask in its chat. */
 async function findOwnReply(ctx: MutationCtx, id: Id<"chatMessages">): Promise<Message | null> {
   const user = await requireUser(ctx);
   const row = await ctx.db.get(id);
   if (row?.role !== "assistant" || row.authorUserId !== user._id) return null;
-  return (await findRecord(ctx, "ask", "chats", row.chatId)) ? row : forbid("ask");
+  return (await findRecord(ctx, "ask", "chats", row.chatId)) ? row : forbidAsking(ctx, row.chatId);
 }
 
 export const markLocalTurnAlive = mutation({
@@ -396,7 +405,7 @@ export const heartbeatStreaming = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }) => {
     const chat = await findRecord(ctx, "ask", "chats", chatId);
-    if (!chat) return forbid("ask");
+    if (!chat) return forbidAsking(ctx, chatId);
     const user = await requireUser(ctx);
     const now = Date.now();
     for (const row of await streamingReplies(ctx, chat._id)) {

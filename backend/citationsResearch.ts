@@ -1,5 +1,6 @@
 /** Reads a court opinion for the assistant: short ones whole, of long ones the opening and the passages that matter. */
 import { v } from "convex/values";
+import { SAY } from "../shared/edition-words";
 import { CASE_LAW_SITE } from "../shared/legal/verifier/case-resolver-answer";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
@@ -42,7 +43,7 @@ export const readOpinion = action({
     reader: v.optional(v.literal(true)),
   },
   handler: async (ctx, { citation, clusterId, pinpoint, focus, reader }): Promise<OpinionText> => {
-    if (!(await ctx.runQuery(internal.citationsResearch.isMember, {}))) return forbid("member");
+    if (!(await ctx.runQuery(internal.citationsResearch.isMember, {}))) return forbid("member", SAY.firm);
     if (!clusterId && !citation?.trim()) return { ...UNRESOLVED, error: "Name a citation or a cluster id." };
     const opinion = await loadOpinion(ctx, { clusterId, citation });
     const { text } = opinion;

@@ -9,6 +9,7 @@ import { internalMutation, type MutationCtx, mutation, query } from "./_generate
 import { findRecord, forbid, requireRecord, requireUser } from "./access";
 import { documentsBelow, shelvedAs } from "./lib/documentRecords";
 import { invalid } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { countInFiles, isInFiles, noteInSets } from "./lib/setMembers";
 import { audit } from "./lib/writeAudit";
 import { evidenceStatus, setKind } from "./schema/documents";
@@ -162,9 +163,10 @@ export const applyFolderMapping = mutation({
     ),
   },
   handler: async (ctx, { matterId, mappings }) => {
-    await requireRecord(ctx, "write", matterId);
+    const matter = await requireRecord(ctx, "write", matterId);
     const marksWork = mappings.some((mapping) => mapping.action === "firm_work_product");
-    if (marksWork && !(await findRecord(ctx, "write", "projects", matterId))) return forbid("write");
+    if (marksWork && !(await findRecord(ctx, "write", "projects", matterId)))
+      return forbid("write", await sayIn(ctx, matter.organizationId));
     const { _id: userId } = await requireUser(ctx);
     let room = AT_ONCE;
     for (const { folder, action, setName, setKind: kind = "custom", existingSetId } of mappings) {

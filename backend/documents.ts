@@ -41,6 +41,7 @@ import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findKeptParty } from "./lib/keptParty";
+import { sayIn } from "./lib/ownWords";
 import { cleanFileName } from "./lib/paths";
 import { nameOfUser } from "./lib/people";
 import { startIngest, watchWork } from "./lib/reading/startReading";
@@ -336,7 +337,9 @@ export const createClientDocument = mutation({
     refuseUnwanted(file);
     if (await isRegistered(ctx, file.storageKey, { partyId: client._id })) return;
     const ticket = await consumeTicket(ctx, file.storageKey, user._id);
-    if (!(await isMeant(ctx, ticket.partyId, client._id)) || ticket.purpose !== "client") return forbid("write");
+    if (!(await isMeant(ctx, ticket.partyId, client._id)) || ticket.purpose !== "client") {
+      return forbid("write", await sayIn(ctx, client.organizationId));
+    }
     const filename = cleanFileName(file.filename);
     const registeredId = await registerDocument(ctx, {
       ...file,
@@ -504,7 +507,8 @@ export const setAgentNote = mutation({
     if ((agentNote?.length ?? 0) > MAX_NOTE) invalid("A note for Tolvo has at most 1,500 characters.");
     const matter = document.matterId && (await ctx.db.get(document.matterId));
     const byGuest = matter ? await isGuest(ctx, matter) : false;
-    if (byGuest && document.agentNote && !document.agentNoteByGuest) return forbid("write");
+    if (byGuest && document.agentNote && !document.agentNoteByGuest)
+      return forbid("write", await sayIn(ctx, document.organizationId));
     await ctx.db.patch(documentId, { agentNote, agentNoteByGuest: (agentNote && byGuest) || undefined, ...touched() });
   },
 });
@@ -647,7 +651,8 @@ async function removeOwn(ctx: MutationCtx, id: Id<"documents">): Promise<Documen
   if (document.clientPartyId) {
     const user = await requireUser(ctx);
     const isOwn = document.uploadedBy === user._id && (await libraryAccess(ctx, user, "write", document.clientPartyId));
-    if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId))) return forbid("write");
+    if (!isOwn && !(await findOrg(ctx, "orgAdmin", document.organizationId)))
+      return forbid("write", await sayIn(ctx, document.organizationId));
   } else await requireRecord(ctx, "write", id);
   await refuseWhileWritten(ctx, id);
   await removeDocument(ctx, document);

@@ -176,7 +176,8 @@ export const forVisitor = internalQuery({
     const until = dayOf(request.expiresAt, firm.timeZone);
     const sender = (await nameOfUser(ctx, createdByUserId)) ?? firm.name;
     const folder = matterFolder(matter);
-    return { recipientName, note, until, sender, firmName: firm.name, folder, isFull: await isFull(ctx, request._id) };
+    const { name: firmName, edition } = firm;
+    return { recipientName, note, until, sender, firmName, edition, folder, isFull: await isFull(ctx, request._id) };
   },
 });
 

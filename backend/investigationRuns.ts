@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
 import { askModel, askResearch } from "./lib/gateway";
+import { sayIn } from "./lib/ownWords";
 import { type FoundPage, readFoundPages } from "./lib/webSearch/foundPages";
 import { staysWithin } from "./lib/webSearch/searchableWords";
 import { PLANNER, planByRules, readPlan } from "./lib/webSearch/searchPlan";
@@ -134,7 +135,7 @@ export const countQuery = internalMutation({
         : ((await availabilityOf(ctx, matter)).offReason ??
           ((await countWebUse(ctx, matter, "queries", search?.createdBy))
             ? undefined
-            : "The firm has used up its searches for this month."));
+            : (await sayIn(ctx, matter.organizationId))("The firm has used up its searches for this month.")));
     if (!refusal) return query;
     await ctx.db.patch(queryId, { status: "refused", reason: refusal });
     return null;

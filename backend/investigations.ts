@@ -10,6 +10,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { findOrg, findRecord, forbid, isGuest, requireOrg, requireRecord, requireUser } from "./access";
 import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { platformSettings } from "./lib/platformSettings";
 import { type NameHit, screenWords, staysWithin } from "./lib/webSearch/searchableWords";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/webSearch/searchRuns";
@@ -266,7 +267,7 @@ export const suggest = mutation({
   args: { matterId: v.id("projects"), ask: v.string(), sources: v.array(sourceId), chatId: v.id("chats") },
   handler: async (ctx, { matterId, sources, chatId, ...args }) => {
     const matter = await requireRecord(ctx, "ask", matterId);
-    if (await isGuest(ctx, matter)) return forbid("write");
+    if (await isGuest(ctx, matter)) return forbid("write", await sayIn(ctx, matter.organizationId));
     await requireSearch(ctx, matter);
     const ask = cleanWords(args.ask, 3);
     const user = await requireUser(ctx);

@@ -17,6 +17,7 @@ import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { askResearch } from "./lib/gateway";
 import { writeObject } from "./lib/objectStorage";
+import { sayIn } from "./lib/ownWords";
 import { personName } from "./lib/people";
 import { availabilityOf, countWebUse } from "./lib/webSearch/webSearchAllowance";
 import type { Paragraph } from "./lib/word/wordFile";
@@ -125,7 +126,9 @@ export const beginCapture = internalMutation({
     const { offReason } = await availabilityOf(ctx, matter);
     if (offReason) return { failed: offReason };
     if (!(await countWebUse(ctx, matter, "pages", (await requireUser(ctx))._id))) {
-      return { failed: "The firm has used up its page captures for this month." };
+      return {
+        failed: (await sayIn(ctx, matter.organizationId))("The firm has used up its page captures for this month."),
+      };
     }
     const capture = crypto.randomUUID();
     await ctx.db.patch(result._id, { state: "capturing", failure: undefined, captureRun: capture });

@@ -6,6 +6,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
+import { sayIn } from "./lib/ownWords";
 import { adminsOf, isMember, nameBesideEmail, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
@@ -53,7 +54,8 @@ export const ask = mutation({
     if (!firm || firm.isPersonal) return notFound("There is no firm with this handle. Ask a colleague for it.");
     // The firm decides by the address it is shown.
     requireVerifiedEmail(user);
-    if (await isMember(ctx, firm._id, user._id)) return refuse("ALREADY_THERE", "You are a member of this firm.");
+    if (await isMember(ctx, firm._id, user._id))
+      return refuse("ALREADY_THERE", (await sayIn(ctx, firm._id))("You are a member of this firm."));
     if (await findOpen(ctx, firm._id, user._id)) return;
     const row = { organizationId: firm._id, userId: user._id, status: "open" as const };
     const requestId = await ctx.db.insert("joinRequests", row);

@@ -4,6 +4,7 @@ import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { notFound } from "./lib/errors";
 import { findLetterhead } from "./lib/letterheads";
+import { sayIn } from "./lib/ownWords";
 
 export const getForFirm = query({
   args: { organizationId: v.string() },
@@ -21,7 +22,7 @@ export const setEnabled = mutation({
   handler: async (ctx, { organizationId, enabled }) => {
     await requireOrg(ctx, "orgAdmin", organizationId);
     const letterhead = await findLetterhead(ctx, organizationId);
-    if (!letterhead) return notFound("The firm has no letterhead.");
+    if (!letterhead) return notFound((await sayIn(ctx, organizationId))("The firm has no letterhead."));
     await ctx.db.patch(letterhead._id, { enabled });
   },
 });

@@ -13,6 +13,7 @@ import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
+import { sayIn } from "./lib/ownWords";
 import { nameOfUser, personName } from "./lib/people";
 import { isDeadline, isPending, OVERDUE_MS } from "./lib/today/deadlines";
 import { isOpen } from "./lib/today/matters";
@@ -30,7 +31,13 @@ const about = v.union(
   v.object({ kind: v.literal("referral link"), id: v.id("users") }),
   v.object({ kind: v.literal("deadline digest"), id: v.id("users") }),
   v.object({ kind: v.literal("join request"), id: v.id("users"), requestId: v.id("joinRequests") }),
-  v.object({ kind: v.literal("two places"), id: v.id("users"), memberId: v.id("users"), places: texts }),
+  v.object({
+    kind: v.literal("two places"),
+    id: v.id("users"),
+    memberId: v.id("users"),
+    organizationId: v.optional(v.id("organizations")),
+    places: texts,
+  }),
 );
 
 const MAX_TRIES = 10;
@@ -154,13 +161,16 @@ async function joinRequest(
 
 async function twoPlaces(
   ctx: QueryCtx,
-  about: { id: Id<"users">; memberId: Id<"users">; places: string[] },
+  about: { id: Id<"users">; memberId: Id<"users">; organizationId?: Id<"organizations">; places: string[] },
 ): Promise<Letter | null> {
   const admin = await ctx.db.get(about.id);
-  const name = (await nameOfUser(ctx, about.memberId)) ?? "A member of your firm";
+  const say = await sayIn(ctx, about.organizationId);
+  const name = (await nameOfUser(ctx, about.memberId)) ?? say("A member of your firm");
   const text = [
     `${name}’s account was at work in two places at once: ${about.places.join(", and ")}.`,
-    "Each account is for one person. If somebody else uses this one, invite them to your firm in Settings, so that they have their own.",
+    say(
+      "Each account is for one person. If somebody else uses this one, invite them to your firm in Settings, so that they have their own.",
+    ),
   ].join("\n\n");
   return admin && { to: admin.email, subject: `${name}’s account is used in two places`, text };
 }

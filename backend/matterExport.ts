@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { mutation } from "./_generated/server";
 import { matterAccess, requireRecord } from "./access";
 import { refuse } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { audit } from "./lib/writeAudit";
 
 /** Asked before a computer packs the whole client file, which is for the firm's own people only. */
@@ -10,7 +11,10 @@ export const begin = mutation({
   handler: async (ctx, { matterId }) => {
     const matter = await requireRecord(ctx, "read", matterId);
     if ((await matterAccess(ctx, matter))?.source !== "team") {
-      return refuse("FORBIDDEN", "Only the firm's own people can download the client file.");
+      return refuse(
+        "FORBIDDEN",
+        (await sayIn(ctx, matter.organizationId))("Only the firm's own people can download the client file."),
+      );
     }
     await audit(ctx, { action: "matter.export", matterId, metadata: { name: matter.name } });
   },

@@ -9,6 +9,7 @@ import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { otherMattersOfClient } from "./lib/matterRecords";
+import { sayIn } from "./lib/ownWords";
 import { completeParty, linksOfMatter, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { noteClient, putParty } from "./lib/placesOnMatters";
@@ -152,6 +153,10 @@ async function refuseClientOfRecord(
 ): Promise<void> {
   const matter = await ctx.db.get(link.matterId);
   if (link.role === "client" && matter?.clientPartyId === link.partyId) {
-    invalid("This is the matter's client. Change the client in the matter's settings.");
+    invalid(
+      (await sayIn(ctx, matter.organizationId))(
+        "This is the matter's client. Change the client in the matter's settings.",
+      ),
+    );
   }
 }

@@ -4,6 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
@@ -118,7 +119,7 @@ async function changePool(
   const pool = await ctx.db.get(poolId);
   if (!pool) return notFound("This pool is no longer there.");
   const access = await Promise.all(pool.memberIds.map((id) => findRecord(ctx, "write", "projects", id)));
-  if (!access.some((matter) => matter !== null)) return forbid("write");
+  if (!access.some((matter) => matter !== null)) return forbid("write", await sayIn(ctx, pool.organizationId));
   const added = await requireMatters(ctx, change.addMatterIds);
   if (added.some((matter) => matter.organizationId !== pool.organizationId)) {
     return invalid("A pool holds matters of one firm only.");

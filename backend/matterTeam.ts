@@ -5,6 +5,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
+import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
@@ -63,7 +64,7 @@ export async function assignToMatter(
   { userId, role, via }: Assignment & { via?: string },
 ): Promise<void> {
   if (!(await isMember(ctx, matter.organizationId, userId))) {
-    return invalid("Only members of the firm can work on its matters.");
+    return invalid((await sayIn(ctx, matter.organizationId))("Only members of the firm can work on its matters."));
   }
   const team = await teamOf(ctx, matter._id);
   const present = team.find((row) => row.userId === userId);

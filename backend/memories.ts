@@ -15,6 +15,7 @@ import {
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
+import { sayIn } from "./lib/ownWords";
 import { nameOfUser } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { memoryCategory, memoryScope } from "./schema/chats";
@@ -97,7 +98,8 @@ export const saveFromLoop = mutation({
     const matter = await requireRecord(ctx, "ask", matterId);
     const byGuest = await isGuest(ctx, matter);
     if (scope === "organization") {
-      if (byGuest) return { error: "Guests can't propose notes for the firm." };
+      if (byGuest)
+        return { error: (await sayIn(ctx, matter.organizationId))("Guests can't propose notes for the firm.") };
       const proposal = { ...note, scope, ownerId: matter.organizationId, byGuest, fromMatterId: matterId };
       const memoryId = await ctx.db.insert("memories", { ...proposal, state: "pending" });
       await audit(ctx, { action: "matter.memory.propose", matterId });
@@ -194,7 +196,8 @@ async function requireNote(
   const found = await ctx.db.get(memoryId);
   if (found?.scope !== "matter" || found.ownerId !== matterId || found.state !== "active") return null;
   const user = await requireUser(ctx);
-  if (!isGuestsOwn(found, user._id) && (await isGuest(ctx, matter))) return forbid("write");
+  if (!isGuestsOwn(found, user._id) && (await isGuest(ctx, matter)))
+    return forbid("write", await sayIn(ctx, matter.organizationId));
   return found;
 }
 

@@ -8,6 +8,7 @@ import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn } from "./lib/leaveFirm";
 import { listOffices } from "./lib/offices";
+import { sayIn } from "./lib/ownWords";
 import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
@@ -176,7 +177,7 @@ export const setOffice = mutation({
   handler: async (ctx, { organizationId, userId, locationId }) => {
     await requireOrg(ctx, "orgAdmin", organizationId);
     const seat = await findMembership(ctx, organizationId, userId);
-    if (!seat) return notFound("This person is no longer a member of the firm.");
+    if (!seat) return notFound((await sayIn(ctx, organizationId))("This person is no longer a member of the firm."));
     const office = await ctx.db.get(locationId);
     if (office?.organizationId !== organizationId) return notFound("This office is no longer there.");
     await ctx.db.patch(seat._id, { officeId: office.isPrimary ? undefined : locationId });
@@ -189,10 +190,12 @@ export const changeRole = mutation({
     await requireOrg(ctx, "orgAdmin", organizationId);
     const user = await requireUser(ctx);
     const seat = await ctx.db.get(memberId);
-    if (seat?.organizationId !== organizationId) return notFound("This person is no longer a member of the firm.");
+    if (seat?.organizationId !== organizationId)
+      return notFound((await sayIn(ctx, organizationId))("This person is no longer a member of the firm."));
     if (seat.userId === user._id) return refuse("FORBIDDEN", "Your own role is changed by another admin.");
     const touchesOwner = seat.role === "owner" || newRole === "owner";
-    if (touchesOwner && !(await findOrg(ctx, "orgOwner", organizationId))) return forbid("orgOwner");
+    if (touchesOwner && !(await findOrg(ctx, "orgOwner", organizationId)))
+      return forbid("orgOwner", await sayIn(ctx, organizationId));
     await ctx.db.patch(memberId, { role: newRole });
     const metadata = { name: await nameOfUser(ctx, seat.userId), role: newRole };
     if (newRole !== seat.role) await audit(ctx, { action: "member.role", organizationId, metadata });
@@ -207,13 +210,15 @@ export const remove = mutation({
     const user = await requireUser(ctx);
     const seat = await ctx.db.get(memberId);
     if (seat?.organizationId !== organizationId) return;
-    if (seat.userId === user._id) return refuse("FORBIDDEN", "You can't remove yourself from the firm.");
+    if (seat.userId === user._id)
+      return refuse("FORBIDDEN", (await sayIn(ctx, organizationId))("You can't remove yourself from the firm."));
     const member = await ctx.db.get(seat.userId);
     if (member && isStaff(member)) {
       // The product's support staff own nothing here, whatever their row says; only an owner sends them away.
       await requireOrg(ctx, "orgOwner", organizationId);
       await audit(ctx, { action: "support.access_ended", organizationId, metadata: { name: personName(member) } });
-    } else if (seat.role === "owner") return refuse("FORBIDDEN", "An owner can't be removed from the firm.");
+    } else if (seat.role === "owner")
+      return refuse("FORBIDDEN", (await sayIn(ctx, organizationId))("An owner can't be removed from the firm."));
     else if (seat.status === "active") {
       const metadata = { name: await nameOfUser(ctx, seat.userId) };
       await audit(ctx, { action: "member.remove", organizationId, metadata });

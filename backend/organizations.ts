@@ -1,6 +1,7 @@
 /** The firms a person can work in, how one is founded, and its name, address, time zone and billing day. */
 import { v } from "convex/values";
 import { isAnchorDay, LAST_ANCHOR_DAY } from "../shared/billing-period";
+import { SAY } from "../shared/edition-words";
 import { stateCodeFor } from "../shared/legal/courts/forums";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
@@ -72,7 +73,7 @@ export const found = mutation({
   handler: async (ctx, { edition, ...args }) => {
     const user = await requireUser(ctx);
     const { name, primaryState } = trimmed(args);
-    if (!name) return invalid("The firm needs a name.");
+    if (!name) return invalid(SAY[edition]("The firm needs a name."));
     const organizationId = await ctx.db.insert("organizations", {
       name,
       edition,
@@ -103,9 +104,9 @@ export const update = mutation({
     practiceAreas: v.optional(texts),
   },
   handler: async (ctx, { id, ...fields }) => {
-    await requireOrg(ctx, "orgAdmin", id);
+    const firm = await requireOrg(ctx, "orgAdmin", id);
     const given = trimmed(fields);
-    if (given.name === "") invalid("The firm needs a name.");
+    if (given.name === "") invalid(SAY[firm.edition]("The firm needs a name."));
     if (given.timeZone && !isTimeZone(given.timeZone)) invalid("That time zone is not known.");
     await ctx.db.patch(id, changes(given));
   },

@@ -9,6 +9,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
+import { sayIn } from "./lib/ownWords";
 import { linksOfMatter } from "./lib/partyRecords";
 import { clauseDeviation } from "./schema/chats";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
@@ -49,7 +50,7 @@ export const logDeviation = mutation({
   handler: async (ctx, { matterId, clauseKey, ...deviation }): Promise<{ logged: true } | { error: string }> => {
     const matter = await requireRecord(ctx, "ask", matterId);
     const user = await requireUser(ctx);
-    if (await isGuest(ctx, matter)) return forbid("write");
+    if (await isGuest(ctx, matter)) return forbid("write", await sayIn(ctx, matter.organizationId));
     if (!/^[a-z0-9_]{3,60}$/.test(clauseKey)) {
       return { error: "A clause key has 3 to 60 small letters, digits and underscores." };
     }
@@ -196,7 +197,9 @@ export const resolve = mutation({
     if (text.length < MIN_POSITION_LENGTH) return { error: "The new position needs at least 10 characters." };
     const position = await findPosition(ctx, proposal);
     if (position?.neverAccept.some((limit) => text.toLowerCase().includes(limit.toLowerCase()))) {
-      const message = "This text accepts what the firm never accepts for this clause.";
+      const message = (await sayIn(ctx, proposal.organizationId))(
+        "This text accepts what the firm never accepts for this clause.",
+      );
       await ctx.db.patch(proposalId, { refusal: { message, text } });
       return {};
     }
@@ -259,7 +262,12 @@ export const verify = internalMutation({
       // What was noted of the deals stands right beside the field, ready to be copied.
       const deviations = await Promise.all(proposal.deviationIds.map((id) => ctx.db.get(id)));
       const noted = deviations.find((row) => row?.matterId === matterId && findLifted(row.detail ?? ""));
-      if (noted) return refuse("These words tell of one client’s deal. Write the position in general terms.");
+      if (noted)
+        return refuse(
+          (await sayIn(ctx, proposal.organizationId))(
+            "These words tell of one client’s deal. Write the position in general terms.",
+          ),
+        );
       const findNamed = createPartyCheck(text);
       for (const { partyId } of await linksOfMatter(ctx, matterId)) {
         const party = await ctx.db.get(partyId);

@@ -4,6 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { oneOf } from "./schema/fields";
 
 const MAX_LENGTH = 24_000;
@@ -111,7 +112,9 @@ export const saveFromLoop = mutation({
       return { error: `A playbook has ${MIN_SAVED_BY_ASSISTANT} to ${MAX_LENGTH} characters.` };
     }
     if (scope === "firm" && !(await findOrg(ctx, "orgAdmin", organizationId))) {
-      return { error: "Only an owner or admin of the firm can change the firm's playbook." };
+      return {
+        error: (await sayIn(ctx, organizationId))("Only an owner or admin of the firm can change the firm's playbook."),
+      };
     }
     await store(ctx, scope === "firm" ? { organizationId } : { userId: user._id }, markdown);
     return { saved: true };

@@ -7,6 +7,7 @@ import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
+import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
@@ -67,7 +68,10 @@ export const create = mutation({
     const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     if (!(await mayInvite(ctx, user._id, "write", matter))) {
-      return refuse("FORBIDDEN", "Only the firm's own people let others into a matter.");
+      return refuse(
+        "FORBIDDEN",
+        (await sayIn(ctx, matter.organizationId))("Only the firm's own people let others into a matter."),
+      );
     }
     const email = cleanEmail(args.email);
     const pending = await ctx.db
@@ -91,7 +95,12 @@ export const create = mutation({
         .first();
       if (guest) return refuse("ALREADY_THERE", "This person is already a guest on the matter.");
       if (await isMember(ctx, matter.organizationId, userId)) {
-        return refuse("ALREADY_THERE", "This person belongs to the firm. Add them to the matter's team instead.");
+        return refuse(
+          "ALREADY_THERE",
+          (await sayIn(ctx, matter.organizationId))(
+            "This person belongs to the firm. Add them to the matter's team instead.",
+          ),
+        );
       }
     }
     const inviteId = await ctx.db.insert("projectInvites", {
@@ -124,7 +133,10 @@ export const acceptOwn = mutation({
     if (invite.status !== "pending") return notFound("This invitation has been withdrawn.");
     requireVerifiedEmail(user);
     const { matterId, role } = invite;
-    if (!(await matterOfInvite(ctx, invite))) return notFound("This invitation has ended. Ask the firm for a new one.");
+    if (!(await matterOfInvite(ctx, invite))) {
+      const say = await sayIn(ctx, (await ctx.db.get(matterId))?.organizationId);
+      return notFound(say("This invitation has ended. Ask the firm for a new one."));
+    }
     await ctx.db.patch(inviteId, { status: "accepted" });
     await finishSetup(ctx, user);
     const guest = await ctx.db

@@ -5,6 +5,7 @@ import { action, internalQuery, query } from "./_generated/server";
 import { currentUser, findRecord, forbid, workingOrg } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { askModel, type Payer } from "./lib/gateway";
+import { sayIn } from "./lib/ownWords";
 import { platformSettings } from "./lib/platformSettings";
 
 const MAX_PROMPT = 8000;
@@ -24,7 +25,6 @@ export const enhance = action({
   args: { rawPrompt: v.string(), matterId: v.optional(v.id("projects")) },
   handler: async (ctx, { rawPrompt, matterId }): Promise<{ text: string }> => {
     const payer = await ctx.runQuery(internal.promptEnhancer.payerOf, { matterId });
-    if (!payer) return forbid("ask");
     if (!rawPrompt.trim()) return { text: rawPrompt };
     if (rawPrompt.length > MAX_PROMPT) return invalid("This prompt is too long to enhance — send it as is.");
     const text = await askModel({ role: "prompt_enhancer", payer, system: SYSTEM, prompt: rawPrompt, maxTokens: 4000 });
@@ -32,12 +32,13 @@ export const enhance = action({
   },
 });
 
-/** Null when the caller may not ask here. */
 export const payerOf = internalQuery({
   args: { matterId: v.optional(v.id("projects")) },
-  handler: async (ctx, { matterId }): Promise<Payer | null> => {
+  handler: async (ctx, { matterId }): Promise<Payer> => {
     const user = await currentUser(ctx);
-    if (!user || (matterId && !(await findRecord(ctx, "ask", "projects", matterId)))) return null;
+    if (!user || (matterId && !(await findRecord(ctx, "ask", "projects", matterId)))) {
+      return forbid("ask", await sayIn(ctx, matterId && (await ctx.db.get(matterId))?.organizationId));
+    }
     return { userId: user._id, matterId, organizationId: await workingOrg(ctx, user) };
   },
 });

@@ -9,6 +9,7 @@ import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access"
 import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
 import { findOfficeOf } from "./lib/offices";
+import { sayIn } from "./lib/ownWords";
 import { changes, trimmed } from "./lib/patch";
 import { isNameOf } from "./lib/people";
 import { maybeText, texts } from "./schema/fields";
@@ -156,7 +157,8 @@ async function saveValue(ctx: MutationCtx, field: Field, value: string, proposal
         field === "phone" ? { phone: formatPhone(phone) } : { line1, line2, city, state: addressState, postalCode };
       const office = await findOfficeOf(ctx, organizationId, user._id);
       if (office) return ctx.db.patch(office._id, change);
-      if (!(await findOrg(ctx, "orgAdmin", organizationId))) return forbid("orgAdmin");
+      if (!(await findOrg(ctx, "orgAdmin", organizationId)))
+        return forbid("orgAdmin", await sayIn(ctx, organizationId));
       const place = { organizationId, label: "Main office", isPrimary: true, position: 0 };
       return ctx.db.insert("firmLocations", { ...place, ...change });
     }

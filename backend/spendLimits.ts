@@ -1,6 +1,7 @@
 /** What each matter and client has cost the firm, and the monthly limit of a member for Deep analysis. */
 import { v } from "convex/values";
 import { periodBounds } from "../shared/billing-period";
+import { SAY } from "../shared/edition-words";
 import { groupBy } from "../shared/group-by";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -8,6 +9,7 @@ import { type ActionCtx, action, internalQuery, mutation, type QueryCtx } from "
 import { requireOrg } from "./access";
 import { deepAnalysisCents, splitCents, sumOf, type UsageSum } from "./lib/costSums";
 import { invalid, notFound } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { findMembership } from "./lib/people";
 import { recordsOfClients } from "./lib/placesOnMatters";
 import { type Span, usageBetween } from "./lib/readUsage";
@@ -120,7 +122,7 @@ export const setUserCap = mutation({
     if (capCents !== null && !(Number.isInteger(capCents) && capCents >= 0))
       invalid("The limit is not a valid amount.");
     const seat = await findMembership(ctx, organizationId, userId);
-    if (!seat) return notFound("This person is no longer a member of the firm.");
+    if (!seat) return notFound((await sayIn(ctx, organizationId))("This person is no longer a member of the firm."));
     await ctx.db.patch(seat._id, { aiOverageCapCents: capCents });
   },
 });
@@ -137,5 +139,6 @@ export async function limitReached(
   const { sinceMs } = periodBounds(firm?.billingAnchorDay ?? 1, "this");
   if ((await deepAnalysisCents(ctx, organizationId, userId, sinceMs)) < limit) return undefined;
   const amount = (limit / 100).toLocaleString("en-US", { style: "currency", currency: "USD" });
-  return `You have reached your monthly limit of ${amount} for Deep analysis. Standard analysis still works; your firm's admins can change the limit.`;
+  const say = SAY[firm?.edition ?? "firm"];
+  return say`You have reached your monthly limit of ${amount} for Deep analysis. Standard analysis still works; your firm's admins can change the limit.`;
 }

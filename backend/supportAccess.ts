@@ -9,6 +9,7 @@ import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
+import { sayIn } from "./lib/ownWords";
 import { nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
 import { audit } from "./lib/writeAudit";
@@ -135,7 +136,8 @@ export const recordOpen = mutation({
   args: { organizationId: v.id("organizations"), matterId: v.optional(v.id("projects")) },
   handler: async (ctx, { organizationId, matterId }) => {
     const user = await requireUser(ctx);
-    if (!(await findSeat(ctx, user, organizationId))?.support) return forbid("member");
+    if (!(await findSeat(ctx, user, organizationId))?.support)
+      return forbid("member", await sayIn(ctx, organizationId));
     const matter = matterId && (await ctx.db.get(matterId));
     const isOfFirm = matter && matter.organizationId === organizationId;
     await audit(ctx, {

@@ -8,6 +8,7 @@ import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
+import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
@@ -57,7 +58,9 @@ export const listMyPending = query({
       invites.map(async (invite) => {
         const firm = await firmOfInvite(ctx, invite);
         const { _id, role, inviterUserId } = invite;
-        return firm ? { _id, role, inviterName: await nameOfUser(ctx, inviterUserId), firmName: firm.name } : [];
+        return firm
+          ? { _id, role, inviterName: await nameOfUser(ctx, inviterUserId), firmName: firm.name, edition: firm.edition }
+          : [];
       }),
     );
     return shown.flat();
@@ -87,7 +90,10 @@ export const create = mutation({
       .collect();
     for (const { _id: userId } of known) {
       if (await isMember(ctx, organizationId, userId)) {
-        return refuse("ALREADY_THERE", "This person is already a member of the firm.");
+        return refuse(
+          "ALREADY_THERE",
+          (await sayIn(ctx, organizationId))("This person is already a member of the firm."),
+        );
       }
     }
     const expiresAt = Date.now() + LIFETIME_MS;
@@ -121,7 +127,9 @@ export const acceptOwn = mutation({
     if (invite?.email !== user.email) return notFound("This invitation is no longer there.");
     if (invite.status === "accepted") return;
     if (!(await firmOfInvite(ctx, invite))) {
-      return notFound("This invitation has ended. Ask the firm for a new one.");
+      return notFound(
+        (await sayIn(ctx, invite.organizationId))("This invitation has ended. Ask the firm for a new one."),
+      );
     }
     requireVerifiedEmail(user);
     await ctx.db.patch(inviteId, { status: "accepted" });

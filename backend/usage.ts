@@ -3,8 +3,9 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
-import { findSeat, isStaff, matterAccess, workingOrg } from "./access";
+import { findSeat, forbid, isStaff, matterAccess, workingOrg } from "./access";
 import { findBilledOrg } from "./lib/costSums";
+import { sayIn } from "./lib/ownWords";
 import { findRanges, readPart } from "./lib/readUsage";
 import { recordWork, sumUpSomeMonths } from "./lib/recordWork";
 import { maybeText, oneOf } from "./schema/fields";
@@ -117,10 +118,13 @@ export const record = internalMutation({
   handler: async (ctx, work) => recordWork(ctx, work),
 });
 
-/** How a report reads this span; null for who may not see it. */
+/** How a report reads this span. */
 export const rangesOf = internalQuery({
   args: { organizationId: v.id("organizations"), sinceMs: v.number(), untilMs: v.number() },
-  handler: async (ctx, span) => ((await findBilledOrg(ctx, span.organizationId)) ? findRanges(ctx, span) : null),
+  handler: async (ctx, span) =>
+    (await findBilledOrg(ctx, span.organizationId))
+      ? findRanges(ctx, span)
+      : forbid("orgAdmin", await sayIn(ctx, span.organizationId)),
 });
 
 export const partOf = internalQuery({

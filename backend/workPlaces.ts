@@ -31,8 +31,9 @@ async function tellAdmins(ctx: MutationCtx, state: Doc<"userStates">, places: st
   const chat = workPlaceChatId && (await ctx.db.get(workPlaceChatId));
   if (!chat || twoPlacesToldAt > Date.now() - DAY_MS) return;
   await patchUserState(ctx, userId, { twoPlacesToldAt: Date.now() });
-  for (const id of await adminsOf(ctx, chat.organizationId)) {
-    const about = { kind: "two places" as const, id, memberId: userId, places };
+  const { organizationId } = chat;
+  for (const id of await adminsOf(ctx, organizationId)) {
+    const about = { kind: "two places" as const, id, memberId: userId, organizationId, places };
     if (id !== userId) await ctx.scheduler.runAfter(0, internal.mail.deliver, { about });
   }
 }

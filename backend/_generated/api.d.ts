@@ -184,6 +184,7 @@ import type * as lib_notesFromRecords from "../lib/notesFromRecords.js";
 import type * as lib_objectStorage from "../lib/objectStorage.js";
 import type * as lib_offices from "../lib/offices.js";
 import type * as lib_openMatter from "../lib/openMatter.js";
+import type * as lib_ownWords from "../lib/ownWords.js";
 import type * as lib_partyRecords from "../lib/partyRecords.js";
 import type * as lib_patch from "../lib/patch.js";
 import type * as lib_paths from "../lib/paths.js";
@@ -483,6 +484,7 @@ declare const fullApi: ApiFromModules<{
   "lib/objectStorage": typeof lib_objectStorage;
   "lib/offices": typeof lib_offices;
   "lib/openMatter": typeof lib_openMatter;
+  "lib/ownWords": typeof lib_ownWords;
   "lib/partyRecords": typeof lib_partyRecords;
   "lib/patch": typeof lib_patch;
   "lib/paths": typeof lib_paths;

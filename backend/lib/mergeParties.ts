@@ -9,6 +9,7 @@ import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
 import { isMarkedClient, nameForCheck, opponentsNamed, placeForCheck, standings } from "./conflicts/conflictHits";
 import { allNamesOf, fileNames } from "./conflicts/filedNames";
 import { invalid, refuse } from "./errors";
+import { sayIn } from "./ownWords";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
 
 type Party = Doc<"parties">;
@@ -163,11 +164,12 @@ async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Pro
   );
   const clash = found.find(({ party }) => party._id !== theirs.party._id && !reviewed.has(party._id));
   if (!clash) return;
-  const { name } = ours.party;
-  const side = OUR_SIDE.includes(clash.role) ? "on the firm's side" : "on the other side";
+  const { name, organizationId } = ours.party;
+  const say = await sayIn(ctx, organizationId);
+  const side = OUR_SIDE.includes(clash.role) ? say("on the firm's side") : "on the other side";
   const where = clash.matter
     ? `stands ${side} of ${await placeForCheck(ctx, clash.matter)}`
-    : "is a client of the firm";
+    : say("is a client of the firm");
   refuse(
     "ROLE_CONFLICT",
     `${clash.party.name} ${where}, and ${name} would get a name like that: “${names.join("”, “")}”. If that is right, add it to the other names of ${name} first: it asks for the reason.`,
@@ -183,18 +185,19 @@ async function refuseUnreviewed(
   const against = theirs.places.filter(({ link }) => areOpposed(link.role, "client"));
   const withUs = ours.places.filter(({ link }) => OUR_SIDE.includes(link.role));
   const names = [ours.party.name, theirs.party.name] as const;
+  const say = await sayIn(ctx, ours.party.organizationId);
   for (const enemy of against) {
     const other = await placeForCheck(ctx, enemy.matter);
     for (const place of withUs) {
       if (await wasReviewed(ctx, [ours.party, theirs.party], place, enemy)) continue;
       const where = await placeForCheck(ctx, place.matter);
-      const stands = `${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${other}.`;
+      const stands = say`${names[0]} is on the firm's side of ${where}, and ${names[1]} on the other side of ${other}.`;
       refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names, where)}`);
     }
     // A client without a matter; that the other one is a client too was looked at when they became one.
     const isKnown = isMarkedClient(theirs.party) || theirs.places.some(({ link }) => OUR_SIDE.includes(link.role));
     if (withUs.length > 0 || !isMarkedClient(ours.party) || isKnown) continue;
-    const stands = `${names[0]} is a client of the firm, and ${names[1]} stands on the other side of ${other}.`;
+    const stands = say`${names[0]} is a client of the firm, and ${names[1]} stands on the other side of ${other}.`;
     refuse("ROLE_CONFLICT", `${stands} ${wayOut(...names)}`);
   }
 }

@@ -1,4 +1,6 @@
 /** What people have written down for the assistant elsewhere than in a matter's notes, in the form of such notes. */
+
+import { SAY } from "../../shared/edition-words";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { placeOf } from "./chats/filesRead";
@@ -44,7 +46,8 @@ export async function notesOnClient(ctx: QueryCtx, { clientPartyId, organization
   const client = clientPartyId && (await ctx.db.get(clientPartyId));
   if (!client) return [];
   // A legal department's own company is introduced with its background.
-  const isCompany = (await ctx.db.get(organizationId))?.companyPartyId === client._id;
+  const firm = await ctx.db.get(organizationId);
+  const isCompany = firm?.companyPartyId === client._id;
   const facts = [
     ["legal name", client.legalName],
     ["entity type", client.legalForm],
@@ -52,8 +55,9 @@ export async function notesOnClient(ctx: QueryCtx, { clientPartyId, organization
     ...(isCompany ? [] : cardOf(client)),
     ["notes for every matter", client.knowledgeNote],
   ];
+  const say = SAY[firm?.edition ?? "firm"];
   return facts.flatMap(([label, text]) =>
-    text ? [noteOf(client._id, `The client ${client.name}, ${label}: ${text}`)] : [],
+    text ? [noteOf(client._id, say`The client ${client.name}, ${label}: ${text}`)] : [],
   );
 }
 

@@ -7,6 +7,7 @@ import { insertParty } from "./conflicts/filedNames";
 import { isCompanyName } from "./conflicts/matchNames";
 import { invalid, notFound } from "./errors";
 import { findKeptParty } from "./keptParty";
+import { sayIn } from "./ownWords";
 import { isMember } from "./people";
 import { audit } from "./writeAudit";
 
@@ -48,7 +49,9 @@ export async function requireLivingParty(
 ): Promise<Doc<"parties">> {
   const party = await findKeptParty(ctx, partyId);
   if (party?.organizationId !== organizationId || party.deletedAt) {
-    return notFound("This person or organisation is no longer in the firm's directory.");
+    return notFound(
+      (await sayIn(ctx, organizationId))("This person or organisation is no longer in the firm's directory."),
+    );
   }
   return party;
 }
@@ -66,7 +69,8 @@ export async function checkRelationshipAttorney(
   organizationId: Id<"organizations">,
   userId: Id<"users"> | null | undefined,
 ): Promise<void> {
-  if (userId && !(await isMember(ctx, organizationId, userId))) invalid("This person is not a member of the firm.");
+  if (userId && !(await isMember(ctx, organizationId, userId)))
+    invalid((await sayIn(ctx, organizationId))("This person is not a member of the firm."));
 }
 
 export function linksOfMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> {

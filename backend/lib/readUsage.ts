@@ -3,7 +3,6 @@ import { DAY_MS } from "../../shared/day-ms";
 import { internal } from "../_generated/api";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx, QueryCtx } from "../_generated/server";
-import { forbid } from "../access";
 import { addCosts, startOfDay, type UsageSum } from "./costSums";
 
 export type Span = { organizationId: Id<"organizations">; sinceMs: number; untilMs: number };
@@ -14,7 +13,7 @@ const ROWS_AT_ONCE = 4000;
 
 /** The firm's work from one moment to another, both included, summed up by person, matter and kind. */
 export async function usageBetween(ctx: ActionCtx, span: Span): Promise<UsageSum[]> {
-  const ranges: Range[] = (await ctx.runQuery(internal.usage.rangesOf, span)) ?? forbid("orgAdmin");
+  const ranges: Range[] = await ctx.runQuery(internal.usage.rangesOf, span);
   const sums = new Map<string, UsageSum>();
   for (const range of ranges) {
     let cursor: string | null = null;

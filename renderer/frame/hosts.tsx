@@ -17,12 +17,10 @@ import { CloseGuardHost } from "./close-guard-host";
 import { FeedbackLauncher } from "./feedback-launcher";
 import { EndedAccess } from "./gates/ended-access";
 import { LegalAcceptGate } from "./gates/legal-accept-gate";
-import { OwnWords } from "./own-words";
 import { BetaSync } from "./updates/beta-sync";
 import { WhatsNewHost } from "./updates/whats-new-dialog";
 
 const HOSTS = {
-  "own-words": OwnWords,
   "legal-accept": LegalAcceptGate,
   "ended-access": EndedAccess,
   "whats-new": WhatsNewHost,

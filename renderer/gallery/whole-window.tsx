@@ -21,6 +21,7 @@ const INVITE = {
   inviterName: "Dana Whitfield",
   firmName: "Mercer Whitfield LLP",
   role: "admin" as const,
+  edition: "firm" as const,
 };
 
 const SCREENS: Record<string, ReactNode> = {

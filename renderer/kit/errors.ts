@@ -29,18 +29,9 @@ export function errKind(error: unknown): string {
 const diskProblem = (error: unknown): string | undefined =>
   error instanceof Error ? /Server Error: (The disk is full[^\n]*)/.exec(error.message)?.[1] : undefined;
 
-let sayRight = (sentence: string): string => sentence;
-
-/** The backend says who has a right as a law firm would; a legal department reads it in its own words. */
-export const sayRightsAs = (say: typeof sayRight): void => {
-  sayRight = say;
-};
-
-const sentenceOf = ({ data }: UserFacingError) => (data.code === "FORBIDDEN" ? sayRight(data.message) : data.message);
-
 /** The sentence that a failure carries for the user, if there is any. */
 export function extractError(error: unknown): string | undefined {
-  if (isUserFacingBackendError(error)) return sentenceOf(error);
+  if (isUserFacingBackendError(error)) return error.data.message;
   const problem = diskProblem(error);
   if (problem) return problem;
   // What the backend's client writes about a fault names functions and requests.
@@ -56,7 +47,7 @@ export function describeMutationError(
   ids?: Ids,
   fallback = "That didn’t go through. Check your connection and try again.",
 ): string {
-  if (isUserFacingBackendError(error)) return sentenceOf(error);
+  if (isUserFacingBackendError(error)) return error.data.message;
   reportCaught(area, errKind(error), ids);
   return diskProblem(error) ?? fallback;
 }

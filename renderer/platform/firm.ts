@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { SAY, type Say } from "./edition-words";
-import { editionOf, editionProfile } from "./editions";
+import { SAY, type Say } from "../../shared/edition-words";
+import { editionOf, editionProfile } from "../../shared/editions";
 import { useUser } from "./session/user";
 
 /** The firm the user works in; undefined while loading, null for somebody without a firm. */

@@ -1,8 +1,8 @@
 /** A table of matters, as a client's page and the links of a matter show them. */
 import { ChevronRight } from "lucide-react";
 import type { ReactNode } from "react";
+import { matterTypeLabel } from "../../shared/editions";
 import { CAPS, ListHead, ListRow, LongList, Paper, RowName, relativeTime, Stamp, type StampTone } from "../kit";
-import { matterTypeLabel } from "./editions";
 import { useOwnEdition, useSay } from "./firm";
 import { type MatterRecord, statusWord } from "./matter-record";
 

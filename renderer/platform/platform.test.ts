@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "./editions";
+import { matterTypeLabel, PRACTICE_LABEL, showsForum } from "../../shared/editions";
 import { holdsPhi, statusWord } from "./matter-record";
 import { isMatterAdmin, mayAsk } from "./matter-rights";
 

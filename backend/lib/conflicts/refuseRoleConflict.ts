@@ -2,6 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
+import { sayIn } from "../ownWords";
 import { areOpposed, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { opponentsNamed, placeForCheck, type RoleClash, roleConflicts } from "./conflictHits";
 
@@ -63,7 +64,8 @@ async function refuseClashes(
   );
   const isItself = found.some((clash) => clash.party._id === party._id);
   const who = isItself ? party.name : `${party.name} may be ${first.party.name}, who`;
-  const place = isHere ? "is on the other side of this very matter already" : placeOf(first);
+  const say = await sayIn(ctx, party.organizationId);
+  const place = isHere ? "is on the other side of this very matter already" : say(placeOf(first));
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
 }
 

@@ -3,6 +3,7 @@ import { sha256 } from "../../../shared/sha256";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { createNameFinder } from "../conflicts/matchNames";
+import { sayIn } from "../ownWords";
 import { linksOfMatter } from "../partyRecords";
 import { activeMembers, personName } from "../people";
 
@@ -46,7 +47,7 @@ export async function screenWords(
   confirmKeys: readonly string[] = [],
 ): Promise<Screening> {
   const refused = refusalOf(words, matter);
-  if (refused) return { refused };
+  if (refused) return { refused: (await sayIn(ctx, matter.organizationId))(refused) };
   const hits: NameHit[] = [];
   for (const { text, why } of namesIn(words, await closeNames(ctx, matter))) {
     if (hits.some((hit) => hit.text.toLowerCase() === text.toLowerCase())) continue;

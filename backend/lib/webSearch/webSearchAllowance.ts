@@ -1,4 +1,5 @@
 /** Whether a matter may search the web, how much of it a firm has used this month, and what a search found. */
+import { SAY } from "../../../shared/edition-words";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { monthOf } from "../firmDays";
@@ -8,7 +9,7 @@ import { recordWork } from "../recordWork";
 /** Why a firm's people can't search the web, whatever the matter. */
 export async function offReasonOf(ctx: QueryCtx, firm: Doc<"organizations"> | null): Promise<string | undefined> {
   if ((await platformSettings(ctx)).webSearchKilled) return "Web search is paused for everyone at the moment.";
-  return firm?.webSearchEnabled === false ? "Your firm has turned web search off." : undefined;
+  return firm?.webSearchEnabled === false ? SAY[firm.edition]("Your firm has turned web search off.") : undefined;
 }
 
 export async function availabilityOf(ctx: QueryCtx, matter: Doc<"projects">) {

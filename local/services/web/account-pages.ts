@@ -2,8 +2,11 @@
 import { ConvexHttpClient } from "convex/browser";
 import { ConvexError } from "convex/values";
 import { api } from "../../../backend/_generated/api";
+import type { Id } from "../../../backend/_generated/dataModel";
 import { periodBounds } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
+import { SAY, type Say } from "../../../shared/edition-words";
+import { editionOf } from "../../../shared/editions";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { type Exchange, readBody } from "../http";
 import { html, type Markup } from "./html";
@@ -85,6 +88,12 @@ function messageOf(error: unknown): string {
   return message;
 }
 
+/** The words of whom the person works for; those of a law firm for whoever belongs to nobody yet. */
+async function ownWords(client: ConvexHttpClient, organizationId: Id<"organizations"> | undefined): Promise<Say> {
+  const seat = organizationId && (await client.query(api.organizationMembers.mySeat, { organizationId }));
+  return SAY[editionOf(seat?.edition)];
+}
+
 const note = (problem?: string) => problem && html`<p class="note" role="alert">${problem}</p>`;
 const openApplication = html`<p class="row"><a class="button" href="tolvo-law://open?path=/today">Open Tolvo Law</a><a class="button second" href="/download">Download it</a></p>`;
 
@@ -113,17 +122,18 @@ const welcomePage: Page = {
     const own = places.find((place) => place.isPersonal);
     const shared = own ? await client.query(api.projects.list, { organizationId: own._id, withShared: true }) : [];
     const asked = await client.query(api.joinRequests.myPending, {});
+    const say = await ownWords(client, firms[0]?._id);
     return html`
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>
   ${otherAddress}
-  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.${firms.length > 1 && " Choose the firm at the top left of the window."}</p>`}
+  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.${firms.length > 1 && say(" Choose the firm at the top left of the window.")}</p>`}
   ${firms.length === 0 && shared.length > 0 && html`<p>${counted(shared.length, "matter")} ${shared.length === 1 ? "is" : "are"} shared with you. You need no firm of your own for that.</p>`}
   ${firms.length + shared.length > 0 && openApplication}
   ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
   ${asked && html`<p>You asked to join <b>${asked.firmName}</b>. Its owners and admins decide on it.</p>`}
   ${note(problem)}
-  <h2>${firms.length > 0 ? "Set up another firm" : "Set up your firm"}</h2>
+  <h2>${firms.length > 0 ? say("Set up another firm") : "Set up your firm"}</h2>
   <form method="post" class="fields">
     <label class="wide">Name<input name="name" required placeholder="Whitcombe Hale LLP"></label>
     <label>Who you are<select name="edition">
@@ -188,6 +198,7 @@ const usagePage: Page = {
     if (!firm || firm.role === "member") {
       return html`<section class="narrow"><h1>Usage</h1><p>What a firm uses is open to its owners and admins.</p></section>`;
     }
+    const say = await ownWords(client, firm._id);
     const { sinceMs, untilMs } = periodBounds(firm.billingAnchorDay ?? 1, "this");
     const span = { organizationId: firm._id, sinceMs, untilMs };
     const { turns, byUser } = await client.action(api.usageBilling.firmUsageReport, span);
@@ -198,10 +209,10 @@ const usagePage: Page = {
   <h1>Usage of ${firm.name}</h1>
   <p>Since ${since}: ${turns.toLocaleString("en-US")} ${turns === 1 ? "turn" : "turns"}, ${dollars(totalSellingCents)}.</p>
   <ul class="card sent">${byUser.map(
-    (row) => html`<li><b>${row.name ?? row.email ?? "Firm jobs"}</b><span>${dollars(row.costCents)}</span></li>`,
+    (row) => html`<li><b>${row.name ?? row.email ?? say("Firm jobs")}</b><span>${dollars(row.costCents)}</span></li>`,
   )}</ul>
   <p class="row"><a class="button second" href="tolvo-law://open?path=/firm-admin%3Fsection%3Dbilling">See it by matter</a>
-  <a class="button second" href="tolvo-law://open?path=/firm-admin%3Ftab%3Dclients">See costs by client</a></p>
+  <a class="button second" href="tolvo-law://open?path=/firm-admin%3Ftab%3Dclients">${say("See costs by client")}</a></p>
 </section>`;
   },
 };

@@ -2,6 +2,8 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { newKey } from "../../../backend/lib/objectStorage";
+import { SAY } from "../../../shared/edition-words";
+import type { Edition } from "../../../shared/editions";
 import { intakeVerdictFor } from "../../../shared/upload-rules";
 import type { Backend } from "../backend";
 import { projectFolder } from "../files";
@@ -19,6 +21,7 @@ type FileRequest = {
   until: string;
   sender: string;
   firmName: string;
+  edition: Edition;
   folder: string;
   isFull: boolean;
 };
@@ -101,12 +104,12 @@ const endedPage = html`
   <p>Ask the person who sent it to you for a new one. Files that you sent before have arrived.</p>
 </section>`;
 
-function dropPage({ recipientName, note, until, sender, firmName }: FileRequest): Markup {
+function dropPage({ recipientName, note, until, sender, firmName, edition }: FileRequest): Markup {
   return html`
 <section class="narrow drop">
   <p class="caps">${firmName}</p>
   <h1>Send files to ${sender}</h1>
-  <p class="muted">For ${recipientName}. Nobody but the firm can open what you send.</p>
+  <p class="muted">For ${recipientName}. ${SAY[edition]("Nobody but the firm can open what you send.")}</p>
   ${note && html`<blockquote>${note}</blockquote>`}
   <label class="zone">
     <input type="file" multiple>

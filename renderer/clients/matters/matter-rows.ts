@@ -1,6 +1,7 @@
 /** Which matters the list shows (one's own or the firm's, by practice, by name), and how it is sorted and grouped. */
+
+import { practiceLabelFor } from "../../../shared/editions";
 import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
-import { practiceLabelFor } from "../../platform/editions";
 
 export type MatterSortKey = "name" | "practice" | "owner" | "activity";
 

@@ -1,9 +1,9 @@
 import { useDeferredValue, useEffect, useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { matterTypesFor } from "../../../shared/editions";
 import { Page, PrimaryButton, ToolSearch, ToolSegment, ToolSelect, useColumnSort, useLatest } from "../../kit";
 import { useStoredChoice } from "../../kit/stored-choice";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
-import { matterTypesFor } from "../../platform/editions";
 import { useSay } from "../../platform/firm";
 import { usePlatform } from "../../platform/platform";
 import { useHasWholeFirm } from "../../platform/whole-firm";

@@ -6,6 +6,7 @@ import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { matterTypesFor } from "../../../shared/editions";
 import {
   ConfirmModal,
   errName,
@@ -16,7 +17,6 @@ import {
   Select,
   SteadyLabel,
 } from "../../kit";
-import { matterTypesFor } from "../../platform/editions";
 import { useOwnEdition } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { type Memo, redraftQuestion } from "./earlier-memo";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { editionProfile } from "../../platform/editions";
+import { editionProfile } from "../../../shared/editions";
 import { firstPlace, shownSection, visibleSections } from "./sections";
 
 test.each([

@@ -1,6 +1,7 @@
 /** Which tabs “Firm admin” has in a law firm and in a legal department, and which of them an address opens. */
+
+import type { EditionProfile } from "../../../shared/editions";
 import type { PageTab } from "../../kit";
-import type { EditionProfile } from "../../platform/editions";
 
 export type SectionId = "general" | "billing" | "playbook" | "letterhead" | "offices" | "conflicts" | "audit";
 

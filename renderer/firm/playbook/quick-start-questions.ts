@@ -1,5 +1,5 @@
 /** The five questions of the quick start, and how their answers become the firm's first playbook. */
-import { type Edition, editionProfile } from "../../platform/editions";
+import { type Edition, editionProfile } from "../../../shared/editions";
 
 const FIRM_QUESTIONS = [
   {

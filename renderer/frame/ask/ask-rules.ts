@@ -1,7 +1,8 @@
 /** What the ask palette finds for a text, and where a question goes. */
+
+import { SAY } from "../../../shared/edition-words";
 import { isDevelopmentBuild } from "../../../shared/service-addresses";
 import type { IconName } from "../../kit/icon";
-import { SAY } from "../../platform/edition-words";
 import type { AreaPage } from "../../platform/pages";
 import { PAGES } from "../pages";
 

@@ -4,6 +4,7 @@ import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { SAY } from "../../../shared/edition-words";
 import { withStop } from "../../../shared/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
@@ -11,10 +12,11 @@ import { GateShell, GateText, SignOutLink, SupportLink } from "./gate-shell";
 
 type Invite = FunctionReturnType<typeof backend.teamInvites.listMyPending>[number];
 
-const ROLE_WORD: Partial<Record<string, string>> = { owner: "owner", admin: "firm admin" };
+const ROLE_WORD: Partial<Record<string, string>> = { owner: "an owner", admin: "a firm admin" };
 
 export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater: () => void }) {
   const accept = useMutation(backend.teamInvites.acceptOwn);
+  const say = SAY[invite.edition];
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const join = async () => {
@@ -31,11 +33,11 @@ export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater:
   };
   return (
     <GateShell>
-      <GateText line="You’ve been invited" title="Join your firm on Tolvo">
+      <GateText line="You’ve been invited" title={say("Join your firm on Tolvo")}>
         <p className="font-semibold text-ink">{invite.firmName}</p>
         <p>
-          {invite.inviterName || "Your firm"} invited you as a {ROLE_WORD[invite.role] ?? "member"}. Accept to open your
-          workspace.
+          {invite.inviterName || say("Your firm")} invited you as {say(ROLE_WORD[invite.role] ?? "a member")}. Accept to
+          open your workspace.
         </p>
       </GateText>
       <div className="grid w-full gap-2">

@@ -1,6 +1,7 @@
 /** The first page for a new client: their files are dropped, or their name is typed in. */
+
+import { MATTER_TYPES } from "../../../shared/editions";
 import { CheckBox, Choices, ModalError, reveal, SelectField, TextField } from "../../kit";
-import { MATTER_TYPES } from "../../platform/editions";
 import { DropStart, type IntakeStart } from "../papers/drop-start";
 import { leadOptions } from "./client-form";
 import type { NewClient } from "./use-new-client";

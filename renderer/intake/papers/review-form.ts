@@ -2,7 +2,7 @@
 import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { MATTER_TYPES } from "../../platform/editions";
+import { MATTER_TYPES } from "../../../shared/editions";
 import type { MatterTypeId } from "../new-client/client-form";
 import { type ConflictNotePage, conflictAnswer } from "./intake-rules";
 import { type DetailsProposal, type NamedPerson, readRole } from "./read-roles";

@@ -1,6 +1,7 @@
 /** Everything that was read, to be put right before the matter is opened. */
 import type { ReactNode } from "react";
 import { counted } from "../../../shared/counted";
+import { MATTER_TYPES } from "../../../shared/editions";
 import {
   CheckBox,
   DateField,
@@ -13,7 +14,6 @@ import {
   TextAreaField,
   TextField,
 } from "../../kit";
-import { MATTER_TYPES } from "../../platform/editions";
 import { LimitationNote } from "../../platform/limitation-note";
 import { leadOptions } from "../new-client/client-form";
 import { type FileNames, SectionHead, SourceChip } from "./intake-parts";

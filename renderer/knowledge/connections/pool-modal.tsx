@@ -1,5 +1,6 @@
 import { useId } from "react";
 import { counted } from "../../../shared/counted";
+import { matterTypeLabel } from "../../../shared/editions";
 import {
   BaseModal,
   CAPS,
@@ -14,7 +15,6 @@ import {
   ToolSegment,
   useModalExit,
 } from "../../kit";
-import { matterTypeLabel } from "../../platform/editions";
 import { useOwnEdition, useSay } from "../../platform/firm";
 import { statusWord } from "../../platform/matter-record";
 import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matters-ledger";

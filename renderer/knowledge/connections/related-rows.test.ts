@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { SAY } from "../../platform/edition-words";
+import { SAY } from "../../../shared/edition-words";
 import { connectionCount, connectionSummary, type MatterLink, type MatterPool, relatedRows } from "./related-rows";
 
 const pool = (poolId: string, ...ids: string[]) =>

@@ -4,7 +4,7 @@ import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { capitalized } from "../../../shared/capitalized";
 import { counted } from "../../../shared/counted";
-import type { Say } from "../../platform/edition-words";
+import type { Say } from "../../../shared/edition-words";
 import type { MatterStatus } from "../../platform/matters-ledger";
 import { typeLabel } from "./link-types";
 

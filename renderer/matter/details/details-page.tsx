@@ -1,12 +1,12 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { matterTypeLabel } from "../../../shared/editions";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { type CalendarEvent, isMissed } from "../../platform/calendar-events";
-import { matterTypeLabel } from "../../platform/editions";
 import { useOwnEdition } from "../../platform/firm";
 import { isGuest } from "../../platform/matter-rights";
 import { goSection, type SectionPageProps } from "../../platform/matter-view";

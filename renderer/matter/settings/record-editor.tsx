@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
+import { matterTypesFor } from "../../../shared/editions";
 import { Choices, dayKey, Field, GroupHead, LinkButton, Paper, Select, Stamp, startOfTodayUtc } from "../../kit";
-import { matterTypesFor } from "../../platform/editions";
 import { useEdition } from "../../platform/firm";
 import { LimitationNote } from "../../platform/limitation-note";
 import { computesLimitation, firmRoleOf, type MatterRecord } from "../../platform/matter-record";

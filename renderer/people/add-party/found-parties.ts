@@ -1,7 +1,7 @@
 /** Finds whom to put on a matter: people of the client's other matters first, then the firm's whole directory. */
 
+import type { Say } from "../../../shared/edition-words";
 import { formatPhone } from "../../kit";
-import type { Say } from "../../platform/edition-words";
 import { isNamed, type PartyRecord } from "../directory";
 import { ROLE_WORD } from "../party-roles";
 

@@ -1,7 +1,7 @@
 import { Plus } from "lucide-react";
 import { useCallback } from "react";
+import type { Say } from "../../../shared/edition-words";
 import { PersonPicker, type PickerGroup, type PickerRow, Stamp } from "../../kit";
-import type { Say } from "../../platform/edition-words";
 import { useSay } from "../../platform/firm";
 import type { PartyRecord } from "../directory";
 import { PartyFace } from "../party-face";

@@ -1,8 +1,8 @@
 import { useQuery } from "convex/react";
 import { type ReactNode, useId } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { showsForum } from "../../../shared/editions";
 import { CheckBox, Choices, Field, Group, Stamp, TextAreaField, TextField } from "../../kit";
-import { showsForum } from "../../platform/editions";
 import { PartyPicker } from "../party-picker";
 import { CourtField, JurisdictionField, NotesField, PhiField, SystemField, TypeField } from "./matter-fields";
 import { NAME_MAX } from "./new-matter-rules";

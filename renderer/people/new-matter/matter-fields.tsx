@@ -1,7 +1,8 @@
 /** The fields of a new matter, for a firm and for a legal department, in the words that each form gives them. */
+
+import { matterTypesFor } from "../../../shared/editions";
 import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect, SelectField, TextAreaField, TextField } from "../../kit";
-import { matterTypesFor } from "../../platform/editions";
 import { jurisdictionOptions, type MatterForm } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
 

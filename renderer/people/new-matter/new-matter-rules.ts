@@ -4,11 +4,11 @@
  */
 import type { FunctionArgs } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import type { Say } from "../../../shared/edition-words";
+import { type Edition, showsForum } from "../../../shared/editions";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { stateCodeFor } from "../../../shared/legal/courts/forums";
 import type { SearchSelectOption } from "../../kit";
-import type { Say } from "../../platform/edition-words";
-import { type Edition, showsForum } from "../../platform/editions";
 import type { OtherRole } from "../team-roles";
 
 export const NAME_MAX = 120;

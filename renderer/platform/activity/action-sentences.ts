@@ -1,6 +1,6 @@
 /** What each action of the audit log reads as, after the name of whoever did it. */
 import { counted } from "../../../shared/counted";
-import type { Say } from "../edition-words";
+import type { Say } from "../../../shared/edition-words";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {

@@ -1,6 +1,7 @@
 /** How the entries of an activity ledger are worded. */
+
+import { SAY, type Say } from "../../../shared/edition-words";
 import { formatSize, fullStamp, relativeTime } from "../../kit";
-import { SAY, type Say } from "../edition-words";
 import { SENTENCES } from "./action-sentences";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 

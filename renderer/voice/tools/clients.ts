@@ -1,9 +1,9 @@
 /** Keeps the firm's clients. Every change is put on the screen and made only when the user has agreed. */
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
+import { editionProfile } from "../../../shared/editions";
 import { EMPTY_CLIENT, mayLead, toClientArgs } from "../../intake/new-client/client-form";
 import { normalizePhone } from "../../kit";
-import { editionProfile } from "../../platform/editions";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { meansTheOneOnScreen } from "../words/references";
 import { asksToRename } from "../words/requests-to-the-app";

@@ -1,6 +1,6 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
-import { editionProfile } from "../../platform/editions";
+import { editionProfile } from "../../../shared/editions";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
 import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";

@@ -1,4 +1,4 @@
-/** Says the screens' texts, which are written for a law firm, in the words of a legal department. */
+/** Says texts of the screens and the server, which are written for a law firm, in the words of a legal department. */
 import { type Edition, type EditionProfile, editionProfile } from "./editions";
 
 /** Says a text in the edition's words; what is put into a template, such as a name, stays as it is. */

@@ -1,0 +1,42 @@
+import { expect, test } from "vitest";
+import { api } from "./_generated/api";
+import { openFirm } from "./firm.fixture";
+
+test("the server refuses in the words of a law firm, or of a legal department", async () => {
+  const { backend, as, organizationId, matterId } = await openFirm();
+  const span = { organizationId, sinceMs: 0, untilMs: Date.now() };
+  await as("owner").mutation(api.investigations.setFirmWebSearch, { organizationId, enabled: false });
+  const refusals = async () => {
+    const calls = {
+      organisation: as("paralegal").mutation(api.organizations.update, { id: organizationId, name: "Mine" }),
+      report: as("paralegal").action(api.usageBilling.firmUsageReport, span),
+      model: as("guest").action(api.promptEnhancer.enhance, { rawPrompt: "Sum it up", matterId }),
+      matter: as("guest").mutation(api.projectInvites.create, { matterId, email: "me@mine.example", role: "viewer" }),
+      export: as("guest").mutation(api.matterExport.begin, { matterId }),
+      web: as("lead")
+        .query(api.investigations.availability, { matterId })
+        .then((state) => state?.offReason),
+    };
+    const told = Object.entries(calls).map(async ([name, call]) => [name, await call.catch(messageOf)]);
+    return Object.fromEntries(await Promise.all(told));
+  };
+  expect(await refusals()).toEqual({
+    organisation: "Only the firm's owners and admins can do this.",
+    report: "Only the firm's owners and admins can do this.",
+    model: "Asking Tolvo here stays with the firm.",
+    matter: "Only the firm's own people who work on this can do this.",
+    export: "Only the firm's own people can download the client file.",
+    web: "Your firm has turned web search off.",
+  });
+  await backend.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house" }));
+  expect(await refusals()).toEqual({
+    organisation: "Only the legal department's owners and admins can do this.",
+    report: "Only the legal department's owners and admins can do this.",
+    model: "Asking Tolvo here stays with the legal department.",
+    matter: "Only the legal department's own people who work on this can do this.",
+    export: "Only the legal department's own people can download the matter file.",
+    web: "Your legal department has turned web search off.",
+  });
+});
+
+const messageOf = ({ data }: { data: unknown }) => (typeof data === "string" ? JSON.parse(data) : data).message;
