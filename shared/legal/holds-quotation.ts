@@ -199,6 +199,9 @@ const MEASURE_ALONE =
   /^\W*(?:\w+ )?(?:only|solely|exclusively|substantially|materially|clearly|knowingly|will?fully|intentionally|nonprivileged)(?: \w+)?\W*$/;
 const SHOWN_AROUND = 30;
 
+/** Which court has the rest of the cases changes nothing for those that the words give to this one. */
+const OTHER_COURT = /\(other than [^()]*\bcourts?\b[^()]*\)/g;
+
 const DUTY = /\b(?:shall|must|will)\b/;
 const CHOICE = /\b(?:may|can|should)\b/;
 
@@ -218,7 +221,7 @@ function lossOf(text: string, { start, before, change }: Place, isAffirmed: bool
     const denial = isAffirmed && /\b(?:not|never|nor|no) $/.exec(text.slice(Math.max(0, start - 6), start));
     return denial ? shown(start - denial[0].length) : undefined;
   }
-  const leftOut = text.slice(before.end, start);
+  const leftOut = text.slice(before.end, start).replace(OTHER_COURT, "");
   const parts = leftOut.split(/[.;](?=\s|$)/);
   const isLost = MEASURE_ALONE.test(leftOut) || [parts[0], parts.at(-1)].some((part = "") => NEGATION.test(part));
   // "It prohibits the “Government [from] substantially burden[ing]”" keeps the meaning of "shall not".

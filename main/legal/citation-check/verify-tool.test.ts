@@ -63,6 +63,15 @@ test("other drafts close otherwise, and a failing counter costs no verdict", asy
   expect((await check("Doe v. Roe, 999 U.S. 1 (1990); Fed. R. Civ. P. 12(z)")).note).toMatch(/^not_found citations/);
 });
 
+test("an authority that no source serves is named, so that nobody says that all was verified", async () => {
+  const { summary, verdicts, note } = await check("28 U.S.C. § 1331; Restatement (Second) of Torts § 402A.");
+  expect(summary).toMatch(/^2 citations — 1 verified, .* 1 unverifiable\.$/);
+  expect(verdicts).toContainEqual(
+    expect.stringMatching(/^\? \[unverifiable\] .*Restatement \(Second\) of Torts § 402A — NOT checked/),
+  );
+  expect(note).toMatch(/^Flag unverifiable/);
+});
+
 test("a verdict line holds what the next step needs", () => {
   const verdict: CitationVerdict = {
     kind: "case",

@@ -39,6 +39,7 @@ test.each<[text: string, name: string | undefined]>([
   ["TABLE OF AUTHORITIES Cases Doe v. Roe, @483 U.S. 203", "certain: Doe v. Roe"],
   ["of the law. STATEMENT OF THE CASE Doe v. Roe, @483 U.S. 203", "certain: Doe v. Roe"],
   ["LAW OFFICES OF DOE V. ROE, @483 U.S. 203", "certain: LAW OFFICES OF DOE V. ROE"],
+  ["A. THE CLAIM IS BARRED BY DOE V. ROE, @483 U.S. 203", "certain: DOE V. ROE"],
   ["| Poe v. Doe | 4 |\n| Acme Co. v. Zezi, @483 U.S. 203", "certain: Acme Co. v. Zezi"],
   ["the holding of Acme Towing and\nRepair Co. v. Zezi, @483 U.S. 203", "certain: Acme Towing and Repair Co. v. Zezi"],
 ])("%s", (marked, name) => {

@@ -267,6 +267,10 @@ function startOfParty(words: readonly Word[], versus: number): number {
 const HEADING_WORD =
   /^(?:TABLE|CONTENTS|AUTHORITIES|Authorities|CASES|Cases|PAGES?|Page(?:s|\(s\))?|INTRODUCTION|ARGUMENT|CONCLUSION|DISCUSSION|BACKGROUND|FACTS?|CASE|ANALYSIS|STANDARD|REVIEW|SUMMARY|JURISDICTION|STATEMENT|ISSUES?|MEMORANDUM|LAW)$/;
 
+/** Among capitals only these tell where a name begins: "THE CLAIM IS BARRED BY ROE V. WADE". */
+const LEADS_IN_HEADING =
+  /^(?:UNDER|BY|BECAUSE|SINCE|THAT|WITH|FROM|TO|IN|IS|ARE|SEE|UNLIKE|AFTER|FOLLOW(?:S|ED)?|APPL(?:Y|IES)|MEETS?|SATISF(?:Y|IES)|OVERRULED?|DISTINGUISH(?:ES)?|VIOLATES?|CONTRADICTS?|MISREADS?)$/;
+
 /** Past signals and small words, up to the last word that has to stay. */
 function withoutLead(words: readonly Word[], first: number, last: number): number {
   let at = first;
@@ -284,6 +288,11 @@ function withoutLead(words: readonly Word[], first: number, last: number): numbe
     place++
   ) {
     if (HEADING_WORD.test(text(place)) && /\p{Ll}/u.test(text(place + 1))) at = place + 1;
+  }
+  if (words.slice(at, last).every(({ text: word }) => !/\p{Ll}/u.test(word))) {
+    for (let place = at; place < last; place++) {
+      if (LEADS_IN_HEADING.test(text(place)) && !/^(?:RE|PARTE)\b/.test(text(place + 1))) at = place + 1;
+    }
   }
   while (at < last) {
     const word = plainWord(words[at]?.text ?? "");

@@ -24,7 +24,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["United States v. Dole", "South Dakota v. Dole", false],
   // A party without a name of its own stands for its own kind only.
   ["State v. Brown", "Brown v. Board of Education", undefined],
-  ["State v. Brown", "Brown v. Louisiana", true],
+  ["State v. Brown", "Brown v. Louisiana", undefined],
   ["State v. City of Madison", "Dean Milk Co. v. City of Madison", undefined],
   ["County Board v. Miranda", "Miranda v. Arizona", undefined],
   ["Brown v. Board", "Brown v. Board of Education", true],
@@ -33,7 +33,13 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["New York v. Sullivan", "New York Times Co. v. Sullivan", undefined],
   ["J. E. B. v. Alabama", "Marsh v. Alabama", undefined],
   ["Commonwealth v. Casey", "Planned Parenthood of Southeastern Pa. v. Casey", undefined],
-  ["Commonwealth v. Loving", "Loving v. Virginia", true],
+  ["Commonwealth v. Loving", "Loving v. Virginia", undefined],
+  ["Commonwealth v. Graham", "Kentucky v. Graham", true],
+  // Nobody calls a case by its parties in the other order, by one partner of a firm, or a person a city.
+  ["Arizona v. Miranda", "Miranda v. Arizona", undefined],
+  ["Harper v. Nation Enterprises", "Harper & Row, Publishers, Inc. v. Nation Enterprises", undefined],
+  ["Harper & Row v. Nation Enterprises", "Harper & Row, Publishers, Inc. v. Nation Enterprises", true],
+  ["City of Miranda v. Arizona", "Miranda v. Arizona", undefined],
   // A public body, a company or a place is not the person or the state whose name it holds.
   ["Taylor County v. Hickman", "Hickman v. Taylor", undefined],
   ["Riley Hospital v. California", "Riley v. California", undefined],
@@ -42,8 +48,8 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Texas Board of Education v. Johnson", "Texas v. Johnson", undefined],
   ["Department of Education v. Brown", "Brown v. Board of Education", undefined],
   ["City of Heller v. District of Columbia", "District of Columbia v. Heller", undefined],
-  ["City of Richmond v. J.A. Croson Co.", "Richmond v. J. A. Croson Co.", true],
-  ["Village of Euclid v. Ambler Realty Co.", "Euclid v. Ambler Realty Co.", true],
+  ["Richmond v. J.A. Croson Co.", "City of Richmond v. J. A. Croson Co.", true],
+  ["Euclid v. Ambler Realty Co.", "Village of Euclid v. Ambler Realty Co.", true],
   ["Clarence Gideon v. Wainwright", "Gideon v. Wainwright", true],
   ["US v. Morrison", "United States v. Morrison", true],
   // "Cal." is no trace of Calandra.

@@ -54,18 +54,11 @@ const PROCEEDING = /^\s*(?:in re|ex parte|(?:in the )?matter of|(?:estate|marria
 /** Given names and a surname, and nothing that a company has. */
 const PERSON = /^(\p{Lu}\p{Ll}+(?: \p{Lu}\.)?) \p{Lu}[\p{L}'’-]+(?<! (?:Co|Corp|Inc|Ltd))(?:,? (?:Jr|Sr|I{2,3})\.?)?$/u;
 
-/** Whether each party stands for another one of the source's; who appeals changes their order. */
+/** Whether each party stands for the source's at the same place: "Arizona v. Miranda" is not how the case is called. */
 function areBothSides(drafted: readonly string[], served: readonly string[]): boolean {
   if (drafted.length !== served.length) return drafted.every((party) => standsFor(party, served.join(" ")));
-  const isSame = (order: readonly string[]) => drafted.every((party, at) => standsFor(party, order[at] ?? ""));
-  // "Richmond" is the "City of Richmond" where it stands at its place; "City of Heller v. District of Columbia" is nobody.
-  return (
-    isSame(served) || (!drafted.some((party, at) => isCityOf(party, served[1 - at])) && isSame(served.toReversed()))
-  );
+  return drafted.every((party, at) => standsFor(party, served[at] ?? ""));
 }
-
-const isCityOf = (party: string, other = "") =>
-  /^\s*(?:city|town|village|borough|township) of /i.test(party) && IS_ONE_NAME.test(other);
 
 function standsFor(party: string, other: string): boolean {
   if (isOtherBody(party, other)) return false;
@@ -119,7 +112,8 @@ function isGovernmentOf(state: readonly CaptionWord[], other: string): boolean {
 /** "Lawrence County" is not Lawrence, "Texas Board of Education" not Texas, and a department of education no board. */
 function isOtherBody(party: string, other: string): boolean {
   const [named = ""] = party.split(/,| ex rel\.? /);
-  if (IS_ONE_NAME.test(other) || IS_STATE.test(other)) return BODY.test(named) || isCityInState(named, other);
+  if (isOneOfFirm(party, other)) return true;
+  if (IS_ONE_NAME.test(other) || IS_STATE.test(other)) return BODY.test(named) || isCityOf(named, other);
   return [BOARD, DEPARTMENT].some((kind, at, kinds) => {
     const rival = kinds[1 - at] ?? kind;
     return kind.test(named) && !kind.test(other) && rival.test(other) && !rival.test(named);
@@ -134,9 +128,16 @@ const BODY = new RegExp(
   "i",
 );
 
-/** New York alone has its state's name. */
-function isCityInState(party: string, other: string): boolean {
-  return /\bcity\b/i.test(party) && IS_STATE.test(other) && !/new york/i.test(other);
+/** "City of Miranda" is not Miranda. New York alone has its state's name. */
+function isCityOf(party: string, other: string): boolean {
+  return /\b(?:city|town|village|borough|township)\b/i.test(party) && !/new york/i.test(other);
+}
+
+/** Harper alone is not "Harper & Row". */
+function isOneOfFirm(party: string, other: string): boolean {
+  const [, ...partners] =
+    /(\p{Lu}[\p{L}'’]{2,}) & (?!Sons?\b|Bros?\b|Comp)(\p{Lu}[\p{L}'’]{2,})(?!\.)/u.exec(other) ?? [];
+  return IS_ONE_NAME.test(party) && partners.some((partner) => lettersOf(partner) === lettersOf(party));
 }
 
 const OFFICE =

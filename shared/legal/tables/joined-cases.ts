@@ -1,7 +1,13 @@
-/** Cases that were decided together with the one whose name an index gives the page. */
+/** What cases are also called than an index has it: mostly others that were decided together with them. */
 export const JOINED_CASES: readonly (readonly [citation: string, ...names: string[]])[] = [
   ["262 U.S. 447", "Frothingham v. Mellon"],
-  ["347 U.S. 483", "Briggs v. Elliott", "Davis v. County School Board of Prince Edward County", "Gebhart v. Belton"],
+  [
+    "347 U.S. 483",
+    "Brown v. Board of Education of Topeka",
+    "Briggs v. Elliott",
+    "Davis v. County School Board of Prince Edward County",
+    "Gebhart v. Belton",
+  ],
   ["384 U.S. 436", "Vignera v. New York", "Westover v. United States", "California v. Stewart"],
   ["408 U.S. 238", "Jackson v. Georgia", "Branch v. Texas"],
   ["461 U.S. 574", "Goldsboro Christian Schools, Inc. v. United States"],
