@@ -1,6 +1,7 @@
 /** What runs by itself each night: erasing, billing of storage, counts, and the reminder of unconfirmed deadlines. */
 import { cronJobs } from "convex/server";
 import { internal } from "./_generated/api";
+import { KEYS_VERSION } from "./lib/conflicts/nameKeys";
 
 /** Work that nobody asks for; the hours are those of a quiet night in the United States. */
 const crons = cronJobs();
@@ -16,7 +17,8 @@ crons.interval("give places on teams their firm", { hours: 24 }, internal.firmOf
 crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOfPlaces.fill, {
   table: "matterParties",
 });
-crons.interval("file people's names", { hours: 24 }, internal.filedNames.fill, {});
+// Under a new name it begins anew: after an update that files them otherwise, checks would read everybody for a day.
+crons.interval(`file people's names, version ${KEYS_VERSION}`, { hours: 24 }, internal.filedNames.fill, {});
 crons.interval("judge versions of files anew", { hours: 24 }, internal.versionPairs.judge, {});
 crons.interval("sum up what matters have cost", { hours: 24 }, internal.usage.sumUpMonths, {});
 export default crons;
