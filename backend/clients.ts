@@ -10,6 +10,7 @@ import { markAsClient, reopenClient } from "./lib/clientMark";
 import { type ConflictHit, checkNames } from "./lib/conflicts/conflictHits";
 import { allNamesOf, insertParty } from "./lib/conflicts/filedNames";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
+import { areReviewed, conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
@@ -147,11 +148,21 @@ export const createWithOptionalMatter = mutation({
     matterName: maybeText,
     matterType: v.optional(matterType),
     conflictResolution: maybeText,
+    conflictsSeen,
     useExistingPartyId: v.optional(v.id("parties")),
   },
   handler: async (
     ctx,
-    { organizationId, phone, openMatter: opensMatter, matterName, matterType: kind, conflictResolution, ...args },
+    {
+      organizationId,
+      phone,
+      openMatter: opensMatter,
+      matterName,
+      matterType: kind,
+      conflictResolution,
+      conflictsSeen: seen,
+      ...args
+    },
   ): Promise<{ conflicts: ConflictHit[] } | { partyId: Id<"parties">; matterId?: Id<"projects"> }> => {
     await requireOrg(ctx, "member", organizationId);
     const user = await requireUser(ctx);
@@ -167,8 +178,8 @@ export const createWithOptionalMatter = mutation({
     const caption = (opensMatter && matterName) || "";
     const { names, hits } = await checkNames(ctx, organizationId, own, known ?? fields, caption);
     // That it is the same client settles nothing about others of that name, nor about where the firm is against them.
-    const isOpen = hits.some((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
-    if (isOpen && !resolution) return { conflicts: hits };
+    const others = hits.filter((hit) => hit.matchedPartyId !== known?._id || hit.matchedRole !== "client");
+    if (!areReviewed(others, { resolution, seen })) return { conflicts: hits };
 
     const cell = phone?.trim() ? { kind: "cell" as const, number: phone.trim() } : undefined;
     const partyId = known

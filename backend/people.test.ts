@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { seenIn } from "../shared/seen-conflicts";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
@@ -364,6 +365,33 @@ test("a merge changes no client without the right to it, and settles no conflict
   const conflictResolution = "The two sides agreed to it.";
   await owner.mutation(api.projects.reassignClient, { matterId, clientPartyId: keepId, conflictResolution });
   expect(await merge(owner)).toBeNull();
+});
+
+test("a reason settles only the conflicts that were shown, not what a colleague has added since", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const owner = as("owner");
+  const create = (name: string) => owner.mutation(api.parties.create, { organizationId, name });
+  const client = await create("Amara Nwosu");
+  const oppose = async (name: string) =>
+    as("lead").mutation(api.matterParties.add, { matterId, partyId: await create(name), role: "opposing_party" });
+  await oppose("Amara J. Nwosu");
+  const shown = await owner.query(api.conflicts.preview, { organizationId, names: ["Amara Nwosu"] });
+  const conflictsSeen = seenIn(shown);
+  await oppose("Nwosu, Amara");
+
+  const about = { organizationId, conflictResolution: "Somebody else of that name.", conflictsSeen };
+  const matter = { ...about, name: "Lease", clientPartyId: client, conflictsAsResult: true };
+  expect(await owner.mutation(api.projects.create, matter)).toMatchObject({ conflicts: [{}, {}] });
+  const newClient = { ...about, name: "Amara Nwosu", entityType: "individual", clientStatus: "active" } as const;
+  expect(await owner.mutation(api.clients.createWithOptionalMatter, newClient)).toHaveProperty("conflicts");
+  const { organizationId: _, ...review } = about;
+  const move = (seen: typeof conflictsSeen) =>
+    codeOf(
+      owner.mutation(api.projects.reassignClient, { ...review, matterId, clientPartyId: client, conflictsSeen: seen }),
+    );
+  expect(await move(conflictsSeen)).toBe("CONFLICT_REVIEW_REQUIRED");
+  const now = await owner.query(api.conflicts.preview, { organizationId, names: ["Amara Nwosu"] });
+  expect(await move(seenIn(now))).toBe("done");
 });
 
 test("a merge gives nobody the name of somebody against them unasked", async () => {

@@ -23,6 +23,7 @@ import {
 import { changeClient } from "./lib/changeClient";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
+import { areReviewed, conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
@@ -134,6 +135,7 @@ export const create = mutation({
     description: maybeText,
     opposingPartyNames: v.optional(texts),
     conflictResolution: maybeText,
+    conflictsSeen,
     synthetic: v.optional(v.literal(true)),
     firmRole: v.optional(v.literal("observer")),
     conflictsAsResult: maybeFlag,
@@ -143,7 +145,7 @@ export const create = mutation({
   },
   handler: async (
     ctx,
-    { opposingPartyNames = [], conflictResolution, conflictsAsResult, importKnown, ...fields },
+    { opposingPartyNames = [], conflictResolution, conflictsSeen: seen, conflictsAsResult, importKnown, ...fields },
   ): Promise<{ matterId: Id<"projects"> } | { conflicts: ConflictHit[] }> => {
     const organization = await requireOrg(ctx, "member", fields.organizationId);
     const user = await requireUser(ctx);
@@ -157,7 +159,7 @@ export const create = mutation({
     const opposing = [...new Set(opposingPartyNames.map((typed) => typed.trim()).filter(Boolean))];
     const checks = organization.edition === "firm";
     const { names, hits } = checks ? await clientConflicts(ctx, client, opposing, name) : { names: [], hits: [] };
-    if (hits.length > 0 && !resolution) {
+    if (!areReviewed(hits, { resolution, seen })) {
       if (conflictsAsResult) return { conflicts: hits };
       return refuse("CONFLICT_REVIEW_REQUIRED", "Please review possible conflicts before this matter is opened.", {
         hits,
@@ -250,13 +252,13 @@ export const update = mutation({
 });
 
 export const reassignClient = mutation({
-  args: { matterId: v.id("projects"), clientPartyId: v.id("parties"), conflictResolution: maybeText },
-  handler: async (ctx, { matterId, clientPartyId, conflictResolution }) => {
+  args: { matterId: v.id("projects"), clientPartyId: v.id("parties"), conflictResolution: maybeText, conflictsSeen },
+  handler: async (ctx, { matterId, clientPartyId, conflictResolution, conflictsSeen: seen }) => {
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     if (client._id === matter.clientPartyId) return;
-    await changeClient(ctx, matter, client, resolution);
+    await changeClient(ctx, matter, client, { resolution, seen });
     const metadata = { partyName: client.name };
     await audit(ctx, { action: "matter.client_change", matterId, partyId: client._id, metadata });
   },

@@ -4,6 +4,7 @@ import { requireUser } from "../access";
 import { reopenClient } from "./clientMark";
 import { clientConflicts } from "./conflicts/conflictHits";
 import { recordConflictCheck } from "./conflicts/recordCheck";
+import { areReviewed } from "./conflicts/reviewedHits";
 import { refuse } from "./errors";
 import { linksOfMatter } from "./partyRecords";
 import { putParty } from "./placesOnMatters";
@@ -14,18 +15,19 @@ export async function changeClient(
   ctx: MutationCtx,
   matter: Doc<"projects">,
   client: Doc<"parties">,
-  resolution?: string,
+  review: Parameters<typeof areReviewed>[1] = {},
 ): Promise<void> {
   const { _id: matterId, organizationId, clientPartyId: former } = matter;
   if ((await ctx.db.get(organizationId))?.edition === "firm") {
     const found = await clientConflicts(ctx, client, [], matter.name);
     // Whoever makes room on this matter is no reason against the next.
     const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
-    if (hits.length > 0 && !resolution) {
+    if (!areReviewed(hits, review)) {
       const message = `Please review possible conflicts before ${client.name} becomes the client.`;
       return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits });
     }
     const { _id: userId } = await requireUser(ctx);
+    const { resolution } = review;
     await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
   }
   await setClientOfRecord(ctx, matter, client._id);

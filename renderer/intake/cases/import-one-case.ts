@@ -4,6 +4,7 @@
  */
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError, isUserFacingBackendError } from "../../kit";
 import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
 import type { TeamRole } from "../../people/team-roles";
@@ -148,7 +149,7 @@ async function createMatter(
       organizationId,
       name: row.matterName,
       clientPartyId,
-      ...(resolution && { conflictResolution: resolution }),
+      ...(resolution && { conflictResolution: resolution, conflictsSeen: seenIn(row.conflictHits ?? []) }),
       conflictsAsResult: true,
       importKnown: { ...row.known, matterIds: [...row.known.matterIds, ...made.matters] },
       ...(importSource && { importSource }),

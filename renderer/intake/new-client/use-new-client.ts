@@ -3,8 +3,9 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError } from "../../kit";
-import type { ConflictHit } from "../../people/conflicts/name-conflict-rules";
+import { type ConflictHit, MORE_FOUND } from "../../people/conflicts/name-conflict-rules";
 import {
   type ClientForm,
   changeClient,
@@ -40,10 +41,11 @@ export function useNewClient(props: {
       const answer = await createClient({
         organizationId,
         ...toClientArgs(form),
-        ...(resolution && { conflictResolution: resolution }),
+        ...(hits && resolution && { conflictResolution: resolution, conflictsSeen: seenIn(hits) }),
         ...(existing && { useExistingPartyId: existing }),
       });
       if ("conflicts" in answer) {
+        if (resolution) setError(MORE_FOUND);
         setHits(answer.conflicts);
         setSameClient(existing);
       } else props.onCreated(answer.matterId);

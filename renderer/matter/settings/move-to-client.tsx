@@ -3,8 +3,9 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError, Field, PlainButton, SecondaryButton } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
+import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../../people/conflicts/name-conflict-rules";
 import { NameConflicts } from "../../people/conflicts/name-conflicts";
 import { PartyPicker } from "../../people/party-picker";
 import { useSay } from "../../platform/firm";
@@ -23,15 +24,17 @@ export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: (
     setIsBusy(true);
     setError(undefined);
     try {
-      const conflictResolution = hits && resolution.trim();
-      await reassign({ matterId: matter._id, clientPartyId: picked.id, conflictResolution });
+      const review = hits && { conflictResolution: resolution.trim(), conflictsSeen: seenIn(hits) };
+      await reassign({ matterId: matter._id, clientPartyId: picked.id, ...review });
       onDone();
     } catch (failure) {
       const ids = { matterId: matter._id };
       const found = nameConflictsFromError(failure);
       const fallback = "Couldn't move the matter — try again.";
-      if (found) setHits(found);
-      else setError(describeMutationError("matter-client-reassign", failure, ids, fallback));
+      if (found) {
+        setHits(found);
+        if (hits) setError(MORE_FOUND);
+      } else setError(describeMutationError("matter-client-reassign", failure, ids, fallback));
       setIsBusy(false);
     }
   };

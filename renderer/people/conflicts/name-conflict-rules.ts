@@ -12,6 +12,9 @@ export const RESOLUTION_MAX = 2000;
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
+/** When the reason was not enough, because a colleague has added somebody meanwhile. */
+export const MORE_FOUND = "Somebody else was found since you looked. Please check the list once more.";
+
 /** Whom the backend wants looked at before it goes on; nothing when it failed for another reason. */
 export function nameConflictsFromError(error: unknown): ConflictHit[] | undefined {
   if (!isUserFacingBackendError(error) || error.data.code !== "CONFLICT_REVIEW_REQUIRED") return undefined;

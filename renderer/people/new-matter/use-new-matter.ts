@@ -3,10 +3,11 @@ import { useMutation } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError, readStored, tellFailure, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
 import { useUser } from "../../platform/session/user";
-import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflict-rules";
+import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import { useDirectory } from "../directory";
 import { changeForm, LAST_JURISDICTION_KEY, type MatterForm, namesIn, toCreateArgs } from "./new-matter-rules";
 
@@ -96,10 +97,13 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
           organizationId,
           clientPartyId: client,
           ...toCreateArgs(form, edition, isStaff),
-          ...(hits && { conflictResolution: resolution.trim() }),
+          ...(hits && { conflictResolution: resolution.trim(), conflictsSeen: seenIn(hits) }),
           conflictsAsResult: true,
         });
-        if ("conflicts" in answer) return setHits(answer.conflicts);
+        if ("conflicts" in answer) {
+          if (hits) setError(MORE_FOUND);
+          return setHits(answer.conflicts);
+        }
         onMade(answer.matterId);
         if (linkToMatterId) {
           await link({ matterAId: linkToMatterId, matterBId: answer.matterId, type: "related_litigation" }).catch(

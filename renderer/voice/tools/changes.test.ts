@@ -118,7 +118,7 @@ test("many conflicts are counted, not read out", () => {
     matchedPartyName: `P${place}`,
     matchedRole: "opposing_party",
   }));
-  expect(conflictSummary(hits).spoken).toMatch(
+  expect(conflictSummary(hits, []).spoken).toMatch(
     /^Possible conflicts: P0 \(opposing party on another matter\); .*, and 2 more\.$/,
   );
 });

@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import { api as backend } from "../../../backend/_generated/api";
 import { editionProfile } from "../../../shared/editions";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { EMPTY_CLIENT, mayLead, toClientArgs } from "../../intake/new-client/client-form";
 import { normalizePhone } from "../../kit";
 import { askVoiceConfirm } from "../confirmation/pending";
@@ -87,7 +88,11 @@ export function createClientTools(world: VoiceWorld, finder: Finder): Handlers<C
         ? names.filter((name): name is string => typeof name === "string" && name.trim() !== "")
         : [];
       if (asked.length === 0) return { ok: false, message: "Ask which names to check." };
-      return { ok: true, checked: asked, ...conflictSummary(await previewConflicts(world, organizationId, asked)) };
+      return {
+        ok: true,
+        checked: asked,
+        ...conflictSummary(await previewConflicts(world, organizationId, asked), asked),
+      };
     },
 
     async create_client({ name, kind, status, leadAttorney, ...details }) {
@@ -102,7 +107,8 @@ export function createClientTools(world: VoiceWorld, finder: Finder): Handlers<C
         ? await findLead(leadAttorney, organizationId, " Ask again, or leave the lead attorney unassigned.")
         : undefined;
       if (found?.refusal) return found.refusal;
-      const summary = conflictSummary(await previewConflicts(world, organizationId, [name]));
+      const hits = await previewConflicts(world, organizationId, [name]);
+      const summary = conflictSummary(hits, [name]);
       const isOrganization = /org|company|corp|business|entity|llc|inc/i.test(kind);
       const args = toClientArgs({
         ...EMPTY_CLIENT,
@@ -131,9 +137,11 @@ export function createClientTools(world: VoiceWorld, finder: Finder): Handlers<C
           const made = await server.mutation(backend.clients.createWithOptionalMatter, {
             ...args,
             organizationId,
-            ...(conflictResolution && { conflictResolution }),
+            ...(conflictResolution && { conflictResolution, conflictsSeen: seenIn(hits) }),
           });
-          if (!("partyId" in made)) throw new Error("That client couldn't be created.");
+          if (!("partyId" in made)) {
+            throw new Error("New possible conflicts turned up. Open New client on screen to review them.");
+          }
           go(clientAddress(made.partyId));
         },
       });

@@ -7,8 +7,9 @@ type ConflictSummary = { conflicts: number; spoken: string };
 
 const MOST_NAMED = 5;
 
-export function conflictSummary(hits: readonly Hit[]): ConflictSummary {
-  if (hits.length === 0) return { conflicts: 0, spoken: "Conflicts: none found." };
+/** `checked` are the names that were asked for: nobody must take it that others were, too. */
+export function conflictSummary(hits: readonly Hit[], checked: readonly string[]): ConflictSummary {
+  if (hits.length === 0) return { conflicts: 0, spoken: `No conflicts found for ${checked.join(", ")}.` };
   const named = hits
     .slice(0, MOST_NAMED)
     .map((hit) => `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} on another matter)`);
@@ -16,6 +17,7 @@ export function conflictSummary(hits: readonly Hit[]): ConflictSummary {
   return { conflicts: hits.length, spoken: `Possible conflicts: ${named.join("; ")}${more}.` };
 }
 
+export const NO_OTHER_SIDE = "No other side was named: Tolvo checks them when you add them under People.";
 export const REVIEW_LINE = "Creating it records that you reviewed these and chose to proceed.";
 
 /** What is recorded when the user has heard of the conflicts and said yes all the same. */

@@ -1,9 +1,10 @@
 /** Opens a new matter, once the user has heard what the conflict check says and agreed. */
 import { api as backend } from "../../../backend/_generated/api";
 import { editionProfile } from "../../../shared/editions";
+import { seenIn } from "../../../shared/seen-conflicts";
 import { askVoiceConfirm } from "../confirmation/pending";
 import { nameOf, rank } from "./best-match";
-import { conflictSummary, REVIEW_LINE, resolutionOf } from "./conflicts";
+import { conflictSummary, NO_OTHER_SIDE, REVIEW_LINE, resolutionOf } from "./conflicts";
 import { type Finder, tellApart } from "./find-client-or-matter";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";
@@ -48,7 +49,8 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
         opposingPartyNames,
         matterName: name,
       });
-      const summary = hits ? conflictSummary(hits) : { conflicts: 0, spoken: "" };
+      const summary = hits ? conflictSummary(hits, [client.name, ...opposingPartyNames]) : { conflicts: 0, spoken: "" };
+      if (hits && !opposingParty) summary.spoken += ` ${NO_OTHER_SIDE}`;
       const conflictResolution = resolutionOf(summary);
       askVoiceConfirm({
         title: `Create matter "${name}"?`,
@@ -68,7 +70,7 @@ export function createMatterTools(world: VoiceWorld, finder: Finder): Handlers<"
             clientPartyId: client._id,
             ...(description && { description }),
             opposingPartyNames,
-            ...(conflictResolution && { conflictResolution }),
+            ...(hits && conflictResolution && { conflictResolution, conflictsSeen: seenIn(hits) }),
             conflictsAsResult: true,
           });
           if (!("matterId" in made)) {
