@@ -1,6 +1,6 @@
 /** Asks a model whether the cases of a paper support what it cites them for. */
 import { v } from "convex/values";
-import { withoutPageMarks } from "../shared/legal/opinion-pages";
+import { withoutPageMarks } from "../shared/legal/opinion-quotes";
 import { findQuote } from "../shared/quote-place";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";

@@ -6,6 +6,7 @@
 import { type Infer, v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
+import { standsInOpinion } from "../../shared/legal/opinion-quotes";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sentence-bounds";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
@@ -129,7 +130,7 @@ export function parseHoldings(answer: string | undefined, cases: readonly ReadCa
     const explanation = typeof row.explanation === "string" ? cutText(plain(row.explanation), MAX_EXPLANATION) : "";
     const said = { verdict, explanation: explanation || "No reason was given. Read the opinion." };
     const draftQuote = [...quotes, ...nearQuotes].find((quote) => findQuote(opinion, quote));
-    const invented = quotes.find((quote) => !findQuote(opinion, quote));
+    const invented = quotes.find((quote) => !standsInOpinion(opinion, quote, use.words));
     return {
       cite,
       ...(caseName && { caseName }),

@@ -1,7 +1,6 @@
 /** Holds the words that a paper quotes from court opinions against the opinions themselves. */
-import { withoutPageMarks } from "../../../shared/legal/opinion-pages";
+import { standsInOpinion, withoutPageMarks } from "../../../shared/legal/opinion-quotes";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
-import { findQuote } from "../../../shared/quote-place";
 import { readDraftAside } from "../../legal/citation-check/read-aside";
 import type { OpinionDeps } from "../../tools/law/source-answers";
 
@@ -30,7 +29,7 @@ export async function compareOpinionQuotes(
       if (!opinion.text) return { invented: [], unread: [caseName] };
       const words = withoutPageMarks(opinion.text);
       return {
-        invented: spans.filter((quote) => !findQuote(words, quote)).map((quote) => ({ caseName, quote })),
+        invented: spans.filter((quote) => !standsInOpinion(words, quote, text)).map((quote) => ({ caseName, quote })),
         unread: [],
       };
     }),
