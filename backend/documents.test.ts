@@ -115,6 +115,20 @@ test("an uploaded file is read and described, and a repeated call adds nothing",
   expect(await as("outsider").query(api.documents.getExtractedPages, pages)).toEqual([]);
 });
 
+test("a paper that changes while somebody has it open is seen, and was opened once", async () => {
+  const { backend, as, matterId, settle, upload, list } = await openFiles();
+  await upload("lead", "Answer.pdf");
+  await settle();
+  const [paper] = await list();
+  const documentId = paper?._id as Id<"documents">;
+  await as("lead").mutation(api.documents.markViewed, { documentId });
+  vi.advanceTimersByTime(1000);
+  await as("lead").mutation(api.documents.markViewed, { documentId, isStillOpen: true });
+  expect(await as("lead").query(api.documents.viewState, { matterId })).toEqual({ [documentId]: Date.now() });
+  const told = await backend.run((ctx) => ctx.db.query("auditEntries").collect());
+  expect(told.filter(({ action }) => action === "doc.open")).toHaveLength(1);
+});
+
 test("papers that were sorted or put aside don't wait for a word on their privilege", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
   const waiting = async () => {

@@ -514,7 +514,8 @@ export const setAgentNote = mutation({
 });
 
 export const markViewed = mutation({
-  args: { documentId: v.id("documents") },
+  /** `isStillOpen`: it has changed before the user's eyes, and nobody opened it anew. */
+  args: { documentId: v.id("documents"), isStillOpen: v.optional(v.boolean()) },
   handler: async (ctx, args) => {
     const document = await requireRecord(ctx, "read", args.documentId);
     const user = await requireUser(ctx);
@@ -529,6 +530,7 @@ export const markViewed = mutation({
       if (own) await ctx.db.patch(own._id, { at });
       else await ctx.db.insert("documentViews", { userId: user._id, matterId: ofMatter, documentId: document._id, at });
     }
+    if (args.isStillOpen) return;
     const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
     await audit(ctx, { action: "doc.open", ...where, metadata: { filename } });
   },

@@ -67,7 +67,7 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await screenshot(page, "a proposal in the open draft");
   await expectAccessible(page, "the editor", ".tl-live-draft");
   await page.getByRole("button", { name: "Accept all" }).click();
-  await page.getByRole("button", { name: "Save Doc" }).click();
+  await page.keyboard.press("Control+s");
   await page.getByRole("button", { name: "Save Doc" }).waitFor({ state: "detached" });
   await expect.poll(() => other.getByRole("button", { name: "Save Doc" }).count()).toBe(0);
   const text = await other.locator(".tde-editor").innerText();

@@ -230,7 +230,7 @@ export function ListHead(props: {
  * comes before the rows, however many there are. Nothing in it lies below the boxes, where the next press may fall.
  */
 const ActionBar = ({ children }: { children: ReactNode }) => (
-  <div className="sticky bottom-0 z-(--z-sticky) order-last flex flex-wrap items-center gap-x-4 border-t border-action-line bg-action-soft py-1 pr-14 pl-13 [&_button]:text-action">
+  <div className="sticky bottom-0 z-(--z-sticky) order-last flex flex-wrap items-center gap-x-4 border-t border-action-line bg-action-soft py-1 pr-4 pl-13 @4xl:pr-14 [&_button]:text-action">
     {children}
   </div>
 );

@@ -29,4 +29,5 @@ export function shortcutOf({
 }
 
 /** "⌘K" or "Ctrl K", as this system writes it. */
-export const commandKey = (key: string): string => (api.app.platform === "darwin" ? `⌘${key}` : `Ctrl ${key}`);
+export const commandKey = (key: string, withShift = false): string =>
+  api.app.platform === "darwin" ? `${withShift ? "⇧" : ""}⌘${key}` : `Ctrl ${withShift ? "Shift " : ""}${key}`;

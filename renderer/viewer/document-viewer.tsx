@@ -1,6 +1,6 @@
 /** The pane that shows one document beside the page, as it is: what the screen shows is what the court gets. */
 import { useMutation, useQuery } from "convex/react";
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import { useLiveDraft } from "../editor";
 import { errKind, reportCaught, Surround, useEscapeKey, useLatest, useSlidePane, ViewerPane } from "../kit";
@@ -54,7 +54,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   const hasTabs = useFullDebug();
   const [chosenTab, setChosenTab] = useState<ViewerTab>("original");
   const tab = hasTabs ? chosenTab : "original";
-  useViewed(documentId);
+  useViewed(documentId, doc?.contentUpdatedAt);
   const showMarker = (occurrence: number) =>
     setMarker({ documentId, quote: "AUTHORITY NEEDED", occurrence, quoteAt: Date.now() });
   return (
@@ -86,11 +86,16 @@ export function DocumentViewer(props: DocumentViewerProps) {
 }
 
 /** Notes that the user opened the document, so that lists can say what has changed since. */
-function useViewed(documentId: string): void {
+function useViewed(documentId: string, changedAt: number | undefined): void {
   const markViewed = useLatest(useMutation(api.documents.markViewed));
+  const openedId = useRef<string>(undefined);
   useEffect(() => {
-    markViewed.current({ documentId: documentId as DocumentId }).catch((error) => {
+    const isStillOpen = openedId.current === documentId;
+    // The record comes a moment after the document was opened, and tells of no change.
+    if (isStillOpen && changedAt === undefined) return;
+    openedId.current = documentId;
+    markViewed.current({ documentId: documentId as DocumentId, isStillOpen }).catch((error) => {
       reportCaught("doc-audit", errKind(error), { documentId });
     });
-  }, [documentId, markViewed]);
+  }, [documentId, changedAt, markViewed]);
 }

@@ -2,11 +2,12 @@
 import { useAction } from "convex/react";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { Check } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { guardAction, PrimaryButton, SteadyLabel } from "../../kit";
 import { isOnline } from "../../platform/session/connection-health";
+import { commandKey } from "../../platform/shortcuts";
 import { sendOwnEdits } from "../sync/open-drafts";
 import { DangerBand } from "./open-for-editing";
 import type { SaveIssues } from "./state";
@@ -53,6 +54,17 @@ export function LiveDraftSave({ documentId, onSaveIssues }: SaveProps) {
     await runSave(save, documentId, onSaveIssues, setError);
     setIsSaving(false);
   };
+  const pressKeys = useEffectEvent((event: KeyboardEvent) => {
+    const isCommand = (event.ctrlKey || event.metaKey) && !event.altKey && !event.shiftKey;
+    if (!isCommand || event.key.toLowerCase() !== "s") return;
+    event.preventDefault();
+    if (!isSaving) void press();
+  });
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => pressKeys(event);
+    window.addEventListener("keydown", listen);
+    return () => window.removeEventListener("keydown", listen);
+  }, []);
   return (
     // An update waits for what is not saved.
     <span data-restart-blocker="unsaved-draft" className="flex min-w-0 items-center gap-2">
@@ -64,7 +76,7 @@ export function LiveDraftSave({ documentId, onSaveIssues }: SaveProps) {
       <PrimaryButton
         size="sm"
         disabled={isSaving}
-        data-tip="Save the draft as a new version — the Word file, preview and search follow"
+        data-tip={`Save the draft as a new version (${commandKey("S")}) — the Word file, preview and search follow`}
         onClick={press}
       >
         <Check aria-hidden="true" className="icon size-4" />

@@ -29,6 +29,7 @@ import {
   Undo2,
 } from "lucide-react";
 import type { ReactNode } from "react";
+import { commandKey } from "../../platform/shortcuts";
 import { listOf } from "../page/word-lists";
 import { clearFormatting, moveBlock } from "./commands";
 import { Menu, MenuItem, MenuSeparator } from "./menu";
@@ -71,8 +72,18 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
       aria-label="Formatting"
       className="flex min-w-0 flex-1 flex-wrap items-center gap-0.5 px-3 py-1"
     >
-      <BarButton label="Undo (⌘Z)" disabled={!state.canUndo} run={act((chain) => chain.undo())} icon={<Undo2 />} />
-      <BarButton label="Redo (⇧⌘Z)" disabled={!state.canRedo} run={act((chain) => chain.redo())} icon={<Redo2 />} />
+      <BarButton
+        label={`Undo (${commandKey("Z")})`}
+        disabled={!state.canUndo}
+        run={act((chain) => chain.undo())}
+        icon={<Undo2 />}
+      />
+      <BarButton
+        label={`Redo (${commandKey("Z", true)})`}
+        disabled={!state.canRedo}
+        run={act((chain) => chain.redo())}
+        icon={<Redo2 />}
+      />
       <Rule />
       <span className="relative flex-none">
         <select
@@ -98,15 +109,20 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
         />
       </span>
       <Rule />
-      <BarButton label="Bold (⌘B)" pressed={state.bold} run={act((chain) => chain.toggleBold())} icon={<Bold />} />
       <BarButton
-        label="Italic (⌘I)"
+        label={`Bold (${commandKey("B")})`}
+        pressed={state.bold}
+        run={act((chain) => chain.toggleBold())}
+        icon={<Bold />}
+      />
+      <BarButton
+        label={`Italic (${commandKey("I")})`}
         pressed={state.italic}
         run={act((chain) => chain.toggleItalic())}
         icon={<Italic />}
       />
       <BarButton
-        label="Underline (⌘U)"
+        label={`Underline (${commandKey("U")})`}
         pressed={state.underline}
         run={act((chain) => chain.toggleUnderline())}
         icon={<Underline />}
