@@ -1,8 +1,8 @@
-import { makeFunctionReference } from "convex/server";
 import { expect, test } from "vitest";
 import { api } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
+import { whoMay } from "./whoMay.fixture";
 
 const firm = ({ organizationId }: FirmIds) => ({ organizationId });
 const ADMINS = ["owner", "admin"];
@@ -143,17 +143,7 @@ test("a firm is run by its owners and admins alone, each within their bounds", a
     nobody: backend,
   };
   for (const [name, args, allowed] of FIRM_ACTIONS) {
-    const done: string[] = [];
-    for (const [who, caller] of Object.entries(callers)) {
-      const attempt = caller.run(async (ctx) => {
-        await ctx.runMutation(makeFunctionReference<"mutation">(name), args(ids) as never);
-        throw new Error("Take it back.");
-      });
-      const failure = await attempt.catch((error: Error) => error);
-      if (String(failure).includes("Take it back.")) done.push(who);
-      else expect((failure as { data?: unknown }).data, `${name} by ${who}: ${failure}`).toBeDefined();
-    }
-    expect(done, `${name} ${JSON.stringify(args(ids))}`).toEqual(allowed);
+    expect(await whoMay(callers, name, args(ids)), `${name} ${JSON.stringify(args(ids))}`).toEqual([...allowed].sort());
   }
 });
 

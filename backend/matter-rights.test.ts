@@ -1,8 +1,8 @@
-import { makeFunctionReference } from "convex/server";
 import { expect, test } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
+import { whoMay } from "./whoMay.fixture";
 
 const TEAM = ["owner", "lead", "paralegal"];
 const FIRM = [...TEAM, "support"];
@@ -123,17 +123,7 @@ test("what can be brought about on a matter, and by whom", async () => {
     nobody: backend,
   };
   for (const [name, args, allowed] of MATTER_ACTIONS) {
-    const done: string[] = [];
-    for (const [who, caller] of Object.entries(callers)) {
-      const attempt = caller.run(async (ctx) => {
-        await ctx.runMutation(makeFunctionReference<"mutation">(name), args(ids) as never);
-        throw new Error("Take it back.");
-      });
-      const failure = await attempt.catch((error: Error) => error);
-      if (String(failure).includes("Take it back.")) done.push(who);
-      else expect((failure as { data?: unknown }).data, `${name} by ${who}: ${failure}`).toBeDefined();
-    }
-    expect(done.sort(), `${name} ${JSON.stringify(args(ids))}`).toEqual([...allowed].sort());
+    expect(await whoMay(callers, name, args(ids)), `${name} ${JSON.stringify(args(ids))}`).toEqual([...allowed].sort());
   }
 });
 
