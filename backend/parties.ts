@@ -6,7 +6,7 @@
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
-import { isDay } from "../shared/is-day";
+import { isBirthDay } from "../shared/is-day";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -199,7 +199,7 @@ export const update = mutation({
     const given = trimmed(fields);
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
-    if (given.dateOfBirth && !isDay(given.dateOfBirth)) invalid("The date of birth is not a date.");
+    if (given.dateOfBirth && !isBirthDay(given.dateOfBirth)) invalid("The date of birth is not a date in the past.");
     // A form sends all its fields: the attorney who has left the firm since must not hold up the others.
     if (given.relationshipAttorneyId !== party.relationshipAttorneyId) {
       await checkRelationshipAttorney(ctx, party.organizationId, given.relationshipAttorneyId);

@@ -570,6 +570,13 @@ test("a client stays with whoever brought them in, and can be changed after thei
   expect(await codeOf(lead.mutation(api.parties.update, settings))).toBe("done");
 });
 
+test("nobody is born in the future", async () => {
+  const { as, partyId } = await openFirm();
+  const bornIn = (year: number) =>
+    codeOf(as("lead").mutation(api.parties.update, { partyId, dateOfBirth: `${year}-01-15` }));
+  expect([await bornIn(2199), await bornIn(1945)]).toEqual(["INVALID", "done"]);
+});
+
 test("a deleted client counts until she is erased: she can come back with her matters", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const owner = as("owner");

@@ -65,3 +65,11 @@ test.each([
   ["2/30/2027", "February 2027 has 28 days."],
   ["Mon, Jan 15, 2027", "January 15, 2027 is a Friday, not a Monday."],
 ])("%s is refused with its reason", (typed, problem) => expect(readDate(typed, "ahead", TODAY)).toEqual({ problem }));
+
+test("nobody is born in the future", () => {
+  expect(readDate("1/21/2027", "birth", TODAY)).toEqual({
+    problem: "January 21, 2027 is still ahead, so nobody was born on it.",
+  });
+  expect(readDate("1/20/2027", "birth", TODAY)).toEqual({ day: "2027-01-20" });
+  expect(readDate("1/21/45", "birth", TODAY)).toEqual({ day: "1945-01-21" });
+});

@@ -2,8 +2,11 @@
 
 /** "2027-01-15", or why it is none. */
 export type DateReading = { day: string; problem?: undefined } | { day?: undefined; problem: string };
-/** Where a date lies whose year is short or missing: nobody is born tomorrow, and no deadline was set for last year. */
-export type DateLies = "past" | "ahead";
+/**
+ * Where a date lies whose year is short or missing: no accident happened tomorrow, and no deadline was set for last
+ * year. A "birth" lies in the past whatever year is written.
+ */
+export type DateLies = "past" | "birth" | "ahead";
 
 const MONTHS = "January February March April May June July August September October November December".split(" ");
 const WEEKDAYS = ["Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"];
@@ -55,6 +58,9 @@ export function readDate(text: string, lies: DateLies, today: string): DateReadi
       problem: `${monthName} ${Number(parts.day)}, ${year} is a ${WEEKDAYS[real]}, not a ${WEEKDAYS[weekday]}.`,
     };
   }
+  if (lies === "birth" && day > today) {
+    return { problem: `${monthName} ${Number(parts.day)}, ${year} is still ahead, so nobody was born on it.` };
+  }
   return { day };
 }
 
@@ -63,7 +69,7 @@ function yearOf(typed: string | undefined, monthAndDay: string, lies: DateLies, 
   const isOver = monthAndDay < today.slice(5);
   const isToCome = monthAndDay > today.slice(5);
   if (typed === undefined) {
-    if (lies === "past") return isToCome ? thisYear - 1 : thisYear;
+    if (lies !== "ahead") return isToCome ? thisYear - 1 : thisYear;
     return isOver ? thisYear + 1 : thisYear;
   }
   const year = Number(typed);

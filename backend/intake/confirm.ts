@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
-import { isDay } from "../../shared/is-day";
+import { isBirthDay, isDay } from "../../shared/is-day";
 import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { requireUser } from "../access";
@@ -62,7 +62,8 @@ export const confirm = mutation({
     const { containsPhi, name: matterName, incidentDate, ...details } = trimmed(fields);
     if (!client.name.trim() || !matterName) return invalid("The client and the matter need names.");
     if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
-    if (client.dateOfBirth && !isDay(client.dateOfBirth)) return invalid("The date of birth is not a date.");
+    if (client.dateOfBirth && !isBirthDay(client.dateOfBirth))
+      return invalid("The date of birth is not a date in the past.");
 
     // A name that two papers write is one person.
     const named = [

@@ -85,7 +85,7 @@ export function Understood({ value, lies }: Pick<DateValue, "value" | "lies">) {
       ? ""
       : lies === "ahead" && day < today
         ? "has passed"
-        : lies === "past" && day > today
+        : lies !== "ahead" && day > today
           ? "still ahead"
           : "";
   return (

@@ -14,7 +14,7 @@ export function checkEdit(edit: Edit, field: { value: string; required: boolean;
   if (field.kind === "email" && text !== "" && !isEmail(text)) {
     return { step: "refuse", problem: "That is not an email address." };
   }
-  const problem = field.kind === "date" ? readTyped({ value: text, lies: "past" })?.problem : undefined;
+  const problem = field.kind === "date" ? readTyped({ value: text, lies: "birth" })?.problem : undefined;
   return problem ? { step: "refuse", problem } : { step: "save", text };
 }
 

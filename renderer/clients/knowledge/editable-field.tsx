@@ -156,7 +156,7 @@ function EditControl(props: EditableFieldProps & { edit: Editing; draft: Edit })
     edit.commit(kind === "date" ? draft.text : press.currentTarget.value, true);
   };
   if (kind === "date") {
-    const date = { value: draft.text, lies: "past" } as const;
+    const date = { value: draft.text, lies: "birth" } as const;
     return (
       <>
         <DateInput

@@ -95,7 +95,7 @@ export function ReviewStage({ flow, form }: FormProps) {
         label={label}
         isWide
         blank={sourceOf(readKey) ? undefined : <Blank>{WILL_ASK}</Blank>}
-        lies="past"
+        lies={key === "dateOfBirth" ? "birth" : "past"}
         tells={
           key === "incidentDate"
             ? (date) => (

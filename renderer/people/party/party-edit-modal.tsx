@@ -196,7 +196,7 @@ const Details = ({ form, change }: PartProps) => {
         />
         <DateField
           label="Date of birth"
-          lies="past"
+          lies="birth"
           isWide
           value={form.dateOfBirth}
           onChange={(dateOfBirth) => change({ dateOfBirth })}
