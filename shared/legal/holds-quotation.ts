@@ -193,7 +193,7 @@ const EXCEPTION_FOLLOWS = /^,? (?:unless|except|provided,? (?:however|that)|but 
 
 /** "Not later than" and "whether or not" deny nothing. */
 const NEGATION =
-  /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|cannot|unless|except|other than|save (?:as|for|in|on|that|upon|where|when)|provided,? (?:however|that))\b/;
+  /\b(?:(?<!whether or )not(?! (?:later|earlier|less|more|fewer|only)\b)|no(?! (?:later|earlier|less|more|fewer)\b)|nor|never|neither|none|nobody|nothing|hardly|cannot|[a-z]+n't|unless|except|other than|save (?:as|for|in|on|that|upon|where|when)|provided,? (?:however|that))\b/;
 /** "Its value is … outweighed": who cuts out hardly more than the word that sets the measure states another rule. */
 const MEASURE_ALONE =
   /^\W*(?:\w+ )?(?:only|solely|exclusively|substantially|materially|clearly|knowingly|will?fully|intentionally|nonprivileged)(?: \w+)?\W*$/;

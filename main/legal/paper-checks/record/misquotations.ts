@@ -8,6 +8,7 @@ import type { RecordQuoteOptions, UnitKind } from "../types";
 import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 import { waitingHit } from "./texts-still-coming";
+import { readingsOfRecord } from "./transcript-lines";
 
 const MAX_HITS = 12;
 
@@ -38,14 +39,15 @@ type Untrue = RecordQuoteClaim & { lost?: string };
 async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncIterable<RecordText>): Promise<Untrue[]> {
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
-    const record = normalizeForQuoteMatch(readOverPages(text));
-    for (const [quotation, claim] of pending) {
-      if (!needleMatches(record, quotation)) continue;
-      const lost = LEAVES_OUT.test(quotation) ? lostNegation(record.replace(ANSWERS_NO, "$1"), quotation) : undefined;
-      if (lost) pending.set(quotation, { ...claim, lost });
-      else pending.delete(quotation);
+    for (const record of readingsOfRecord(readOverPages(text))) {
+      for (const [quotation, claim] of pending) {
+        if (!needleMatches(record, quotation)) continue;
+        const lost = LEAVES_OUT.test(quotation) ? lostNegation(record.replace(ANSWERS_NO, "$1"), quotation) : undefined;
+        if (lost) pending.set(quotation, { ...claim, lost });
+        else pending.delete(quotation);
+      }
+      if (pending.size === 0) return [];
     }
-    if (pending.size === 0) break;
   }
   return [...pending.values()];
 }

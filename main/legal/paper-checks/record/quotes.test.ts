@@ -179,7 +179,8 @@ test("words that stand in no document are told to the attorney in short, and to 
 
 test("a quotation that leaves out a “not” is told with the words that the record has", async () => {
   const root = recordOf({
-    "sources/Lee.eml": "I did not promise to repair the roof. We will pay, but only after the audit.",
+    "sources/Lee.eml":
+      "I did not promise to repair the roof. We will pay, but only after the audit. I don't care about the roof.",
     "sources/Lee Dep.txt": "A. I saw the truck.\nQ. Were you late?\nA. No, and I braked.",
   });
   const seen = async (text: string) =>
@@ -187,6 +188,7 @@ test("a quotation that leaves out a “not” is told with the words that the re
   expect(await seen("Lee wrote: “I did … promise to repair the roof.”")).toEqual([
     expect.stringMatching(/^quote_loses_words .*i did not promise to repair/),
   ]);
+  expect(await seen("Lee wrote: “I … care about the roof.”")).toHaveLength(1);
   expect(await seen("Lee wrote: “We will pay … after the audit.”")).toHaveLength(1);
   expect(await seen("Lee wrote: “I did not promise … the roof.”")).toEqual([]);
   expect(await seen("Lee said: “I saw the truck … and I braked.” Lee Dep. at 4.")).toEqual([]);
@@ -202,6 +204,16 @@ test("a quotation may run over the edge of a page, past its number and a running
   });
   expect(await check(root, ["Lee said “I never saw the contract” and “Lee Deposition 4/2/26” too."])).toEqual([]);
   expect(await check(root, ["Lee said “I never saw the other contract.”"])).toHaveLength(1);
+});
+
+test.each([
+  "[p.7]\n25 A. I never saw\n[p.8]\n1 the contract before May 4\n2 of that year.",
+  "[p.8]\nA. I never saw the contract 1\nbefore May 4 of that year. 2",
+  "[p.8]\n1\nA. I never saw the contract\n2\nbefore May 4 of that year.",
+])("a page of a transcript may have only one or two numbered lines: %j", async (text) => {
+  const root = recordOf({ "sources/Lee Dep.pdf": text });
+  expect(await check(root, ["Lee said “I never saw the contract before May 4 of that year.”"])).toEqual([]);
+  expect(await check(root, ["Lee said “I never saw the contract before May of that year.”"])).toHaveLength(1);
 });
 
 test("an attorney hears of a check that could not run", async () => {
