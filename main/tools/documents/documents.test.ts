@@ -27,6 +27,7 @@ beforeAll(() => {
   process.env.TOLVO_SKILL_PYTHON = "/usr/bin/python3";
   root = makeWorkspace({
     "sources/long.txt": "x".repeat(150_000),
+    ".tolvo/text/sources/Typed.docx.txt": "The tenant may repair the roof and deduct its cost.",
     ".tolvo/text/sources/photo.heic.txt": "[p.1]\nA kitchen with a wet ceiling, seen from the door.",
     ".tolvo/text/sources/mail.eml.txt": `[p.1]\n${"y".repeat(39)}`,
     "sources/mail.eml": "Subject: roof",
@@ -126,7 +127,8 @@ test.each([
   ["Demand letter.docx", /./, undefined],
   ["Rent ledger 2026.xlsx", /^# Rent 2026\nMonth\tBase rent/, undefined],
   ["Opinion (scanned).pdf", /^\[p\.1\]/, /likely scanned .* viewDocument/],
-  ["photo.heic", /wet ceiling/, /^Read from server-extracted text/],
+  ["photo.heic", /wet ceiling/, /^Read from server-extracted text \(OCR-quality\)\./],
+  ["Typed.docx", /^The tenant/, /^Read from server-extracted text\.$/],
   ["mail.eml", /^$/, /^No readable text is available .* with readFile\.$/],
   ["windows.txt", /^§ 1 Zoë$/, undefined],
   ["excel.csv", /^§ 1,“Zoë”$/, undefined],

@@ -106,7 +106,7 @@ export const createReadDocumentTool = ({ run, hydrate, hydrateText, editorText }
 
       const mirror = await readMirror(root, path, hydrateText);
       if (mirror !== undefined) {
-        return answer(request, pageSlice(mirror, startPage, maxPages, startChar), MIRROR_NOTE, { startPage });
+        return answer(request, pageSlice(mirror, startPage, maxPages, startChar), mirrorNote(extension), { startPage });
       }
       if (!EXTRACTED_HERE.has(extension)) {
         const fault = await findPathFault(root, path, hydrate);
@@ -216,7 +216,11 @@ function parseReport(output: string): ExtractReport | undefined {
 
 const UNSAVED_NOTE =
   "This draft has unsaved edits in the editor — this is its text as the person sees it now. The Word file on disk is the last saved version and is older.";
-const MIRROR_NOTE = "Read from server-extracted text (OCR-quality).";
+
+/** Only these may have been scanned: words typed into a file are no guess. */
+const SCANNED = /^\.(?:pdf|jpe?g|png|tiff?|webp|heic|gif|bmp)$/;
+const mirrorNote = (extension: string) =>
+  `Read from server-extracted text${SCANNED.test(extension) ? " (OCR-quality)" : ""}.`;
 
 const notLocal = (path: string, reason: string) =>
   `${path} is not materialized locally and could not be fetched (${reason}).`;
