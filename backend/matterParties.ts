@@ -5,6 +5,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { doubledPlaces, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
+import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
@@ -72,17 +73,18 @@ export const add = mutation({
     designation: maybeText,
     matterNotes: maybeText,
     roleConflictReason: maybeText,
+    conflictsSeen,
     /** What was typed before the person turned out to be on file. */
     contact: v.optional(v.object({ email: maybeText, phone: v.optional(partyPhone) })),
   },
-  handler: async (ctx, { matterId, role, roleConflictReason, contact, ...args }) => {
+  handler: async (ctx, { matterId, role, roleConflictReason, conflictsSeen: seen, contact, ...args }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     const party = await requireLivingParty(ctx, args.partyId, matter.organizationId);
     if (contact?.email) cleanEmail(contact.email);
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
-    await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason });
+    await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason, seen });
     const { designation, matterNotes } = changes(trimmed(args));
     await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
@@ -97,8 +99,9 @@ export const update = mutation({
     role: v.optional(partyRole),
     via: v.optional(v.literal("client_page")),
     roleConflictReason: maybeText,
+    conflictsSeen,
   },
-  handler: async (ctx, { id, matterNotes, role, via, roleConflictReason }) => {
+  handler: async (ctx, { id, matterNotes, role, via, roleConflictReason, conflictsSeen: seen }) => {
     const link = await requireRecord(ctx, "write", id);
     const party = await ctx.db.get(link.partyId);
     const changesRole = role !== undefined && role !== link.role;
@@ -108,7 +111,7 @@ export const update = mutation({
       if (others.some((other) => other.partyId === link.partyId && other.role === role)) {
         return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
       }
-      const place = { matterId: link.matterId, others, reason: roleConflictReason };
+      const place = { matterId: link.matterId, others, reason: roleConflictReason, seen };
       if (party) await refuseRoleConflict(ctx, party, role, place);
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });

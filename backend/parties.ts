@@ -19,6 +19,7 @@ import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
+import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
@@ -191,8 +192,12 @@ export const update = mutation({
     relationshipAttorneyId: v.optional(v.union(v.id("users"), v.null())),
     preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
     roleConflictReason: maybeText,
+    conflictsSeen,
   },
-  handler: async (ctx, { websites, phones, addresses, aliases: names, roleConflictReason: reason, ...args }) => {
+  handler: async (
+    ctx,
+    { websites, phones, addresses, aliases: names, roleConflictReason: reason, conflictsSeen: seen, ...args },
+  ) => {
     const { partyId: asked, ...fields } = args;
     const party = await requireRecord(ctx, "member", asked);
     const partyId = party._id;
@@ -212,7 +217,7 @@ export const update = mutation({
       aliases: names ? uniqueNames(names) : party.aliases,
     };
     const added = namesOnlyIn(allNamesOf(named), allNamesOf(party));
-    await refuseOpponentsNames(ctx, party, added, reason);
+    await refuseOpponentsNames(ctx, party, added, { reason, seen });
     const aliases = await keepFormerNames(ctx, party, named);
     await ctx.db.patch(partyId, {
       ...changes(given),
@@ -248,15 +253,21 @@ function onePreferred<Entry extends { preferred?: boolean }>(entries: Entry[]): 
 }
 
 export const addAlias = mutation({
-  args: { partyId: v.id("parties"), alias: v.string(), matterId: v.id("projects"), roleConflictReason: maybeText },
-  handler: async (ctx, { partyId, alias, matterId, roleConflictReason }) => {
+  args: {
+    partyId: v.id("parties"),
+    alias: v.string(),
+    matterId: v.id("projects"),
+    roleConflictReason: maybeText,
+    conflictsSeen,
+  },
+  handler: async (ctx, { partyId, alias, matterId, roleConflictReason, conflictsSeen: seen }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     const party = await findKeptParty(ctx, partyId);
     const name = alias.trim();
     if (party?.organizationId !== matter.organizationId) return invalid("This party belongs to another firm.");
     await requireRecord(ctx, "member", party._id);
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
-    await refuseOpponentsNames(ctx, party, [name], roleConflictReason);
+    await refuseOpponentsNames(ctx, party, [name], { reason: roleConflictReason, seen });
     await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
     await fileNames(ctx, party._id);
     const metadata = { partyName: party.name, alias: name, roleConflictReason: roleConflictReason?.trim() };

@@ -392,6 +392,19 @@ test("a reason settles only the conflicts that were shown, not what a colleague 
   expect(await move(conflictsSeen)).toBe("CONFLICT_REVIEW_REQUIRED");
   const now = await owner.query(api.conflicts.preview, { organizationId, names: ["Amara Nwosu"] });
   expect(await move(seenIn(now))).toBe("done");
+
+  // The same holds for the reason why somebody may stand on a side, or have a name.
+  const rival = await create("Odessa Finch");
+  const lease = await owner.mutation(api.projects.create, { organizationId, name: "Lease", clientPartyId: rival });
+  if (!("matterId" in lease)) throw new Error("Nobody is in the way of this matter.");
+  const oppositeTo = async (partyId: Id<"parties">) => {
+    const answer = { roleConflictReason: "Another capacity.", conflictsSeen: [{ partyId, role: "client" as const }] };
+    const place = { ...lease, partyId: await create("Amara Nwosu"), role: "opposing_party" as const };
+    return codeOf(owner.mutation(api.matterParties.add, { ...place, ...answer }));
+  };
+  expect([await oppositeTo(rival), await oppositeTo(client)]).toEqual(["ROLE_CONFLICT", "done"]);
+  const renamed = { partyId: client, aliases: ["Amara J. Nwosu"], roleConflictReason: "Her own.", conflictsSeen: [] };
+  expect(await codeOf(owner.mutation(api.parties.update, renamed))).toBe("ROLE_CONFLICT");
 });
 
 test("a merge gives nobody the name of somebody against them unasked", async () => {

@@ -5,30 +5,32 @@ import { refuse } from "../errors";
 import { sayIn } from "../ownWords";
 import { areOpposed, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { opponentsNamed, placeForCheck, type RoleClash, roleConflicts } from "./conflictHits";
+import { type ConflictsSeen, wasSeen } from "./reviewedHits";
 
 const MIN_REASON_LENGTH = 3;
 
-type Place = {
+/** Why a clash is right, and for whom that was said. */
+type Answer = { reason?: string; seen?: ConflictsSeen };
+type Place = Answer & {
   matterId: Id<"projects">;
   /** The matter's other people: nobody sues themselves, unless in another capacity. */
   others: readonly Doc<"matterParties">[];
-  reason?: string;
 };
 
 export async function refuseRoleConflict(
   ctx: QueryCtx,
   party: Doc<"parties">,
   role: PartyRole,
-  { matterId, others, reason }: Place,
+  { matterId, others, ...answer }: Place,
 ): Promise<void> {
-  if (isReason(reason)) return;
+  if (isReason(answer.reason) && !answer.seen) return;
   const matter = (await ctx.db.get(matterId)) ?? undefined;
   const here = others
     .filter((link) => link.partyId === party._id && areOpposed(link.role, role))
     .map((link) => ({ party, role: link.role, matter }));
   // All at once: a reason for what is shown must not settle what isn't.
   const found = [...here, ...(await roleConflicts(ctx, party, role, matterId))];
-  await refuseClashes(ctx, party, found, here.length > 0);
+  if (!isAnswered(found, answer)) await refuseClashes(ctx, party, found, here.length > 0);
 }
 
 /** Another name for a client may be the name of somebody whom the firm is against, and the other way round. */
@@ -36,11 +38,15 @@ export async function refuseOpponentsNames(
   ctx: QueryCtx,
   party: Doc<"parties">,
   names: readonly string[],
-  reason?: string,
+  answer: Answer,
 ): Promise<void> {
-  if (isReason(reason)) return;
-  await refuseClashes(ctx, { ...party, name: names[0] ?? party.name }, await opponentsNamed(ctx, party, names));
+  if (isReason(answer.reason) && !answer.seen) return;
+  const found = await opponentsNamed(ctx, party, names);
+  if (!isAnswered(found, answer)) await refuseClashes(ctx, { ...party, name: names[0] ?? party.name }, found);
 }
+
+const isAnswered = (found: readonly RoleClash[], { reason, seen }: Answer): boolean =>
+  isReason(reason) && found.every(({ party, role }) => wasSeen(seen, party._id, role));
 
 const isReason = (text = "") => text.trim().length >= MIN_REASON_LENGTH;
 
@@ -54,6 +60,7 @@ async function refuseClashes(
   if (!first) return;
   const conflicts = await Promise.all(
     found.map(async (clash) => ({
+      partyId: clash.party._id,
       matterId: clash.matter?._id ?? "",
       matterName: [
         ...(clash.party._id === party._id ? [] : [clash.party.name]),

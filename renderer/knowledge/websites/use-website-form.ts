@@ -5,7 +5,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { errKind, isUserFacingBackendError, reportCaught } from "../../kit";
-import { type RoleConflict, roleConflictFromError } from "../../people/conflicts/role-conflict";
+import { type RoleConflict, reasonFor, roleConflictFromError } from "../../people/conflicts/role-conflict";
 import { type CompanySite, hostOfAddress, NEW_PARTY, roleOf, type SiteParty } from "./site-address";
 import { displayHost } from "./site-reading";
 
@@ -53,7 +53,7 @@ export function useWebsiteForm(
       matterId,
       partyId,
       role: part,
-      roleConflictReason: (conflict && reason.trim()) || undefined,
+      ...reasonFor(conflict, reason),
     });
     return partyId;
   };

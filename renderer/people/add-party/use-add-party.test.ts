@@ -81,7 +81,8 @@ test("the reason for one person's conflict isn't sent for another", async () => 
   act(() => result.current.change({ name: "Somebody Else" }));
   expect([result.current.conflict, result.current.reason]).toEqual([undefined, ""]);
   await act(async () => result.current.submitNew());
-  expect(sent.at(-1)?.[1]).toMatchObject({ partyId: "made", roleConflictReason: undefined });
+  expect(sent.at(-1)?.[1]).toMatchObject({ partyId: "made" });
+  expect(sent.at(-1)?.[1]).not.toHaveProperty("roleConflictReason");
 
   // Its record is there already; what was added since goes onto it.
   act(() => result.current.change({ email: "else@mail.example" }));

@@ -4,7 +4,7 @@ import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { describeMutationError, normalizePhone } from "../../kit";
-import { type RoleConflict, roleConflictFromError } from "../conflicts/role-conflict";
+import { type RoleConflict, reasonFor, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRecord, useDirectory } from "../directory";
 import { nearMatches } from "../near-matches";
 import type { EntityType, PartyRole } from "../party-roles";
@@ -116,7 +116,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     }
     setIsBusy(false);
   };
-  const roleConflictReason = (conflict && reason.trim()) || undefined;
+  const answer = reasonFor(conflict, reason);
   const contact = () => {
     const number = normalizePhone(form.phone);
     return { email: form.email.trim() || undefined, phone: number ? { kind: form.phoneKind, number } : undefined };
@@ -128,7 +128,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
       role: form.role,
       designation: form.designation.trim() || undefined,
       matterNotes: form.notes.trim() || undefined,
-      roleConflictReason,
+      ...answer,
       ...(taken.current === partyId && { contact: contact() }),
     });
   const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
@@ -176,7 +176,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     submitNew: () => {
       if (!canCreate) return;
       if (isAlias) {
-        return void send(() => addAlias({ partyId: client._id, alias: name, matterId, roleConflictReason }));
+        return void send(() => addAlias({ partyId: client._id, alias: name, matterId, ...answer }));
       }
       const known = taken.current;
       if (known) return void send(() => place(known));

@@ -22,7 +22,7 @@ export function nameConflictsFromError(error: unknown): ConflictHit[] | undefine
   return Array.isArray(hits) ? hits : [];
 }
 
-/** Who was found, once for each role of theirs, with the matters on which they have it. */
+/** Who was found, once for each role of theirs, with the matters on which they have it; clashing sides come first. */
 export function foldHits(hits: readonly ConflictHit[], opposing: readonly string[] = []) {
   const found = new Map<string, { hit: ConflictHit; matters: Set<string> }>();
   for (const hit of hits) {
@@ -31,7 +31,10 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
     if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
     found.set(key, hit.score > entry.hit.score ? { ...entry, hit } : entry);
   }
-  return [...found.values()].map(({ hit, matters }) => ({ hit, matters: matters.size }));
+  const isHarmless = ({ hit }: { hit: ConflictHit }) => Number(sidesClash(hit, opposing) === undefined);
+  return [...found.values()]
+    .sort((a, b) => isHarmless(a) - isHarmless(b))
+    .map(({ hit, matters }) => ({ hit, matters: matters.size }));
 }
 
 /** Where somebody stands: on another matter, on several, or on none so far. */

@@ -1,22 +1,28 @@
 import { ConvexError } from "convex/values";
+import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isRecord } from "../../../shared/is-record";
 import { reveal, TextAreaField } from "../../kit";
 
 /** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
 export type RoleConflict = {
   message: string;
-  conflicts: { matterId: string; matterName: string; role: string }[];
+  conflicts: { partyId: Id<"parties">; matterId: string; matterName: string; role: Doc<"matterParties">["role"] }[];
 };
+
+/** What is sent with the reason for a conflict: it holds only for those who were shown. */
+export const reasonFor = (conflict: RoleConflict | undefined, reason: string) =>
+  conflict && reason.trim()
+    ? {
+        roleConflictReason: reason.trim(),
+        conflictsSeen: conflict.conflicts.map(({ partyId, role }) => ({ partyId, role })),
+      }
+    : {};
 
 export function roleConflictFromError(error: unknown): RoleConflict | undefined {
   const data: unknown = error instanceof ConvexError ? error.data : undefined;
   if (!isRecord(data) || data.code !== "ROLE_CONFLICT" || typeof data.message !== "string") return undefined;
-  const conflicts = (Array.isArray(data.conflicts) ? data.conflicts : []).flatMap((entry: unknown) =>
-    isRecord(entry) && typeof entry.matterName === "string"
-      ? [{ matterId: String(entry.matterId), matterName: entry.matterName, role: String(entry.role) }]
-      : [],
-  );
-  return { message: data.message, conflicts };
+  const conflicts = Array.isArray(data.conflicts) ? data.conflicts : [];
+  return { message: data.message, conflicts: conflicts as RoleConflict["conflicts"] };
 }
 
 /** So much the backend takes for a reason. */

@@ -12,10 +12,17 @@ import {
   ModalSubmitButton,
   useModalExit,
 } from "../../kit";
-import { MIN_REASON_LENGTH, type RoleConflict, RoleConflictNotice, roleConflictFromError } from "./role-conflict";
+import {
+  MIN_REASON_LENGTH,
+  type RoleConflict,
+  RoleConflictNotice,
+  reasonFor,
+  roleConflictFromError,
+} from "./role-conflict";
 
-type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId" | "roleConflictReason">;
-type Held = { conflict: RoleConflict; retry: (reason: string) => Promise<unknown>; end: (isSaved: boolean) => void };
+type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId" | "roleConflictReason" | "conflictsSeen">;
+type Answer = ReturnType<typeof reasonFor>;
+type Held = { conflict: RoleConflict; retry: (answer: Answer) => Promise<unknown>; end: (isSaved: boolean) => void };
 
 /** `question` has to be drawn; `save` ends when it is answered, with false when the change was given up. */
 export function useSaveParty(partyId: Id<"parties">): {
@@ -32,7 +39,7 @@ export function useSaveParty(partyId: Id<"parties">): {
       const conflict = roleConflictFromError(refusal);
       if (!conflict) throw refusal;
       return new Promise<boolean>((resolve) => {
-        const retry = (roleConflictReason: string) => update({ partyId, ...change, roleConflictReason });
+        const retry = (answer: Answer) => update({ partyId, ...change, ...answer });
         const end = (isSaved: boolean) => {
           setHeld(undefined);
           resolve(isSaved);
@@ -44,7 +51,8 @@ export function useSaveParty(partyId: Id<"parties">): {
   return { save, question: held && <NameClashModal {...held} /> };
 }
 
-function NameClashModal({ conflict, retry, end }: Held) {
+function NameClashModal({ conflict: first, retry, end }: Held) {
+  const [conflict, setConflict] = useState(first);
   const [isSaved, setIsSaved] = useState(false);
   const { isExiting, beginExit } = useModalExit(() => end(isSaved));
   const [reason, setReason] = useState("");
@@ -55,10 +63,12 @@ function NameClashModal({ conflict, retry, end }: Held) {
     setIsBusy(true);
     setError(undefined);
     try {
-      await retry(reason.trim());
+      await retry(reasonFor(conflict, reason));
       setIsSaved(true);
       beginExit();
     } catch (failure) {
+      // A colleague may have added somebody else meanwhile.
+      setConflict(roleConflictFromError(failure) ?? conflict);
       setError(describeMutationError("party-name-clash", failure, {}, "Couldn't save the name — please try again."));
     }
     setIsBusy(false);

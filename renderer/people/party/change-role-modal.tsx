@@ -16,6 +16,7 @@ import {
   MIN_REASON_LENGTH,
   type RoleConflict,
   RoleConflictNotice,
+  reasonFor,
   roleConflictFromError,
 } from "../conflicts/role-conflict";
 import { type PartyRole, ROLES } from "../party-roles";
@@ -45,8 +46,7 @@ export function ChangeRoleModal(props: {
     setIsBusy(true);
     setError(undefined);
     try {
-      const roleConflictReason = conflict && reason.trim();
-      await update({ id: matterPartyId, role, via: "client_page", roleConflictReason });
+      await update({ id: matterPartyId, role, via: "client_page", ...reasonFor(conflict, reason) });
       beginExit();
     } catch (failure) {
       const refused = roleConflictFromError(failure);
