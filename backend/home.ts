@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { LISTED_DATES } from "../shared/listed-dates";
+import { MOST_DRAFTS } from "../shared/most-drafts";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
@@ -18,7 +19,6 @@ const organization = { organizationId: v.string() };
 /** Of each state. */
 const MOST_TASKS = 1000;
 const NEWEST_MATTERS = 6;
-const MOST_DRAFTS = 1000;
 const EVENT_KINDS = {
   deposition: "depo",
   hearing: "hearing",

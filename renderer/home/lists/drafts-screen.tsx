@@ -3,6 +3,7 @@ import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { FileText, Layers } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
+import { MOST_DRAFTS } from "../../../shared/most-drafts";
 import { ListPage, ListRow, LongList, RowName, Stamp } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { useHomeList } from "./use-home-list";
@@ -13,7 +14,9 @@ export function WorkProductScreen() {
     <ListPage
       glyph={<Layers aria-hidden="true" className="icon text-soft" />}
       title="Drafts"
-      count={drafts ? `${drafts.length} across your matters` : "Loading…"}
+      count={
+        drafts ? `${drafts.length < MOST_DRAFTS ? "" : "newest "}${drafts.length} across your matters` : "Loading…"
+      }
       isLoading={!drafts}
       empty={{ title: "Documents Tolvo drafts on your matters land here." }}
     >
