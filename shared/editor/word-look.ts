@@ -46,6 +46,10 @@ export type TextLook = {
   caps?: "all" | "small" | null;
 };
 
+/** Nobody is meant to read it: its letters are as dark as what lies over them. */
+export const isBlackedOut = ({ back, color }: TextLook): boolean =>
+  Boolean(back) && isDark(String(back)) && (!color || isDark(color));
+
 export type TableLook = { grid?: true };
 export type CellLook = { shade?: string };
 

@@ -68,7 +68,8 @@ const fillOf: Reading<string> = (xml, element) => {
   return inHex(color) ?? (isFull ? "#000000" : undefined);
 };
 
-const MARKERS: Record<string, string> = {
+/** The colours that words can be highlighted in. */
+export const MARKERS: Record<string, string> = {
   black: "#000000",
   blue: "#0000ff",
   cyan: "#00ffff",

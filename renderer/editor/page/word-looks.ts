@@ -2,7 +2,7 @@
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
-import type { ParagraphLook } from "../../../shared/editor/word-look";
+import { isBlackedOut, type ParagraphLook } from "../../../shared/editor/word-look";
 
 const lookOf = ({ attrs }: Node) => attrs.look as ParagraphLook | null | undefined;
 const levelOf = (block: Node): number => (block.type.name === "heading" ? Number(block.attrs.level) : 0);
@@ -56,7 +56,11 @@ function withoutLooks(tr: Transaction): Transaction | null {
   const { doc } = tr;
   doc.descendants((node, position) => {
     if (lookOf(node)) tr.setNodeAttribute(position, "look", null);
-    for (const { type } of node.marks) {
+    for (const { type, attrs } of node.marks) {
+      // What was blacked out stays so, in a paper that knows no black ground.
+      if (type.name === "textLook" && isBlackedOut(attrs)) {
+        tr.insertText((node.text ?? "").replace(/\S/g, "█"), position, position + node.nodeSize);
+      }
       if (type.name === "textLook" || type.name === "linkText") tr.removeMark(position, position + node.nodeSize, type);
     }
   });

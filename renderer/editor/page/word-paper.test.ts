@@ -80,12 +80,13 @@ test("text below a heading, and a new heading, look like the file's own", () => 
 
 test("what is pasted from such a file into a paper of our own looks like that paper", () => {
   open({ type: "paragraph", content: [{ type: "text", text: "Ours." }] });
-  const html = `<p data-look='{"of":0,"left":36}'><span data-text-look='{"color":"#ff0000"}'>Theirs</span></p>`;
+  const html = `<p data-look='{"of":0,"left":36}'><span data-text-look='{"color":"#ff0000"}'>Theirs</span><span data-text-look='{"back":"#000000"}'> Jo Lee</span></p>`;
   editor.view.pasteHTML(html);
-  expect(editor.getHTML()).toContain("Theirs");
+  // Such a paper knows no black ground: what was blacked out is not to be read in it either.
+  expect(editor.getText()).toContain("Theirs ██ ███");
   expect(editor.getHTML()).not.toMatch(/data-look|data-text-look/);
   editor.destroy();
   open(usual);
   editor.view.pasteHTML(html);
-  expect(editor.getHTML()).toMatch(/color: #ff0000/);
+  expect(editor.getHTML()).toMatch(/color: #ff0000.*background: #000000;"> Jo Lee/);
 });

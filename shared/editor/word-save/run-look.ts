@@ -2,6 +2,7 @@
 import { escapeXml } from "../../xml";
 import type { EditorNode } from "../to-sections";
 import type { TextLook } from "../word-look";
+import { MARKERS } from "../word-shown";
 import { setProperties } from "./properties";
 
 type Marks = NonNullable<EditorNode["marks"]>;
@@ -39,9 +40,11 @@ export function restyle(look: string, before: Marks, after: Marks): string {
     for (const name of ["w:sz", "w:szCs"]) changes[name] = size ? `<${name} w:val="${size}"/>` : "";
   }
   if (isNew("color")) changes["w:color"] = now.color ? `<w:color w:val="${hex(now.color)}"/>` : "";
-  if (isNew("back")) {
-    changes["w:highlight"] = "";
-    changes["w:shd"] = now.back ? shading(now.back) : "";
+  if (isNew("back") || (now.back && isNew("color"))) {
+    // On a black ground letters without a colour are printed in white, and under a black marker they stay hidden.
+    const marker = Object.keys(MARKERS).find((name) => MARKERS[name] === now.back);
+    changes["w:highlight"] = marker ? `<w:highlight w:val="${marker}"/>` : "";
+    changes["w:shd"] = now.back && !marker ? shading(now.back) : "";
   }
   if (isNew("caps")) {
     changes["w:caps"] = now.caps === "all" ? "<w:caps/>" : "";

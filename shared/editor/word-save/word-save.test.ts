@@ -107,6 +107,15 @@ test.each<[string, string, (change: Transform) => unknown, string]>([
       p(run(" for $410,000"), '<w:shd w:val="solid" w:color="000000"/>'),
   ],
   [
+    "a copied name stays hidden under its black marker, also beside one on a black ground",
+    p(run("Lee", '<w:highlight w:val="black"/>')) + p(run("Roe", '<w:color w:val="000000"/><w:shd w:fill="000000"/>')),
+    (change) => change.insert(at(change, "Roe", true), change.doc.nodeAt(at(change, "Lee")) as Node),
+    p(run("Lee", '<w:highlight w:val="black"/>')) +
+      p(
+        `${run("Roe", '<w:color w:val="000000"/><w:shd w:fill="000000"/>')}<w:r><w:rPr><w:highlight w:val="black"/></w:rPr><w:t xml:space="preserve">Lee</w:t></w:r>`,
+      ),
+  ],
+  [
     "both parts of a line to be filled in keep its tab stops",
     p(run("A line")) + p(run("By: Date of the signature:"), '<w:tabs><w:tab w:val="right" w:pos="9"/></w:tabs>'),
     (change) => change.split(at(change, "Date")),
