@@ -274,12 +274,14 @@ test("a search that has found a thousand pages still shows the next one, once", 
 });
 
 test("a search ends also when its sources can't be reached, or its work is lost", async () => {
-  const { backend, lead, settle, search, status } = await openSearches();
+  const { backend, lead, matterId, settle, search, status } = await openSearches();
   isDown = true;
   const place = await search("roof permits");
   expect(await status()).toBe("done");
   const [query] = await lead.query(api.investigations.queriesFor, place);
   expect(query).toMatchObject({ status: "failed", reason: "The source couldn't be reached." });
+  const { bySearch } = await lead.query(api.investigations.countsForMatter, { matterId });
+  expect(bySearch[place.investigationId]).toMatchObject({ results: 0, hasFailed: true });
 
   // A removed search no longer counts: what is left has failed, three times over.
   isDown = false;

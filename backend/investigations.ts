@@ -92,11 +92,19 @@ function investigationsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Inve
     .collect();
 }
 
+type SearchCounts = {
+  results: number;
+  accepted: number;
+  waiting: number;
+  /** It has ended, and none of what it asked for came back. */
+  hasFailed: boolean;
+};
+
 export const countsForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "write", "projects", matterId);
-    const bySearch: Record<Id<"investigations">, { results: number; accepted: number; waiting: number }> = {};
+    const bySearch: Record<Id<"investigations">, SearchCounts> = {};
     let waiting = 0;
     for (const search of matter ? await investigationsOf(ctx, matter._id) : []) {
       if (search.status === "dismissed") continue;
@@ -105,11 +113,17 @@ export const countsForMatter = query({
       const toReview = results.filter((result) => isWaiting(result, search)).length;
       waiting += toReview;
       const accepted = results.filter((result) => result.state === "accepted").length;
-      bySearch[search._id] = { results: results.length, accepted, waiting: toReview };
+      const hasFailed = search.status === "done" && results.length === 0 && (await areAllLost(ctx, search._id));
+      bySearch[search._id] = { results: results.length, accepted, waiting: toReview, hasFailed };
     }
     return { waiting, bySearch };
   },
 });
+
+async function areAllLost(ctx: QueryCtx, id: Id<"investigations">): Promise<boolean> {
+  const asked = (await queriesOf(ctx, id)).filter(({ hidden }) => !hidden);
+  return asked.length > 0 && asked.every(({ status }) => status === "failed" || status === "refused");
+}
 
 const isWaiting = (result: Doc<"investigationResults">, search: Investigation) =>
   result.state === "ready" || (result.state === "new" && result.fresh && result.foundAt > (search.seenAt ?? 0));

@@ -42,7 +42,9 @@ export function MatterKnowledgeNotes({ matterId }: { matterId: Id<"projects"> })
     <KnowledgeSection
       id="notes"
       title="What Tolvo knows"
-      count={notes && `1 standing note · ${counted(notes.length, "note")}`}
+      count={
+        notes && `${counted(matter.description?.trim() ? 1 : 0, "standing note")} · ${counted(notes.length, "note")}`
+      }
       summary={latestNote(notes)}
       openSignal={openings + (seed?.n ?? 0)}
       actions={

@@ -15,8 +15,8 @@ export const SearchList = ({ rows, counts, onOpen }: SearchListProps) => (
     <Paper>
       <Rows label="Searches">
         {rows.map(({ id, title, goal, status, createdAt }) => {
-          const { results = 0, accepted = 0, waiting = 0 } = counts?.[id] ?? {};
-          const { label, tone } = statusStamp(status);
+          const { results = 0, accepted = 0, waiting = 0, hasFailed } = counts?.[id] ?? {};
+          const { label, tone } = statusStamp(status, hasFailed);
           return (
             <ListRow key={id} lines={2} className={COLUMNS}>
               <RowName name={title} facts={goal} onOpen={() => onOpen(id)} />

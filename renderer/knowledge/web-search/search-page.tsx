@@ -44,6 +44,7 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
           key={open.id}
           search={open}
           searchCount={searches.length}
+          hasFailed={counts?.bySearch[open.id]?.hasFailed}
           canRun={canRun}
           webResultId={webResultId}
           onOpenWebResult={onOpenWebResult}

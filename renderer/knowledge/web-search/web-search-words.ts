@@ -30,7 +30,9 @@ const STATUS_STAMP: Partial<Record<string, Named>> = {
   monitoring: { label: "Watching", tone: "navy" },
   stopped: { label: "Stopped", tone: "plain" },
 };
-export const statusStamp = (status: string): Named => STATUS_STAMP[status] ?? DONE;
+const FAILED: Named = { label: "Failed", tone: "bad" };
+export const statusStamp = (status: string, hasFailed = false): Named =>
+  hasFailed ? FAILED : (STATUS_STAMP[status] ?? DONE);
 
 const NEW: Named = { label: "Not opened", tone: "plain" };
 const RESULT_STATE: Partial<Record<string, Named>> = {

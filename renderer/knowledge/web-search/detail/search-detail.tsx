@@ -29,12 +29,13 @@ const STARTED = new Intl.DateTimeFormat("en-US", {
 type SearchDetailProps = Pick<SectionPageProps, "onOpenWebResult" | "webResultId"> & {
   search: Investigation;
   searchCount: number;
+  hasFailed?: boolean | undefined;
   canRun: boolean;
   onNewSearch: () => void;
 };
 
 /** One search: what it looked for, and the pages that wait for a decision. */
-export function SearchDetail({ search, searchCount, canRun, onNewSearch, ...results }: SearchDetailProps) {
+export function SearchDetail({ search, searchCount, hasFailed, canRun, onNewSearch, ...results }: SearchDetailProps) {
   const investigationId = search.id;
   const queries = useQuery(backend.investigations.queriesFor, { investigationId });
   const found = useQuery(backend.investigations.resultsFor, { investigationId });
@@ -48,7 +49,7 @@ export function SearchDetail({ search, searchCount, canRun, onNewSearch, ...resu
   const visible = queries?.filter(({ hidden }) => !hidden);
   const steering = useSteering(search);
   const isLive = ["running", "monitoring", "done"].includes(search.status);
-  const status = statusStamp(search.status);
+  const status = statusStamp(search.status, hasFailed);
   return (
     <>
       <PageHead
