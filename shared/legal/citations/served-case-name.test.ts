@@ -51,6 +51,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Richmond v. J.A. Croson Co.", "City of Richmond v. J. A. Croson Co.", true],
   ["Euclid v. Ambler Realty Co.", "Village of Euclid v. Ambler Realty Co.", true],
   ["Clarence Gideon v. Wainwright", "Gideon v. Wainwright", true],
+  ["Oliver Brown, et al. v. Board of Education", "Brown v. Board of Education", true],
   ["US v. Morrison", "United States v. Morrison", true],
   // "Cal." is no trace of Calandra.
   ["United States v. Calandra", "Regents of Univ. of Cal. v. United States Dept. of Homeland Security", false],

@@ -14,7 +14,7 @@ const ENTITY_NOISE = words(
  */
 export function servedNameConsistent(draftedName: string, servedName: string): boolean | undefined {
   if (lettersOf(draftedName) === lettersOf(servedName)) return true;
-  const [drafted, served] = [withStates(draftedName), withStates(servedName)];
+  const [drafted, served] = [withStates(draftedName.replace(AND_OTHERS, "")), withStates(servedName)];
   const servedWords = citedCaptionWords(served);
   const servedInitials = partiesOf(served).map(initialsOf);
   const parties = partiesOf(drafted);
@@ -48,6 +48,9 @@ export function servedNameConsistent(draftedName: string, servedName: string): b
   }
   return isWhole || undefined;
 }
+
+/** "Oliver Brown, et al." */
+const AND_OTHERS = /,? et al\b\.?,?/gi;
 
 const PROCEEDING = /^\s*(?:in re|ex parte|(?:in the )?matter of|(?:estate|marriage|guardianship|adoption) of)\b/i;
 
