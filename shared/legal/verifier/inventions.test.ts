@@ -32,6 +32,7 @@ test.each([
   "Fed. R. Evid. 602(b)",
   "Fed. R. Evid. 802(a)(1)",
   "Fed. R. Civ. P. 1(b)(2)",
+  "Fed. R. Civ. P. 12(b)(6) is clear. So is Rule 12(b)(9).",
   // Words that say the contrary.
   "Fed. R. Evid. 802 provides that “Hearsay is … admissible unless any of the following provides otherwise.”",
   "Fed. R. Evid. 802 provides that “Hearsay [is] admissible unless any of the following provides otherwise.”",
@@ -59,6 +60,7 @@ test.each([
   "Fed. R. Evid. 702: “A witness who is qualified as an expert by knowledge, skill, experience, training, or education may testify”",
   "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
   "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
+  "Fed. R. Civ. P. 12(b)(6) is clear. So are Rule 12(b)(1), Local Rule 12(z) and former Rule 12(y).",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
   "Fed. R. Evid. 402: “unless any of the following provides otherwise: the United States Constitution; a federal statute”",
   "28 U.S.C. § 1332(a) asks whether the amount “exceed[] the sum or value of $75,000, exclusive of interest and costs”",
@@ -133,7 +135,7 @@ test("parts that the Constitution doesn't have are told, and no others", async (
 
 test("authorities that no source serves are named, each once, and none that was read", () => {
   const listed =
-    "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; " +
+    "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; 80 Fed. Reg. 29206; " +
     "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m)";
   const unread = listed.split("; ");
   const text = `${listed}. Fla. Stat. § 95.11; Minn. Stat. § 541.05; 8 C.F.R. § 214.2; see ${unread[0]}.`;

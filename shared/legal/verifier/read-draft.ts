@@ -17,6 +17,7 @@ import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { findMissingParts, type MissingPart } from "./constitution-parts";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
+import { withShortRules } from "./short-rules";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
@@ -59,7 +60,7 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.
   const text = blankNotesBehindNumbers(blankPagePrint(written));
   const { assumeIrcForBareSections = false, onlyKinds } = options;
-  const parsed = withShortForms(text, parseCitations(text, { assumeIrcForBareSections }));
+  const parsed = withShortRules(text, withShortForms(text, parseCitations(text, { assumeIrcForBareSections })));
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));

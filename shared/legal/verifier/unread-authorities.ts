@@ -11,7 +11,7 @@ const KINDS = [
   `U\\.? ?C\\.? ?C\\.? §* ?\\d{1,2}[A-Z]?-${SECTION}`,
   `Restatement(?: \\((?:First|Second|Third|Fourth)\\))? (?:of )?(?:the )?[A-Z][A-Za-z.,:& ]{2,60}? §+ ?${SECTION}`,
   `U\\.? ?S\\.? ?S\\.? ?G\\.? §* ?${SECTION}`,
-  "\\d{1,3} Fed\\. ?Reg\\. \\d{1,3}(?:,\\d{3})?",
+  "\\d{1,3} Fed\\. ?Reg\\. \\d(?:[\\d,]*\\d)?",
   "\\d{1,3} Stat\\. \\d{1,4}",
   "Exec(?:utive|\\.) Order (?:No\\. ?)?\\d{1,2},?\\d{3}",
   "Pub(?:lic|\\.) ?L(?:aw|\\.) ?(?:No\\. ?)?\\d{2,3}[-–]\\d{1,4}",
