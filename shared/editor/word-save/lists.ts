@@ -3,6 +3,7 @@ import { childOf, escapeXml, parseXml, type XmlElement } from "../../xml";
 import { applyEdits, insert } from "../../xml-edits";
 import { NUMBERING, type PartText } from "../word-file";
 import type { ParagraphLook } from "../word-look";
+import type { NumberPlace } from "../word-numbering";
 import type { OldText } from "./blocks";
 import type { Surroundings } from "./flat";
 import { setProperties } from "./properties";
@@ -41,23 +42,72 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
 
   /** It counts by itself, from its own beginning. */
   function addList({ isBullet, start }: Listed, form: string | undefined): string {
-    const root = childOf(parseXml(xml), "w:numbering");
+    return addNum(form ?? addForm(ownLevels(isBullet)), isBullet ? [] : [[0, start]]);
+  }
+
+  const named = (name: string): XmlElement[] =>
+    childOf(parseXml(xml), "w:numbering")?.children.filter((child) => child.name === name) ?? [];
+  const nextId = (name: string): string => {
     const idOf = (element: XmlElement) =>
       Number(/w:(?:abstractNumId|numId)="(\d+)"/.exec(xml.slice(element.start, element.contentStart))?.[1]);
-    const named = (name: string) => root?.children.filter((child) => child.name === name) ?? [];
-    const next = (name: string) => Math.max(0, ...named(name).map(idOf)) + 1;
-    const [numId, ownForm] = [next("w:num"), form ?? String(next("w:abstractNum"))];
-    const end = root?.contentEnd ?? xml.length;
-    const firstList = named("w:num")[0]?.start ?? named("w:abstractNum").at(-1)?.end ?? end;
-    const restart = isBullet ? "" : `<w:lvlOverride w:ilvl="0"><w:startOverride w:val="${start}"/></w:lvlOverride>`;
-    const list = `<w:num w:numId="${numId}"><w:abstractNumId w:val="${escapeXml(ownForm)}"/>${restart}</w:num>`;
-    const lastList = named("w:num").at(-1)?.end ?? firstList;
-    xml = applyEdits(xml, [...(form ? [] : [insert(firstList, formXml(ownForm, isBullet))]), insert(lastList, list)]);
-    return String(numId);
+    return String(Math.max(0, ...named(name).map(idOf)) + 1);
+  };
+  const endOfLists = () => childOf(parseXml(xml), "w:numbering")?.contentEnd ?? xml.length;
+
+  function addForm(levels: string): string {
+    const id = nextId("w:abstractNum");
+    const place = named("w:num")[0]?.start ?? named("w:abstractNum").at(-1)?.end ?? endOfLists();
+    xml = applyEdits(xml, [insert(place, `${formStart(id)}${levels}</w:abstractNum>`)]);
+    return id;
+  }
+
+  function addNum(form: string, restarts: readonly [level: number, start: number][]): string {
+    const id = nextId("w:num");
+    const place = named("w:num").at(-1)?.end ?? named("w:abstractNum").at(-1)?.end ?? endOfLists();
+    const overrides = restarts.map(
+      ([level, start]) =>
+        `<w:lvlOverride w:ilvl="${Number(level)}"><w:startOverride w:val="${Number(start)}"/></w:lvlOverride>`,
+    );
+    const list = `<w:num w:numId="${id}"><w:abstractNumId w:val="${escapeXml(form)}"/>${overrides.join("")}</w:num>`;
+    xml = applyEdits(xml, [insert(place, list)]);
+    return id;
+  }
+
+  /** Forms and lists of other papers, by their names there. */
+  const foreignForms = new Map<string, { id: string; levels: NumberPlace["levels"] }>();
+  const foreignLists = new Map<string, string>();
+
+  const isOfFile = ({ list, form, levels }: NumberPlace) =>
+    old.some((line) => {
+      const own = numberOf(line);
+      const isSame = own?.levels.every((level, at) => !level || !levels[at] || level.text === levels[at]?.text);
+      return own?.list === list && own.form === form && isSame;
+    });
+
+  function foreignList({ list, form, levels, restarts = [] }: NumberPlace): string {
+    const known = foreignForms.get(form) ?? { id: addForm(""), levels: [] };
+    foreignForms.set(form, known);
+    // Each paragraph tells of the levels that those before it have not told.
+    levels.forEach((level, at) => {
+      if (level) known.levels[at] = level;
+    });
+    const [start, all] = [formStart(known.id), Array.from(known.levels, levelXml).join("")];
+    const from = xml.indexOf(start) + start.length;
+    xml = xml.slice(0, from) + all + xml.slice(xml.indexOf("</w:abstractNum>", from));
+    const numId = foreignLists.get(list) ?? addNum(known.id, restarts);
+    foreignLists.set(list, numId);
+    return numId;
   }
 
   return {
     isSo,
+
+    /** For a numbered paragraph of another paper: it is counted here as it was there. */
+    numberFor(number: NumberPlace): string {
+      const isForeign = foreignLists.has(number.list) || !isOfFile(number);
+      const list = isForeign ? foreignList(number) : number.list;
+      return `<w:numPr><w:ilvl w:val="${number.levels.length - 1}"/><w:numId w:val="${escapeXml(list)}"/></w:numPr>`;
+    },
 
     /** The properties of a paragraph that is an item now. */
     enter(properties: string, listed: Listed): string {
@@ -71,7 +121,7 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
 
     changedParts(): Map<string, string> {
       const changed = new Map<string, string>();
-      if (xml === original || made.size === 0) return changed;
+      if (xml === original || made.size + foreignLists.size === 0) return changed;
       changed.set(NUMBERING, xml);
       if (original !== undefined) return changed;
       const within = (part: string, element: string, text: string) =>
@@ -86,11 +136,23 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
 
 const isPlain = (line: OldText, isBullet: boolean) => isBullet || numberOf(line)?.levels[0]?.text === "%1.";
 
-function formXml(id: string, isBullet: boolean): string {
+const formStart = (id: string) => `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>`;
+
+function ownLevels(isBullet: boolean): string {
   const levels = Array.from({ length: 9 }, (_, at) => {
     const [format, text] = isBullet ? ["bullet", "•"] : ["decimal", `%${at + 1}.`];
     const indent = `<w:pPr><w:ind w:left="${720 * (at + 1)}" w:hanging="360"/></w:pPr>`;
     return `<w:lvl w:ilvl="${at}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/><w:lvlJc w:val="left"/>${indent}</w:lvl>`;
   });
-  return `<w:abstractNum w:abstractNumId="${id}"><w:multiLevelType w:val="hybridMultilevel"/>${levels.join("")}</w:abstractNum>`;
+  return levels.join("");
+}
+
+/** Dots of a special typeface mean nothing in another one. */
+const SPECIAL_SIGN = /[\ue000-\uf8ff]/g;
+
+function levelXml(level: NumberPlace["levels"][number] | undefined, at: number): string {
+  const { format, text, start = 1, restartsAfter, isDecimal } = level ?? { format: "decimal", text: `%${at + 1}.` };
+  const restart = restartsAfter === undefined ? "" : `<w:lvlRestart w:val="${Number(restartsAfter)}"/>`;
+  const words = escapeXml(String(text).replace(SPECIAL_SIGN, "•"));
+  return `<w:lvl w:ilvl="${at}"><w:start w:val="${Number(start)}"/><w:numFmt w:val="${escapeXml(String(format))}"/>${restart}${isDecimal ? "<w:isLgl/>" : ""}<w:lvlText w:val="${words}"/><w:lvlJc w:val="left"/></w:lvl>`;
 }

@@ -108,7 +108,8 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
         properties = setProperty("w:pPr", properties, "w:pStyle", `<w:pStyle w:val="${escapeXml(style)}"/>`);
       }
       if (hasOwnLook(node) && model && model !== own && kindOf(model.node) !== kindOf(node)) {
-        properties = setProperties("w:pPr", properties, lookProperties(look));
+        const number = look.number ? lists.numberFor(look.number) : "";
+        properties = setProperties("w:pPr", properties, { ...lookProperties(look), "w:numPr": number });
       }
       const align = node.attrs.textAlign ?? null;
       if (align !== (model?.node.attrs.textAlign ?? null)) {
@@ -198,7 +199,6 @@ function lookProperties(look: Look) {
       ? ` w:line="${Math.round(lines * 240)}" w:lineRule="auto"`
       : "";
   return {
-    "w:numPr": "",
     "w:shd": shade ? shading(shade) : "",
     "w:spacing": `<w:spacing w:before="${twips(before)}" w:after="${twips(after)}"${line}/>`,
     "w:ind": `<w:ind w:left="${twips(left)}" w:right="${twips(right)}" ${indent}/>`,

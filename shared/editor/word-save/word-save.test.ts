@@ -258,6 +258,27 @@ test("a list that was made in the editor becomes one of Word's", () => {
   expect(others).toEqual([expect.stringMatching(/%1\.[\s\S]*<w:num w:numId="8">[\s\S]*startOverride w:val="1"/)]);
 });
 
+test("numbered clauses of another paper keep their numbers, whose levels each of them tells in part", () => {
+  const clause = (words: string, ...levels: ({ format: string; text: string } | null)[]) =>
+    paperSchema.node("paragraph", { look: { of: 0, left: 36, number: { list: "7", form: "3", levels } } }, [
+      text(words),
+    ]);
+  const { body, others } = save(p(run("Ours")) + p(run("Item"), ITEM), (change) =>
+    change.insert(change.doc.content.size, [
+      clause("Fees", { format: "upperRoman", text: "ARTICLE %1" }),
+      clause("Due dates", null, { format: "decimal", text: "%1.%2" }),
+    ]),
+  );
+  expect(body.match(/<w:numPr>.*?<\/w:numPr>/g)).toEqual(
+    [
+      [0, 7],
+      [0, 8],
+      [1, 8],
+    ].map(([level, list]) => `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>`),
+  );
+  expect(others).toEqual([expect.stringMatching(/"ARTICLE %1"[\s\S]*"%1\.%2"[\s\S]*<w:num w:numId="8">/)]);
+});
+
 test("a file that can't say what was written is left as it is", () => {
   const { body } = save(p(run("One")), type("One", "\u2028\ufffe\u0001"));
   expect(body).toMatch(/^The new file would not say what you wrote/);
