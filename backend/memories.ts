@@ -81,7 +81,9 @@ export const saveFromLoop = mutation({
   handler: async (
     ctx,
     { matterId, organizationId, scope, category, content },
-  ): Promise<{ saved: true } | { proposed: true; memoryId: Id<"memories"> } | { error: string }> => {
+  ): Promise<
+    { saved: true } | { proposed: true; memoryId: Id<"memories">; acceptedIn: string } | { error: string }
+  > => {
     const user = await requireUser(ctx);
     const text = content.trim();
     if (text.length < MIN_LENGTH || text.length > MAX_LENGTH) {
@@ -98,12 +100,12 @@ export const saveFromLoop = mutation({
     const matter = await requireRecord(ctx, "ask", matterId);
     const byGuest = await isGuest(ctx, matter);
     if (scope === "organization") {
-      if (byGuest)
-        return { error: (await sayIn(ctx, matter.organizationId))("Guests can't propose notes for the firm.") };
+      const say = await sayIn(ctx, matter.organizationId);
+      if (byGuest) return { error: say("Guests can't propose notes for the firm.") };
       const proposal = { ...note, scope, ownerId: matter.organizationId, byGuest, fromMatterId: matterId };
       const memoryId = await ctx.db.insert("memories", { ...proposal, state: "pending" });
       await audit(ctx, { action: "matter.memory.propose", matterId });
-      return { proposed: true, memoryId };
+      return { proposed: true, memoryId, acceptedIn: say("Firm admin") };
     }
     const ownerId = scope === "user" ? user._id : matterId;
     await ctx.db.insert("memories", { ...note, scope, ownerId, state: "active", byGuest, fromMatterId: matterId });

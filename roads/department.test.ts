@@ -38,6 +38,12 @@ test("no page of a legal department speaks of a law firm", async () => {
     for (const text of await wordsOfLawFirm(page)) said.add(`${path}: ${text}`);
   }
   expect([...said]).toEqual([]);
+
+  await page.evaluate(() => location.assign("#/company"));
+  await page.getByRole("button", { name: "Settings", exact: true }).click();
+  await page.getByRole("button", { name: "Off", exact: true }).click();
+  await page.evaluate((to) => location.assign(`#${to}?section=search`), matter);
+  await page.getByText("An admin can turn it on in the company’s settings.").waitFor();
 });
 
 /** Until a page says the same twice, a part of it may still be on its way. */

@@ -68,12 +68,16 @@ test("a note for the firm is only proposed, and never by a guest", async () => {
       reportCaught,
     });
   const note = { tier: "firm", category: "preference", content: "Short memos." };
-  const proposed = await runTool(remember(true, { proposed: true, memoryId: "m1" }), note, context);
+  const proposed = await runTool(
+    remember(true, { proposed: true, memoryId: "m1", acceptedIn: "Admin" }),
+    note,
+    context,
+  );
   expect(proposed).toMatchObject({
     saved: false,
     proposed: true,
     memoryId: "m1",
-    note: expect.stringContaining("NOT saved"),
+    note: expect.stringMatching(/NOT saved.* in Admin under Playbook/),
   });
   expect(saved).toEqual([{ scope: "organization", category: "preference", content: "Short memos." }]);
   await expect(runTool(remember(false, {}), note, context)).rejects.toThrow("matter guests cannot write firm memory");

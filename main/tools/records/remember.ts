@@ -11,12 +11,12 @@ import { type Refusal, requireSaved } from "./saved";
 /** Each tier with the name under which the backend keeps it. */
 const TIER_TO_SCOPE = { personal: "user", firm: "organization", matter: "matter" } as const;
 
-const PROPOSED_NOTE =
-  "NOT saved. Proposed only, not yet in force: a firm owner or admin accepts it in Firm admin under Playbook. Before any other step (another tool call or a question), tell the attorney exactly that in one sentence. Do not say it was saved.";
+const proposedNote = (acceptedIn: string) =>
+  `NOT saved. Proposed only, not yet in force: an owner or admin accepts it in ${acceptedIn} under Playbook. Before any other step (another tool call or a question), tell the attorney exactly that in one sentence. Do not say it was saved.`;
 
 const PROMPT = `Keep a lasting lesson for later sessions, in one of three tiers:
 - personal: how this user works (style, preferences, corrections that recur). Craft travels, facts don't: a note here never identifies a client, a party, a case or a fact of a matter.
-- firm: the firm's shared playbook (house style, standard structures). The same rule holds, and only members of the firm can use it. You can't save a firm note, only propose one; it takes effect when an owner or admin of the firm accepts it in Firm admin under Playbook. So never tell the attorney that you saved or will save something for the firm. Say that you will propose it, and after the call say in one sentence that it is proposed and where it is accepted, before you go on.
+- firm: the firm's shared playbook (house style, standard structures). The same rule holds, and only members of the firm can use it. You can't save a firm note, only propose one; it takes effect when an owner or admin of the firm accepts it. So never tell the attorney that you saved or will save something for the firm. Say that you will propose it, and after the call say in one sentence that it is proposed and where it is accepted, as the answer tells you, before you go on.
 - matter: the facts, the story and the strategy of this matter. The only tier for anything that identifies parties or the case.
 Use it sparingly, for what will count next time: a preference the user stated, a correction, an important settled fact. Not for the details of a task. In doubt, choose matter.`;
 
@@ -44,7 +44,7 @@ export type MemoryDeps = {
   actor: { isFirmMember: boolean };
   /** Only notes on the user can be kept here. */
   isPersonal?: true;
-  save(note: Note): Promise<{ saved?: true; proposed?: true; memoryId?: string } | Refusal>;
+  save(note: Note): Promise<{ saved?: true; proposed?: true; memoryId?: string; acceptedIn?: string } | Refusal>;
 };
 
 export const createRememberTool = ({
@@ -74,7 +74,7 @@ export const createRememberTool = ({
         reportCaught,
       );
       if (!answer.proposed) return { saved: true, tier };
-      const { memoryId } = answer;
-      return { saved: false, proposed: true, ...(memoryId && { memoryId }), tier, note: PROPOSED_NOTE };
+      const { memoryId, acceptedIn = "Firm admin" } = answer;
+      return { saved: false, proposed: true, ...(memoryId && { memoryId }), tier, note: proposedNote(acceptedIn) };
     },
   });

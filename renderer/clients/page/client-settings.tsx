@@ -121,7 +121,7 @@ function CompanyForm({ company }: { company: Client }) {
       ) : (
         <Bones />
       )}
-      {settings?.canEdit && <WebSearchSetting organizationId={organizationId} />}
+      {settings?.canEdit && <WebSearchSetting organizationId={organizationId} titleAbove />}
     </>
   );
 }

@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught, Section, Subject, ToolSegment } from "../../kit";
+import { errKind, GroupHead, reportCaught, Section, Subject, ToolSegment } from "../../kit";
 import { useSay } from "../../platform/firm";
 
 const SIDES = [
@@ -13,7 +13,13 @@ const SIDES = [
 
 const inUs = (count: number) => count.toLocaleString("en-US");
 
-export function WebSearchSetting({ organizationId }: { organizationId: Id<"organizations"> }) {
+type WebSearchSettingProps = {
+  organizationId: Id<"organizations">;
+  /** Its title stands above it, as on the pages of clients, and not beside it. */
+  titleAbove?: boolean;
+};
+
+export function WebSearchSetting({ organizationId, titleAbove }: WebSearchSettingProps) {
   const say = useSay();
   const state = useQuery(backend.investigations.firmWebSearch, { organizationId });
   const setFirmWebSearch = useMutation(backend.investigations.setFirmWebSearch);
@@ -36,39 +42,40 @@ export function WebSearchSetting({ organizationId }: { organizationId: Id<"organ
     }
   };
   const { queries, pages, ceiling } = state.month;
-  return (
-    <Subject title={<Section>Web Search</Section>}>
-      <div className="rounded-card border border-line bg-surface">
-        <div className="flex flex-wrap items-start justify-between gap-x-8 gap-y-3 px-4 py-3">
-          <div className="grid max-w-[42rem] flex-[1_1_20rem] gap-2">
-            <p>
-              Let attorneys search the public web for a matter from its Search tab — news, public records and court
-              dockets. They open each page to review it, and the pages they accept are filed in the matter’s Files under
-              Web.
-            </p>
-            <p className="text-ui text-muted">
-              {say(
-                "Searches use only what the attorney types — never the matter’s files. A search naming your client or your firm asks before it is sent; case numbers are never sent. Any matter can opt out in its own settings, and turning this off stops every running search.",
-              )}
-            </p>
-            {state.platformKilled && (
-              <p className="text-ui font-medium text-warning">Paused for everyone by Tolvo right now.</p>
-            )}
-          </div>
-          <ToolSegment
-            value={state.enabled ? "on" : "off"}
-            onChange={(side) => choose(side === "on")}
-            options={SIDES}
-          />
-        </div>
-        <div className="flex flex-wrap justify-between gap-x-4 border-t border-line px-4 py-2.5 text-ui text-muted">
+  const card = (
+    <div className="rounded-card border border-line bg-surface">
+      <div className="flex flex-wrap items-start justify-between gap-x-8 gap-y-3 px-4 py-3">
+        <div className="grid max-w-[42rem] flex-[1_1_20rem] gap-2">
           <p>
-            This month: {inUs(queries)} of {inUs(ceiling.queries)} searches · {inUs(pages)} of {inUs(ceiling.pages)}{" "}
-            pages
+            Let attorneys search the public web for a matter from its Search tab — news, public records and court
+            dockets. They open each page to review it, and the pages they accept are filed in the matter’s Files under
+            Web.
           </p>
-          {note && <p role="status">{note}</p>}
+          <p className="text-ui text-muted">
+            {say(
+              "Searches use only what the attorney types — never the matter’s files. A search naming your client or your firm asks before it is sent; case numbers are never sent. Any matter can opt out in its own settings, and turning this off stops every running search.",
+            )}
+          </p>
+          {state.platformKilled && (
+            <p className="text-ui font-medium text-warning">Paused for everyone by Tolvo right now.</p>
+          )}
         </div>
+        <ToolSegment value={state.enabled ? "on" : "off"} onChange={(side) => choose(side === "on")} options={SIDES} />
       </div>
-    </Subject>
+      <div className="flex flex-wrap justify-between gap-x-4 border-t border-line px-4 py-2.5 text-ui text-muted">
+        <p>
+          This month: {inUs(queries)} of {inUs(ceiling.queries)} searches · {inUs(pages)} of {inUs(ceiling.pages)} pages
+        </p>
+        {note && <p role="status">{note}</p>}
+      </div>
+    </div>
+  );
+  return titleAbove ? (
+    <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
+      <GroupHead label="Web Search" />
+      {card}
+    </section>
+  ) : (
+    <Subject title={<Section>Web Search</Section>}>{card}</Subject>
   );
 }

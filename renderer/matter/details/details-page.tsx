@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
-import { matterTypeLabel } from "../../../shared/editions";
+import { matterTypeLabel, showsForum } from "../../../shared/editions";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
@@ -58,7 +58,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     ["Other side", nameOf("opposing_party")],
     ["Their counsel", nameOf("opposing_counsel")],
     ["Case number", caseNumber],
-    ["Court", place.filter(Boolean).join(" · ")],
+    [court || showsForum(edition, matterType) ? "Court" : "Governing law", place.filter(Boolean).join(" · ")],
     [say("Practice area"), matterType && matterTypeLabel(edition, matterType)],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
     ["Lead", team && leadOf(team)],

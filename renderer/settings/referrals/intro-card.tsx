@@ -3,6 +3,7 @@ import { useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { CAPS, CheckBox, describeMutationError, LinkButton, Paper, PrimaryButton, SteadyLabel } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { MyReferrals } from "./referral-stages";
 import { ReferralTermsModal } from "./terms-modal";
 
@@ -102,42 +103,45 @@ export function TermsCard({ terms }: { terms: MyReferrals["terms"] }) {
   );
 }
 
-const IntroCard = (props: {
+function IntroCard(props: {
   title: string;
   steps: readonly (readonly [string, string])[];
   error?: string;
   action: ReactNode;
   children: ReactNode;
-}) => (
-  <Paper className="mx-auto max-w-[54rem]">
-    <div className={`flex flex-wrap justify-between gap-x-4 px-6 py-3.5 ${CAPS}`}>
-      <span>{props.title}</span>
-      <span>For Tolvo customers</span>
-    </div>
-    <div className="grid gap-6 border-t border-line px-6 py-6">
-      <h2 className="text-title font-semibold text-balance">
-        Know a firm that should use Tolvo? Introduce them, and earn a referral fee.
-      </h2>
-      <ol className="grid gap-x-6 gap-y-5 @2xl:grid-cols-3">
-        {props.steps.map(([title, text], place) => (
-          <li key={title} className="border-t-2 border-accent pt-3">
-            <span className={CAPS}>{place + 1}</span>
-            <h3 className="font-semibold">{title}</h3>
-            <p className="text-ui text-pretty text-muted">{text}</p>
-          </li>
-        ))}
-      </ol>
-    </div>
-    <div className="border-t border-line bg-canvas px-6 py-4">
-      <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-3">
-        <div className="min-w-0 max-w-[30rem] flex-[1_1_16rem]">{props.children}</div>
-        {props.action}
+}) {
+  const say = useSay();
+  return (
+    <Paper className="mx-auto max-w-[54rem]">
+      <div className={`flex flex-wrap justify-between gap-x-4 px-6 py-3.5 ${CAPS}`}>
+        <span>{props.title}</span>
+        <span>For Tolvo customers</span>
       </div>
-      {props.error && (
-        <p role="alert" className="pt-2 text-right text-ui text-danger">
-          {props.error}
-        </p>
-      )}
-    </div>
-  </Paper>
-);
+      <div className="grid gap-6 border-t border-line px-6 py-6">
+        <h2 className="text-title font-semibold text-balance">
+          Know a firm that should use Tolvo? Introduce them, and earn a referral fee.
+        </h2>
+        <ol className="grid gap-x-6 gap-y-5 @2xl:grid-cols-3">
+          {props.steps.map(([title, text], place) => (
+            <li key={title} className="border-t-2 border-accent pt-3">
+              <span className={CAPS}>{place + 1}</span>
+              <h3 className="font-semibold">{title}</h3>
+              <p className="text-ui text-pretty text-muted">{say(text)}</p>
+            </li>
+          ))}
+        </ol>
+      </div>
+      <div className="border-t border-line bg-canvas px-6 py-4">
+        <div className="flex flex-wrap items-center justify-between gap-x-8 gap-y-3">
+          <div className="min-w-0 max-w-[30rem] flex-[1_1_16rem]">{props.children}</div>
+          {props.action}
+        </div>
+        {props.error && (
+          <p role="alert" className="pt-2 text-right text-ui text-danger">
+            {props.error}
+          </p>
+        )}
+      </div>
+    </Paper>
+  );
+}
