@@ -59,7 +59,7 @@ export const run = internalAction({
         return reading;
       },
     });
-    const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
+    const legalCites = toLegalCites(text, verdicts).slice(0, MAX_CITES);
     const proseQuotes = await findQuotations(ctx, draft.text, draft.document.matterId);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);

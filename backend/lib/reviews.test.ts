@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../_generated/dataModel";
-import { checkRecordCite, findRecordCites } from "./checkCitedDocuments";
+import { checkRecordCite, findRecordCites, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
 import { lintLayout, lintText, withCourtRules } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
@@ -79,6 +79,11 @@ test.each([
   ];
   const cite = { raw: "", filename: "Brief.pdf", page, quote };
   expect(checkRecordCite(cite, { id: "1" as Id<"documents">, pages }).detail).toBe(detail);
+});
+
+test("a paper's report names the authorities that nobody could check", () => {
+  const cites = toLegalCites("Restatement (Second) of Torts § 402A governs.", []);
+  expect(cites).toMatchObject([{ raw: "Restatement (Second) of Torts § 402A", status: "unverifiable" }]);
 });
 
 test("quotations are sought in the record, and one that nobody finds is said to be missing", () => {
