@@ -5,7 +5,7 @@ import { AtSign } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { GroupHead, guardAction, ListRow, Paper, PlainButton, RowName, Rows } from "../../kit";
+import { GroupHead, guardAction, ListRow, ofFirstPress, Paper, PlainButton, RowName, Rows } from "../../kit";
 
 const ROLE_WORD: Partial<Record<string, string>> = { owner: "Owner", admin: "Admin" };
 
@@ -44,7 +44,7 @@ export function PendingInvitesCard(props: {
                 aria-label={`Revoke the invitation of ${email}`}
                 className="not-disabled:hover:text-danger!"
                 disabled={busyId === _id}
-                onClick={() => takeBack(_id)}
+                onClick={ofFirstPress(() => void takeBack(_id))}
               >
                 Revoke
               </PlainButton>

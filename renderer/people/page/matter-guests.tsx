@@ -8,6 +8,7 @@ import {
   guardAction,
   INPUT,
   ListRow,
+  ofFirstPress,
   PlainButton,
   PrimaryButton,
   RowActions,
@@ -114,7 +115,11 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
                     facts={<span className="text-accent-ink">Pending · {GUEST_ROLE_LABEL[role] ?? role}</span>}
                   />
                   {!readOnly && (
-                    <PlainButton size="sm" aria-label={`Revoke ${email}`} onClick={() => void takeBack(_id)}>
+                    <PlainButton
+                      size="sm"
+                      aria-label={`Revoke ${email}`}
+                      onClick={ofFirstPress(() => void takeBack(_id))}
+                    >
                       Revoke
                     </PlainButton>
                   )}
