@@ -121,9 +121,11 @@ async function store(file: File, calls: LibraryCalls, onProgress: (progress: num
   }
 }
 
+export const NO_RIGHT = "You need write access to one of this client's matters to add documents.";
+
 function noteFor(error: unknown, partyId: Id<"parties">): string {
   if (refusalCode(error) === "FORBIDDEN") {
-    return "You need write access to one of this client's matters to add documents.";
+    return NO_RIGHT;
   }
   if (isUserFacingBackendError(error)) return error.data.message;
   reportCaught("client-doc-upload", errKind(error), { partyId });

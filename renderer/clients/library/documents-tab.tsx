@@ -26,8 +26,9 @@ import {
   Stamp,
   SteadyLabel,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
-import type { LibraryUpload } from "./add-files";
+import { type LibraryUpload, NO_RIGHT } from "./add-files";
 import { DeleteLibraryDocument } from "./delete-document";
 import { useLibraryActions } from "./use-library-actions";
 import { useLibraryUploads } from "./use-library-uploads";
@@ -49,6 +50,7 @@ export function ClientDocumentsTab({ partyId, clientName, isCompany, onOpenDocum
   const library = usePaginatedQuery(backend.documents.listForClient, { partyId }, { initialNumItems: PAGE_SIZE });
   const progress = useClientIngestProgress(partyId);
   const actions = useLibraryActions(partyId);
+  const say = useSay();
   const [deleting, setDeleting] = useState<LibraryDocument>();
   const [showsArchived, setShowsArchived] = useState(false);
   const { results, status, loadMore } = library;
@@ -59,7 +61,7 @@ export function ClientDocumentsTab({ partyId, clientName, isCompany, onOpenDocum
     <LibraryRow
       key={document._id}
       document={document}
-      error={actions.failed?.id === document._id ? actions.failed.message : undefined}
+      error={actions.failed?.id === document._id ? say(actions.failed.message) : undefined}
       onOpen={() => onOpenDocument(document._id)}
     >
       <PlainButton size="sm" onClick={() => actions.archive(document._id, document.archivedAt === undefined)}>
@@ -224,6 +226,7 @@ function ClientUploads({ partyId, clientName, isCompany }: Omit<DocumentsTabProp
 
 function UploadRow({ upload, onDismiss }: { upload: LibraryUpload; onDismiss: (id: string) => void }) {
   const { id, filename, status, progress, note } = upload;
+  const say = useSay();
   const isOver = status === "skipped" || status === "error";
   return (
     <ListRow>
@@ -232,7 +235,9 @@ function UploadRow({ upload, onDismiss }: { upload: LibraryUpload; onDismiss: (i
       </span>
       {isOver ? (
         <>
-          <span className={`max-w-[60%] text-small ${status === "error" ? "text-danger" : "text-muted"}`}>{note}</span>
+          <span className={`max-w-[60%] text-small ${status === "error" ? "text-danger" : "text-muted"}`}>
+            {note === NO_RIGHT ? say(note) : note}
+          </span>
           <button
             type="button"
             aria-label={`Dismiss ${filename}`}

@@ -32,7 +32,8 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
       setIsBusy(false);
     }
   };
-  const filed = PROVENANCE_OPTIONS.find(({ value }) => value === (p.provenance ?? "received"))?.label.toLowerCase();
+  const filedAs = PROVENANCE_OPTIONS.find(({ value }) => value === (p.provenance ?? "received"));
+  const filed = filedAs && say(filedAs.label).toLowerCase();
   return (
     <div className="grid grid-cols-[minmax(0,1fr)_auto] items-start gap-x-4 gap-y-2 px-4 py-2.5 @4xl:grid-cols-[minmax(0,3fr)_minmax(0,7fr)_auto]">
       <div className="flex min-h-8 min-w-0 items-center">

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { SAY } from "../../../shared/edition-words";
 import { clientKeyOf, detectLayout, looksLikeCategoryFolder, nestedMatterName, parseCaseFolder } from "./case-folders";
 import {
   choiceOptions,
@@ -203,9 +204,11 @@ test("a folder goes into a matter by itself only when its files and its name or 
   const asked = decideImportTarget(probe("Other", [smith], { ...linked, folderName: "Smith file" }));
   expect(defaultChoice(asked)).toEqual({ mode: "create" });
   expect(choiceOptions(asked)).toHaveLength(2);
-  expect(decisionText(asked)).toMatch(/^Not added .* differ; this computer linked this folder to it before\.$/);
+  expect(decisionText(asked, SAY.firm)).toMatch(
+    /^Not added .* differ; this computer linked this folder to it before\.$/,
+  );
   const copied = decideImportTarget(probe("Other", [smith], { ...linked, folderName: "Smith file (copy)" }));
-  expect(decisionText(copied)).not.toContain("linked");
+  expect(decisionText(copied, SAY.firm)).not.toContain("linked");
 });
 
 test("a copy of a case's folder is another case, before and after both were imported", () => {

@@ -112,7 +112,7 @@ function CaseRow({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
       {decision.kind !== "new" && (
         <div className="mt-1.5 flex flex-wrap items-start gap-x-6 gap-y-1.5 pl-9">
           <p className="min-w-0 flex-[3_1_20rem] text-small text-pretty wrap-anywhere text-muted">
-            {decisionText(decision)}
+            {decisionText(decision, say)}
           </p>
           <div className="min-w-0 flex-[2_1_18rem]">
             <Select
@@ -123,7 +123,7 @@ function CaseRow({ row, wizard }: { row: ImportRow; wizard: ImportWizard }) {
                 const chosen = choiceOptions(decision).find((option) => option.value === value);
                 if (chosen) wizard.changeOne(absPath, { targetChoice: chosen.choice });
               }}
-              options={choiceOptions(decision).map(({ value, label }) => ({ value, label }))}
+              options={choiceOptions(decision, say).map(({ value, label }) => ({ value, label }))}
               className="text-ui"
             />
           </div>

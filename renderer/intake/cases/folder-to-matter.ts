@@ -1,8 +1,10 @@
 /** Where a folder's files go: a folder is known by its files, and never goes into a matter for its name alone. */
+
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { capitalized } from "../../../shared/capitalized";
+import { SAY, type Say } from "../../../shared/edition-words";
 import { sameMatterName } from "./case-folders";
 
 export type ImportTargets = FunctionReturnType<typeof backend.projects.importTargets>[number];
@@ -114,18 +116,21 @@ export const choiceValue = (choice: TargetChoice): string =>
 const option = (label: string, choice: TargetChoice): ChoiceOption => ({ value: choiceValue(choice), label, choice });
 const CREATE = option("Create a new matter", { mode: "create" });
 
-export function choiceOptions(decision: ImportDecision): ChoiceOption[] {
+export function choiceOptions(decision: ImportDecision, say: Say = SAY.firm): ChoiceOption[] {
   if (decision.kind === "new") return [CREATE];
   if (decision.kind === "linked") {
     const { target } = decision;
-    return [option(`Re-sync into ${tagOf(target)}`, { mode: "resync", matterId: target.matterId }), CREATE];
+    return [option(`Re-sync into ${tagOf(target, say)}`, { mode: "resync", matterId: target.matterId }), CREATE];
   }
   return [
     CREATE,
     ...decision.candidates.map(({ candidate }) =>
       candidate.status === "archived"
-        ? option(`Re-open ${tagOf(candidate)} and re-sync into it`, { mode: "reopen", matterId: candidate.matterId })
-        : option(`Yes, this is the same matter — re-sync into ${tagOf(candidate)}`, {
+        ? option(`Re-open ${tagOf(candidate, say)} and re-sync into it`, {
+            mode: "reopen",
+            matterId: candidate.matterId,
+          })
+        : option(`Yes, this is the same matter — re-sync into ${tagOf(candidate, say)}`, {
             mode: "resync",
             matterId: candidate.matterId,
           }),
@@ -150,36 +155,38 @@ export function chosenCandidate(decision: ImportDecision, choice: TargetChoice):
 // In words
 
 export const who = ({ clientName }: ImportCandidate): string => clientName ?? "no client on file";
-const tagOf = (candidate: ImportCandidate) => `“${candidate.name}” (client ${who(candidate)})`;
+const tagOf = (candidate: ImportCandidate, say: Say) => say`“${candidate.name}” (client ${who(candidate)})`;
 
-export function reasonText({ candidate, reason, localEvidence }: AskedCandidate): string {
-  const tag = tagOf(candidate);
+export function reasonText({ candidate, reason, localEvidence }: AskedCandidate, say: Say): string {
+  const tag = tagOf(candidate, say);
   const texts: Record<ImportReason, string> = {
-    fingerprint_uncorroborated: `its files match ${tag}, but the folder name and client differ`,
+    fingerprint_uncorroborated: say`its files match ${tag}, but the folder name and client differ`,
     fingerprint_archived: `its files match ${tag}, which is archived`,
     fingerprint_duplicate: `its files match ${tag} — and at least one other matter`,
     name_unlinked: `a matter named ${tag} already exists but isn't linked to any folder — it was created by hand or imported before folder links existed`,
     name_other_folder: `a matter named ${tag} already exists but was imported from a different folder${
       candidate.rootName ? ` (“${candidate.rootName}”)` : ""
     }`,
-    name_duplicate: `more than one matter is named “${candidate.name}” — this one is for client ${who(candidate)}`,
+    name_duplicate: say`more than one matter is named “${candidate.name}” — this one is for client ${who(candidate)}`,
   };
   return `${texts[reason]}${localEvidence ? "; this computer linked this folder to it before" : ""}`;
 }
 
-const hiddenText = (hiddenCount: number): string =>
+const hiddenText = (hiddenCount: number, say: Say): string =>
   hiddenCount === 0
     ? ""
-    : "This folder was already imported into a matter you don't have access to — check with a firm admin before importing it again.";
+    : say(
+        "This folder was already imported into a matter you don't have access to — check with a firm admin before importing it again.",
+      );
 
-export function decisionText(decision: ImportDecision): string {
+export function decisionText(decision: ImportDecision, say: Say): string {
   if (decision.kind === "new") return "";
   if (decision.kind === "linked") {
     const changed = decision.target.matchedBy === "anchors" ? " (a few files have changed since)" : "";
-    return `Same folder Tolvo imported into ${tagOf(decision.target)}${changed} — only new files will be added there.`;
+    return `Same folder Tolvo imported into ${tagOf(decision.target, say)}${changed} — only new files will be added there.`;
   }
-  const sentences = decision.candidates.map((asked) => `${capitalized(reasonText(asked))}.`);
-  return ["Not added to any existing matter unless you say so.", ...sentences, hiddenText(decision.hiddenCount)]
+  const sentences = decision.candidates.map((asked) => `${capitalized(reasonText(asked, say))}.`);
+  return ["Not added to any existing matter unless you say so.", ...sentences, hiddenText(decision.hiddenCount, say)]
     .filter(Boolean)
     .join(" ");
 }
