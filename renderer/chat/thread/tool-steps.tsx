@@ -5,6 +5,7 @@ import { useState } from "react";
 import { useNavigate } from "react-router";
 import { api as backend } from "../../../backend/_generated/api";
 import { LinkButton, Spinner } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { Section } from "../../platform/matter-view";
 import type { OpenDocument } from "../../platform/open-document";
 import type { StepBlock } from "../turn/turn-state";
@@ -91,14 +92,19 @@ const LOOK: Record<StepBlock["status"], string> = {
   blocked: "italic text-faint",
 };
 
+/** Tools whose steps speak of the firm; other steps hold names and words of the user's, which stay as they are. */
+const SPEAK_OF_FIRM = ["remember", "useSkill"];
+
 export function ToolCallChip({ block, onOpenDocument }: { block: StepBlock; onOpenDocument: OpenDocument }) {
+  const say = useSay();
   const { status, toolName, resultId } = block;
+  const label = stepLabel(block);
   const hasDraft = status === "done" && (toolName === "write_document" || toolName === "revise_document");
   return (
     <div className="grid gap-2">
       <p className={`flex items-start gap-2 text-ui ${LOOK[status]}`} title={block.detail}>
         <ToolGlyph status={status} />
-        <span className="min-w-0 break-words">{stepLabel(block)}</span>
+        <span className="min-w-0 break-words">{SPEAK_OF_FIRM.includes(toolName) ? say(label) : label}</span>
       </p>
       {hasDraft && resultId && <DraftedDocument workProductId={resultId} onOpenDocument={onOpenDocument} />}
     </div>
