@@ -32,7 +32,7 @@ test("a folder of a client's papers arrives, is read, and is put in order", asyn
   await dialog.getByText("You're adding 13 files to:").waitFor();
   // The papers of the example firm are there already, under other names.
   await dialog.getByText(/already on file — skipped/).waitFor();
-  await dialog.getByText("1 programs / installers — not supported, will be skipped").waitFor();
+  await dialog.getByText("1 program / installer — not supported, will be skipped").waitFor();
   // Closing the window now would lose them, so it would ask first.
   expect(await page.evaluate(() => api.updater.mainBusy())).toMatchObject({ uploads: 1 });
   await dialog.getByRole("button", { name: "Process" }).click();
