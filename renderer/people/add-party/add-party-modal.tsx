@@ -61,7 +61,13 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
           </>
         }
       >
-        <SearchStep flow={flow} initialQuery={props.initialName} typed={typed} onType={setTyped} />
+        <SearchStep
+          flow={flow}
+          initialQuery={props.initialName}
+          isOtherSide={props.defaultRole?.startsWith("opposing")}
+          typed={typed}
+          onType={setTyped}
+        />
       </BaseModal>
     );
   }

@@ -15,16 +15,19 @@ const NEW = "new-party";
 /** The firm's people, those of the client's other matters first; whoever isn't there can be made from here. */
 export function SearchStep(props: {
   flow: AddParty;
-  initialQuery?: string;
+  initialQuery?: string | undefined;
+  /** Nobody from the other side is the client under another name. */
+  isOtherSide?: boolean | undefined;
   typed: string;
   onType: (typed: string) => void;
 }) {
   const say = useSay();
+  const { isOtherSide } = props;
   const { go, current, recent, client } = props.flow;
   const groups = useCallback(
     (typed: string): PickerGroup[] => {
       const { ofClient, ofFirm } = findForMatter(typed, current ?? [], recent ?? []);
-      if (typed && ofClient.length + ofFirm.length === 0) return [nobody(typed, client, say)];
+      if (typed && ofClient.length + ofFirm.length === 0) return [nobody(typed, isOtherSide ? undefined : client, say)];
       const records = new Map(current?.map((party) => [party._id, party]));
       const recentRows = ofClient.map((entry) =>
         toRow(entry.partyId, entry.name, recentLine(entry, say), records.get(entry.partyId)),
@@ -36,7 +39,7 @@ export function SearchStep(props: {
         { id: "firm", label, rows: firmRows },
       ];
     },
-    [current, recent, client, say],
+    [current, recent, client, isOtherSide, say],
   );
   return (
     <PersonPicker
