@@ -30,6 +30,8 @@ test("a document that opens leaves its page room, and what was clicked where it 
   await openMatter(page);
   await page.getByRole("button", { name: /^Files/ }).click();
   const row = page.getByRole("button", { name: "Rent ledger 2026.xlsx", exact: true });
+  // Until then the line above the list may still be missing.
+  await page.getByText(/documents ready/).first().waitFor();
   const place = await row.boundingBox();
   await row.dblclick();
   await page.getByRole("heading", { name: "Rent ledger 2026.xlsx" }).waitFor();
