@@ -31,14 +31,18 @@ test("a document that opens leaves its page room, and what was clicked where it 
   await page.getByRole("button", { name: /^Files/ }).click();
   const row = page.getByRole("button", { name: "Rent ledger 2026.xlsx", exact: true });
   // Until then the line above the list may still be missing.
-  await page.getByText(/documents ready/).first().waitFor();
+  await page
+    .getByText(/documents ready/)
+    .first()
+    .waitFor();
   const place = await row.boundingBox();
   await row.dblclick();
   await page.getByRole("heading", { name: "Rent ledger 2026.xlsx" }).waitFor();
   const tabs = page.getByRole("navigation", { name: "Matter" });
   await expect.poll(async () => (await tabs.boundingBox())?.width).toBeGreaterThan(500);
   expect((await tabs.boundingBox())?.height).toBeLessThan(50);
-  expect((await row.boundingBox())?.y).toBe(place?.y);
+  // While the page slides aside its lines may break for a moment.
+  await expect.poll(async () => (await row.boundingBox())?.y).toBe(place?.y);
   await expectAccessible(page, "Files beside a document");
 
   await page.getByRole("button", { name: "Close Doc viewer" }).click();
