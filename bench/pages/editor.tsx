@@ -6,6 +6,9 @@ import type { CourtPageStyle } from "../../shared/editor/court-page";
 import { documentExtensions } from "../../shared/editor/schema";
 import "./chat.css";
 
+// The bar names the keys of the computer.
+Object.assign(globalThis, { api: { app: { platform: "linux" } } });
+
 const isPlain = location.search.includes("plain");
 const root = document.getElementById("root") as HTMLElement;
 const react = createRoot(root);
