@@ -1,6 +1,6 @@
 /** What the skills build, as an office program shows it. The pages stay in `out/documents/` to be looked at. */
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, test } from "vitest";
@@ -9,6 +9,8 @@ import { presetCourtFormat } from "../shared/legal/court-rules/presets";
 
 const OUT = resolve("out/documents/skills");
 const SKILLS = resolve("resources/skills");
+// A builder leaves alone what another version of it has built.
+rmSync(OUT, { recursive: true, force: true });
 mkdirSync(`${OUT}/.tolvo/court-formats`, { recursive: true });
 for (const court of ["us-district-flsd", "us-district-flmd"]) {
   const record = presetCourtFormat(court);
