@@ -77,6 +77,22 @@ test("a matter's own name tells that it is against a client of the firm", async 
   });
 });
 
+test("a matter gets no name that puts a client of the firm on the other side unreviewed", async () => {
+  const { as, organizationId, matterId: harlows, partyId: harlow } = await openFirm();
+  const lead = as("lead");
+  const clientPartyId = await lead.mutation(api.parties.create, { organizationId, name: "Okafor, Ngozi" });
+  const opened = await lead.mutation(api.projects.create, { organizationId, clientPartyId, name: "Okafor: freight" });
+  const matterId = (opened as { matterId: typeof harlows }).matterId;
+  const rename = (name: string) => lead.mutation(api.projects.update, { matterId, name });
+  await expect(rename("Okafor v. Harlow Freight Lines")).rejects.toThrow("the conflict is reviewed there");
+  await rename("Okafor v. Kern");
+
+  const roleConflictReason = "Both agreed in writing.";
+  await lead.mutation(api.matterParties.add, { matterId, partyId: harlow, role: "opposing_party", roleConflictReason });
+  await rename("Okafor v. Harlow Freight Lines");
+  await rename("Okafor v. Harlow Freight Lines (appeal)");
+});
+
 test("a client without a matter is found, so that nobody becomes a client twice", async () => {
   const { as, organizationId } = await openFirm();
   const prospect = {

@@ -23,6 +23,7 @@ import {
 import { changeClient } from "./lib/changeClient";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
+import { refuseClientInCaption } from "./lib/conflicts/refuseClientInCaption";
 import { areReviewed, conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
@@ -236,6 +237,7 @@ export const update = mutation({
     const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "write", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
+    if (fields.name !== undefined) await refuseClientInCaption(ctx, matter, fields.name.trim());
     const change = changes({
       ...fields,
       ...(fields.name !== undefined && { name: fields.name.trim() }),

@@ -129,6 +129,7 @@ import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
 import type * as lib_conflicts_nicknames from "../lib/conflicts/nicknames.js";
 import type * as lib_conflicts_opponentInCaption from "../lib/conflicts/opponentInCaption.js";
 import type * as lib_conflicts_recordCheck from "../lib/conflicts/recordCheck.js";
+import type * as lib_conflicts_refuseClientInCaption from "../lib/conflicts/refuseClientInCaption.js";
 import type * as lib_conflicts_refuseRoleConflict from "../lib/conflicts/refuseRoleConflict.js";
 import type * as lib_conflicts_reviewedHits from "../lib/conflicts/reviewedHits.js";
 import type * as lib_conflicts_scores from "../lib/conflicts/scores.js";
@@ -430,6 +431,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/nicknames": typeof lib_conflicts_nicknames;
   "lib/conflicts/opponentInCaption": typeof lib_conflicts_opponentInCaption;
   "lib/conflicts/recordCheck": typeof lib_conflicts_recordCheck;
+  "lib/conflicts/refuseClientInCaption": typeof lib_conflicts_refuseClientInCaption;
   "lib/conflicts/refuseRoleConflict": typeof lib_conflicts_refuseRoleConflict;
   "lib/conflicts/reviewedHits": typeof lib_conflicts_reviewedHits;
   "lib/conflicts/scores": typeof lib_conflicts_scores;
