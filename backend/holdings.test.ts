@@ -154,6 +154,7 @@ test("a paper's cases are held against their opinions, and a model's word counts
       draftQuote: "an injury in fact, which is concrete.",
       opinionQuote: "must have suffered an injury in fact, which is concrete",
       url: expect.stringContaining("/opinion/1/"),
+      quotesFound: true,
     },
     { cite: "259 U.S. 20", verdict: "contradicts", grounded: false, explanation: "The act fell." },
     { cite: "397 U.S. 137", verdict: "cannot_determine", explanation: expect.stringMatching(/^No passage/) },
@@ -170,5 +171,15 @@ test("a paper's cases are held against their opinions, and a model's word counts
     verdict: "partial",
     grounded: false,
     explanation: expect.stringContaining("however slight it may be"),
+    quotesFound: false,
   });
+
+  // Words whose owner the sentence doesn't tell count as well, and so do those that are too long to be looked for.
+  for (const more of [
+    'In another matter "the injury may lie in the distant future" was said.',
+    `“${"long ".repeat(130)}”`,
+  ]) {
+    const report = await review(`${lujan} ${more} Lujan v. Defenders of Wildlife, 504 U.S. 555, 560 (1992).`);
+    expect(report?.holdings, more).toMatchObject([{ quotesFound: false }]);
+  }
 });

@@ -59,7 +59,7 @@ export const run = internalAction({
         return reading;
       },
     });
-    const legalCites = toLegalCites(text, verdicts).slice(0, MAX_CITES);
+    const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
     const proseQuotes = await findQuotations(ctx, draft.text, draft.document.matterId);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);
@@ -187,8 +187,10 @@ export const store = internalMutation({
       .query("citationReports")
       .withIndex("by_document", (q) => q.eq("documentId", documentId))
       .first();
+    // An older answer may not know of the quotations, and is asked for anew.
+    const known = before?.holdings?.filter(({ quotesFound }) => quotesFound !== undefined) ?? [];
     const holdings = uses.flatMap(
-      (use) => before?.holdings?.find(({ cite, asked }) => cite === use.cite && asked === askedOf(use)) ?? [],
+      (use) => known.find(({ cite, asked }) => cite === use.cite && asked === askedOf(use)) ?? [],
     );
     for (const table of ["docQuality", "citationReports"] as const) {
       const former = await ctx.db

@@ -6,14 +6,14 @@
 import { type Infer, v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";
-import { standsInOpinion } from "../../shared/legal/opinion-quotes";
+import { leavesOutCitations, standsInOpinion } from "../../shared/legal/opinion-quotes";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import { endOfSentence, sentencesBeside } from "../../shared/legal/verifier/sentence-bounds";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import { findQuote } from "../../shared/quote-place";
 import type { Doc } from "../_generated/dataModel";
 import { holding } from "../schema/documents";
-import { maybeNumber, maybeText, texts } from "../schema/fields";
+import { maybeFlag, maybeNumber, maybeText, texts } from "../schema/fields";
 import { toLegalCite } from "./checkCitedDocuments";
 import { rowsIn } from "./jsonInAnswer";
 
@@ -31,11 +31,14 @@ export const caseUse = v.object({
   /** What the paper gives as the opinion's own words, and what it quotes beside the case without saying from where. */
   quotes: texts,
   nearQuotes: texts,
+  /** Those of both from which the paper says that it left out the court's citations. */
+  withoutCitations: v.optional(texts),
+  /** Some quotation is too long to be compared, or was never closed. */
+  hasUnreadQuote: maybeFlag,
 });
 export type CaseUse = Infer<typeof caseUse>;
 
 const MAX_PLACES = 3;
-const MAX_QUOTES = 5;
 /** Cut short, it may say the opposite. */
 const LONGEST_SENTENCE = 1000;
 /** A table of authorities says nothing of its cases. */
@@ -67,6 +70,9 @@ export function findCaseUses(
     const words = new Set(places.map(({ start, end }) => sentencesAround(text, start, end)));
     const page = places.map(({ end }) => PINPOINT.exec(text.slice(end, end + 10))?.[1]).find(Boolean);
     const claims = cites.flatMap(({ raw }) => quoted.get(raw) ?? []);
+    const quotes = distinct(claims.flatMap(({ spans }) => spans));
+    const nearQuotes = distinct(claims.flatMap(({ unclear }) => unclear));
+    const withoutCitations = [...quotes, ...nearQuotes].filter((quote) => leavesOutCitations(text, quote));
     return {
       cite,
       ...(caseName && { caseName }),
@@ -74,14 +80,16 @@ export function findCaseUses(
       ...(first.clusterId !== undefined && { clusterId: first.clusterId }),
       ...(page && { page: Number(page) }),
       words: [...words].slice(0, MAX_PLACES).join("\n"),
-      quotes: someQuotes(claims.flatMap(({ spans }) => spans)),
-      nearQuotes: someQuotes(claims.flatMap(({ unclear }) => unclear)),
+      quotes,
+      nearQuotes,
+      ...(withoutCitations.length > 0 && { withoutCitations }),
+      ...(claims.some(({ unlocated }) => unlocated) && { hasUnreadQuote: true }),
     };
   });
   return uses.slice(0, MAX_CASES_READ);
 }
 
-const someQuotes = (quotes: readonly string[]) => [...new Set(quotes.map(plain))].slice(0, MAX_QUOTES);
+const distinct = (quotes: readonly string[]) => [...new Set(quotes.map(plain))];
 
 /** What a citation stands for is often said in the sentence before it. */
 function sentencesAround(text: string, start: number, end: number): string {
@@ -90,7 +98,8 @@ function sentencesAround(text: string, start: number, end: number): string {
 }
 
 /** Stays the same for as long as the paper says the same of the case. */
-export const askedOf = ({ words, quotes, nearQuotes }: CaseUse): string => [words, ...quotes, ...nearQuotes].join("\n");
+export const askedOf = ({ words, quotes, nearQuotes, withoutCitations = [], hasUnreadQuote }: CaseUse): string =>
+  [words, ...quotes, ...nearQuotes, ...withoutCitations, ...(hasUnreadQuote ? ["…"] : [])].join("\n");
 
 export const HOLDINGS_PROMPT = `You check for a lawyer whether cases support what a paper cites them for. You get a JSON list of cases: "paper" holds the sentences that cite the case, "opinion" passages of its opinion, with […] where something is left out.
 Judge only what the paper says of this case: the same sentences may cite others for something else. Where it cites the case against itself ("but see", "contra") or says what the case does not hold, the question is whether that is true of the case.
@@ -125,18 +134,20 @@ export function parseHoldings(answer: string | undefined, cases: readonly ReadCa
     const row = rows.find((each) => each.case === at + 1);
     const verdict = VERDICTS.find((each) => each === row?.verdict);
     if (!row || !verdict) return [];
-    const { cite, caseName, url, quotes, nearQuotes } = use;
+    const { cite, caseName, url, quotes, nearQuotes, withoutCitations = [], hasUnreadQuote = false } = use;
     const passage = typeof row.quote === "string" ? findPassage(opinion, row.quote) : undefined;
     const explanation = typeof row.explanation === "string" ? cutText(plain(row.explanation), MAX_EXPLANATION) : "";
     const said = { verdict, explanation: explanation || "No reason was given. Read the opinion." };
     const draftQuote = [...quotes, ...nearQuotes].find((quote) => findQuote(opinion, quote));
-    const invented = quotes.find((quote) => !standsInOpinion(opinion, quote, use.words));
+    const isThere = (quote: string) => standsInOpinion(opinion, quote, withoutCitations.includes(quote));
+    const invented = quotes.find((quote) => !isThere(quote));
     return {
       cite,
       ...(caseName && { caseName }),
       ...(url && { url }),
       ...doubtQuotation(doubtPassage(said, opinion, passage), invented),
       grounded: draftQuote !== undefined,
+      quotesFound: !invented && !hasUnreadQuote && nearQuotes.every(isThere),
       ...(draftQuote && { draftQuote }),
       ...(passage && { opinionQuote: passage.words }),
       asked: askedOf(use),

@@ -2,7 +2,7 @@
 import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
-import { findUnreadAuthorities } from "../../shared/legal/verifier/unread-authorities";
+import { isInCaseReport } from "../../shared/legal/verifier/published-checks";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import type { Doc, Id } from "../_generated/dataModel";
 import { placeOfQuote } from "./quotationsInDocuments";
@@ -55,10 +55,8 @@ export function checkRecordCite(
 }
 
 /** What the check of a paper's cases found, in the form of its report, and which authorities nobody could check. */
-export function toLegalCites(text: string, verdicts: readonly CitationVerdict[]): LegalCite[] {
-  const read = verdicts.flatMap(({ occurrences }) => occurrences);
-  return [...verdicts.filter(({ kind }) => kind === "case"), ...findUnreadAuthorities(text, read)].map(toLegalCite);
-}
+export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
+  verdicts.filter(isInCaseReport).map(toLegalCite);
 
 export function toLegalCite({ raw, verdict, caseName, url, detail, quoteUnchecked }: CitationVerdict): LegalCite {
   return {

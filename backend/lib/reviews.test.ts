@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { toPublishedChecks } from "../../shared/legal/verifier/published-checks";
+import { silentTransport } from "../../shared/legal/verifier/testing";
+import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
 import { checkRecordCite, findRecordCites, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
@@ -81,9 +84,17 @@ test.each([
   expect(checkRecordCite(cite, { id: "1" as Id<"documents">, pages }).detail).toBe(detail);
 });
 
-test("a paper's report names the authorities that nobody could check", () => {
-  const cites = toLegalCites("Restatement (Second) of Torts § 402A governs.", []);
-  expect(cites).toMatchObject([{ raw: "Restatement (Second) of Torts § 402A", status: "unverifiable" }]);
+test("a paper's reports name what nobody could check, and what the Constitution doesn't hold", async () => {
+  const text =
+    "Restatement (Second) of Torts § 402A governs. So does U.S. Const. amend. XXXI. The First Amendment provides that “Congress shall make any law it likes.”";
+  const verdicts = await verifyCitationsInText(text, { transport: silentTransport });
+  expect(toLegalCites(verdicts)).toMatchObject([
+    { raw: "Restatement (Second) of Torts § 402A", status: "unverifiable" },
+  ]);
+  expect(toPublishedChecks(verdicts)).toMatchObject([
+    { raw: "First Amendment", verdict: "misquoted" },
+    { raw: "U.S. Const. amend. XXXI", verdict: "not_found" },
+  ]);
 });
 
 test("quotations are sought in the record, and one that nobody finds is said to be missing", () => {

@@ -130,6 +130,8 @@ export const holding = v.object({
   caseName: maybeText,
   verdict: oneOf("supports", "contradicts", "unrelated", "partial", "cannot_determine"),
   grounded: maybeFlag,
+  /** Whether the opinion holds everything that the paper quotes beside the case. */
+  quotesFound: maybeFlag,
   draftQuote: maybeText,
   opinionQuote: maybeText,
   explanation: v.string(),

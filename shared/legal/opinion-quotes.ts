@@ -1,17 +1,31 @@
 /** Whether words that a paper quotes stand in an opinion, also where it says that it left out the court's citations. */
 import { findQuote } from "../quote-place";
+import { lostNegation, normalizeForQuoteMatch } from "./holds-quotation";
 
 /** "*560" says where a printed page begins, maybe in the middle of a quoted sentence. */
 export const withoutPageMarks = (opinion: string): string => opinion.replace(/\*\d{1,5}\b ?/g, "");
 
-/** "(citations omitted)", "(cleaned up)": no dots stand where something was left out. */
-const SAYS_OMITTED = /\([^()]{0,80}\b(?:omitted|cleaned up)\b[^()]{0,40}\)/i;
+/** No dots stand where a citation or a note was left out. "(Emphasis omitted)" leaves out no words. */
+const CITATIONS_OMITTED = /[([][^()[\]]{0,80}\b(?:(?:citation|cite|footnote)s?\b[^()[\]]{0,60}\bomitted|cleaned up)\b/i;
 const BEHIND_QUOTE = 300;
 
-/** `paper` is what quotes the words. */
-export function standsInOpinion(opinion: string, quote: string, paper: string): boolean {
-  if (findQuote(opinion, quote)) return true;
-  const start = paper.indexOf(quote);
-  const behind = start < 0 ? paper : paper.slice(start + quote.length, start + quote.length + BEHIND_QUOTE);
-  return SAYS_OMITTED.test(behind) && findQuote(opinion, quote.replace(/([.,;:?!]["”’']?) /g, "$1 … ")) !== undefined;
+/** Whether the paper says, behind the quotation and before the next one, that it left out what the court cites. */
+export function leavesOutCitations(paper: string, quote: string): boolean {
+  const place = findQuote(paper, quote);
+  const behind = place ? paper.slice(place.end, place.end + BEHIND_QUOTE).replace(/^[.,;:?!]*["”’']*/, "") : "";
+  return CITATIONS_OMITTED.test(behind.split(/["“]/)[0] ?? "");
 }
+
+/** `isWithoutCitations` where the paper says so of these words. */
+export function standsInOpinion(opinion: string, quote: string, isWithoutCitations: boolean): boolean {
+  if (findQuote(opinion, quote)) return !losesNegation(opinion, quote);
+  const withGaps = quote.replace(/([.,;:?!]["”’']?) /g, "$1 … ");
+  // What a court says of a case in parentheses goes with its citation.
+  const bare = () => opinion.replace(/\([^()]*\)/g, " ");
+  return isWithoutCitations && findQuote(opinion, withGaps) !== undefined && !losesNegation(bare(), withGaps);
+}
+
+const LEAVES_OUT = /…|\.\s?\.|\*\s?\*|\[/;
+
+const losesNegation = (opinion: string, quote: string): boolean =>
+  LEAVES_OUT.test(quote) && lostNegation(normalizeForQuoteMatch(opinion), normalizeForQuoteMatch(quote)) !== undefined;

@@ -28,4 +28,9 @@ test("words that a paper puts into a court's mouth are held against its opinion"
     invented: [{ caseName: "Goodyear v. Haeger", quote: "Discovery is the lifeblood of justice." }],
     unread: ["Hickman v. Taylor"],
   });
+  const long = `${paper.split("\n")[0]} Goodyear v. Haeger, 581 U.S. 101 (2017) ("${"It is so. ".repeat(70)}").`;
+  expect(await compareOpinionQuotes(long, verdicts, readOpinion)).toEqual({
+    invented: [],
+    unread: ["Goodyear v. Haeger"],
+  });
 });

@@ -4,7 +4,6 @@ import type { CitecheckResult } from "../../../bridge/records";
 import { capitalized } from "../../../shared/capitalized";
 import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
-import { findUnreadAuthorities } from "../../../shared/legal/verifier/unread-authorities";
 import type { UnrecognizedRuleCite } from "../../../shared/legal/verifier/unrecognized-rules";
 import type { CitationVerdict, SourceHealthTally } from "../../../shared/legal/verifier/verdict";
 import { verifyDraft } from "../../../shared/legal/verifier/verify";
@@ -34,9 +33,7 @@ export function registerCiteCheckHandlers(): void {
       onSourceHealth,
       reportCaught,
     });
-    const results = [...verdicts, ...reading.unrecognizedRules.map(unreadRule)];
-    const read = results.flatMap(({ occurrences }) => occurrences);
-    return { results: [...results, ...findUnreadAuthorities(text, read)] };
+    return { results: [...verdicts, ...reading.unrecognizedRules.map(unreadRule)] };
   });
 }
 

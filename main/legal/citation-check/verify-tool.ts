@@ -8,7 +8,6 @@ import { MAX_CITE_CHECK_CHARS } from "../../../shared/legal/cite-check-limit";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
 import { fetchCoverageSet } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
-import { findUnreadAuthorities } from "../../../shared/legal/verifier/unread-authorities";
 import type { CitationVerdict, Verdict, VerdictCache } from "../../../shared/legal/verifier/verdict";
 import { readingOptions, verifyDraft } from "../../../shared/legal/verifier/verify";
 import { buildTool } from "../../agent/tool";
@@ -80,10 +79,8 @@ export const createVerifyCitationsTool = (deps: CitationToolDeps) =>
       };
       await ensureLiveRuleForms(deps.transport, reportCaught);
       const reading = await readDraftAside(text, readingOptions(options));
-      const checked = await verifyDraft(reading, deps, options);
+      const verdicts = await verifyDraft(reading, deps, options);
       const unrecognized = reading.unrecognizedRules;
-      const read = [...checked.flatMap(({ occurrences }) => occurrences), ...unrecognized];
-      const verdicts = [...checked, ...findUnreadAuthorities(text, read)];
 
       const unresolved = verdicts.filter((verdict) => verdict.coverageMiss).map(({ key, raw }) => key ?? raw);
       tell(deps.recordUnresolved, unresolved.slice(0, MAX_UNRESOLVED));

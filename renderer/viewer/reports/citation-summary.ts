@@ -39,11 +39,13 @@ export function summarizeCitations(
 ): CitationSummary {
   const corpusCites = distinct(corpus?.cites ?? []);
   const corpusCounts = countCorpus(corpusCites);
-  const read = new Set(report?.holdings?.map(({ cite }) => cite));
+  // Of parallel citations only the first has a holding; all lead to the same opinion.
+  const compared = new Set(report?.holdings?.flatMap(({ cite, url, quotesFound }) => (quotesFound ? [cite, url] : [])));
+  const isCompared = ({ raw, url }: LegalCite) => compared.has(raw) || (url !== undefined && compared.has(url));
   const legalCites = (report?.legalCites ?? [])
     .filter((cite) => corpusCounts.total === 0 || !isStatutePlaceholder(cite))
-    // Whoever compared the case with its opinion compared the quoted words too, and says there what came of it.
-    .map((cite) => (cite.quoteUnchecked && read.has(cite.raw) ? { ...cite, quoteUnchecked: false } : cite));
+    // The check of holdings reads the opinions, and looks for the quoted words there.
+    .map((cite) => (cite.quoteUnchecked && isCompared(cite) ? { ...cite, quoteUnchecked: false } : cite));
   const counts = report ? countReport(report, legalCites) : null;
   const taken = counts && counts.total > 0 ? counts : undefined;
   const problems = (taken?.problems ?? 0) + corpusCounts.problems;

@@ -18,6 +18,7 @@ const report = (parts: Partial<CitationReport>): CitationReport => ({
   ...parts,
 });
 const statute = (verdict: CorpusCite["verdict"], raw = "18 U.S.C. § 1"): CorpusCite => ({ raw, kind: "usc", verdict });
+const quoted = { raw: "347 U.S. 483", status: "verified", quoteUnchecked: true } as const;
 const supported = { cite: "347 U.S. 483", verdict: "supports" as const, grounded: true, explanation: "" };
 const record = { raw: "[a.pdf p.1]" };
 const placeholder = {
@@ -65,7 +66,7 @@ test.each([
   ],
   [
     "words quoted from a case that nobody compared",
-    report({ legalCites: [{ raw: "347 U.S. 483", status: "verified", quoteUnchecked: true }] }),
+    report({ legalCites: [quoted] }),
     [statute("verified")],
     true,
     "1 to verify",
@@ -73,11 +74,19 @@ test.each([
   ],
   [
     "the same, once they were compared with the case's holding",
-    report({ legalCites: [{ raw: "347 U.S. 483", status: "verified", quoteUnchecked: true }], holdings: [supported] }),
+    report({ legalCites: [quoted], holdings: [{ ...supported, quotesFound: true }] }),
     [],
     true,
     "All 2 verified",
     "green",
+  ],
+  [
+    "a holding that is borne out, beside words that the opinion lacks",
+    report({ legalCites: [quoted], holdings: [{ ...supported, quotesFound: false }] }),
+    [],
+    true,
+    "1 to verify",
+    "amber",
   ],
 ] as const)("%s", (_, citations, cites, visible, label, tone) =>
   expect(summarizeCitations(citations, { cites: [...cites] })).toMatchObject({ visible, label, tone }),

@@ -3,7 +3,7 @@ import type { CitationKind } from "./citation";
 import { announcesList, leadOfOne } from "./section-lists";
 import { findSectionsOfTitles } from "./sections-of-titles";
 import { findStateStatutes } from "./state-statutes";
-import { FEDERAL_FORMS, STATE_FORMS, type StatuteForm, titleBehindNote } from "./statute-forms";
+import { FEDERAL_FORMS, type HomeState, STATE_FORMS, type StatuteForm, titleBehindNote } from "./statute-forms";
 
 /** Enacted law cited in a plain text; without a key when it is of a code that nobody knows. */
 export type FoundStatute = {
@@ -16,16 +16,17 @@ export type FoundStatute = {
   raw?: string;
 };
 
-export function* findStatutes(text: string): Generator<FoundStatute> {
+/** `home` is the state whose codes the whole paper means where it names none. */
+export function* findStatutes(text: string, home: HomeState): Generator<FoundStatute> {
   yield* findForms(text, FEDERAL_FORMS);
   for (const section of findSectionsOfTitles(text)) yield plain(section);
   for (const statute of findStateStatutes(text)) yield plain({ kind: "state_statute", ...statute });
-  yield* findForms(text, STATE_FORMS);
+  const isRead = ({ homeState = home }: StatuteForm) => homeState === home;
+  yield* findForms(text, STATE_FORMS.filter(isRead));
 }
 
 function* findForms(text: string, forms: readonly StatuteForm[]): Generator<FoundStatute> {
   for (const form of forms) {
-    if (form.isMeant && !form.isMeant(text)) continue;
     for (const match of text.matchAll(form.pattern))
       for (const found of readMatch(text, form, match)) yield plain(found);
   }
@@ -69,7 +70,7 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
   const numberStart = text.lastIndexOf(number, end - number.length);
   const lead = text.slice(start, numberStart);
   // Without a section sign an unknown code may be something else: "Tex. Code Jud. Conduct Canon 7".
-  if (!first.key && (form.isMeant || !lead.includes("§"))) return [];
+  if (!first.key && (form.homeState || !lead.includes("§"))) return [];
   const ofList = { end: numberStart + number.length, section: number };
   const further = readList?.(text, ofList, announcesList(lead)) ?? [];
   return [

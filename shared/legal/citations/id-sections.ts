@@ -1,5 +1,6 @@
 /** "Id. § 1332" is a section of the code that was cited just before. */
 import { type FoundStatute, findStatutes } from "./find-statutes";
+import type { HomeState } from "./statute-forms";
 
 const ID_SECTION = /(?<![A-Za-z])[Ii]d\.,? ?(?:at )?§§? ?(\d(?:[\w.:–-]*\w)?)(?:\(\w{1,5}\))*/g;
 /** What stands before the section's own number, "28 U.S.C. § ", or around it, "§ " and ", Fla. Stat." */
@@ -13,7 +14,7 @@ const SECTION_OF_ACT = /§ ?\d[\w().–-]*, ?$/;
 const ACT_CHARS = 40;
 
 /** `laws` are those that the text cites in full. */
-export function findIdSections(text: string, laws: readonly FoundStatute[]): FoundStatute[] {
+export function findIdSections(text: string, laws: readonly FoundStatute[], home: HomeState): FoundStatute[] {
   const known = laws.filter(({ key }) => key).sort((a, b) => a.end - b.end);
   const found: FoundStatute[] = [];
   let next = 0;
@@ -27,7 +28,7 @@ export function findIdSections(text: string, laws: readonly FoundStatute[]): Fou
     if (!last.raw && SECTION_OF_ACT.test(before)) continue;
     const [, lead, tail = ""] = AROUND.exec(last.raw ?? text.slice(last.start, last.end)) ?? [];
     const raw = lead && lead.replace(/§ ?§/, "§") + section + tail;
-    const [cited] = raw ? findStatutes(raw) : [];
+    const [cited] = raw ? findStatutes(raw, home) : [];
     if (!raw || !cited?.key) continue;
     last = { ...cited, raw, start: index, end: index + written.length };
     found.push(last);

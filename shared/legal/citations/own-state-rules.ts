@@ -19,7 +19,7 @@ const STATES: readonly StateRules[] = [
   },
   {
     jurisdiction: "wa",
-    marks: /\bRCW\b|\bWn\. ?(?:2d|App)|\bWash\.|\bWashington\b/,
+    marks: /\bRCW\b|\bWn\. ?(?:2d|App)|\bWash\.|\bWashington\b(?!,? D\. ?C\.)/,
     sets: { CR: "washsuperctcivr-", CrR: "washsuperctcrimr-", RAP: "washrappp-", ER: "washrevid-" },
   },
   {
@@ -42,10 +42,8 @@ export function findOwnStateRules(text: string): OwnRule[] {
   const found = Array.from(text.matchAll(CITED));
   if (found.length === 0) return [];
   const spoken = STATES.filter(({ marks }) => marks.test(text));
-  const washington = STATES.filter(({ jurisdiction }) => jurisdiction === "wa");
   return found.flatMap(({ index, 0: written, 1: set = "", 2: number = "", 3: pinpoint }) => {
-    const states = spoken.length === 0 && set === "CR" && pinpoint ? washington : spoken;
-    const state = states.find(({ sets, number: form }) => sets[set] !== undefined && (form?.test(number) ?? true));
+    const state = spoken.find(({ sets, number: form }) => sets[set] !== undefined && (form?.test(number) ?? true));
     if (!state) return [];
     const end = index + written.length - (pinpoint?.length ?? 0);
     const key = `${state.jurisdiction}:${state.sets[set]}${number.toLowerCase()}`;

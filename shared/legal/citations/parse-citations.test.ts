@@ -360,9 +360,10 @@ test.each([
   ["Pa.R.C.P. 1028(a)(4)", "pa:parcp-1028 (a)(4)"],
   ["HRS § 657-7\nIdaho Code § 5-219(4)", "hi:657-7, id:5-219"],
   ["Fed. R. Evid. 702(d), 803(6) and 902(11)", "us:fre-702 (d), us:fre-803 (6), us:fre-902 (11)"],
-  // A page of the clerk's record has no subdivision.
-  ["CR 56(c)", "wa:washsuperctcivr-56 (c)"],
-  ["1 CR 56; 2 RR 45; CR 112", ""],
+  ["Texas law controls. Family Code section 6.001; id. § 6.002", "tx:fa-6.001, tx:fa-6.002"],
+  ["RCW 4.16.080; CR 56(c)", "wa:4.16.080, wa:washsuperctcivr-56 (c)"],
+  // Several states have such rules, and a clerk's record has such pages.
+  ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],
 ])("courts write of their own state's law: %s", (text, citations) => expect(found(text).join(", ")).toBe(citations));
 

@@ -19,7 +19,7 @@ import { matchLocalRuleCitations } from "./local-rules";
 import { lastUpTo, type PlainText, readPlainly } from "./plain-text";
 import { matchRuleCitations } from "./rule-citations";
 import { subdivisionOf, subdivisionsAfter } from "./section-lists";
-import { BARE_SECTION } from "./statute-forms";
+import { BARE_SECTION, homeStateOf } from "./statute-forms";
 
 type ParseOptions = {
   /** Read "Section 162(a)" as a section of the Internal Revenue Code, as tax papers mean it. */
@@ -40,8 +40,9 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
   const taken = createClaims(text.length);
   const collected = createCollection(plain);
 
-  const statutes = Array.from(findStatutes(text));
-  for (const { start, end, key, ...statute } of [...statutes, ...findIdSections(text, statutes)]) {
+  const home = homeStateOf(text);
+  const statutes = Array.from(findStatutes(text, home));
+  for (const { start, end, key, ...statute } of [...statutes, ...findIdSections(text, statutes, home)]) {
     taken.claim({ start, end });
     if (key) collected.add({ start, end }, { key, pinpoint: subdivisionOf(text, { start, end }), ...statute });
   }

@@ -19,8 +19,8 @@ export type StatuteForm = {
   startsWithTitle?: true;
   /** The first group is the section, and its code is named behind it. */
   startsWithSection?: true;
-  /** Whether a text that names no state means this one. */
-  isMeant?: (text: string) => boolean;
+  /** Only read in papers of this state, for the form names none. */
+  homeState?: HomeState;
 };
 
 export const LAST_TITLE = 54;
@@ -126,14 +126,16 @@ const OF_CODE = `${START}[Ss]ections? (${SUBJECT_SECTION})${SUBDIVISIONS} of (?:
 const NO_STATE = `(?<!(?:${STATE_OF_COURT.map(([name]) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()).replace(/\./g, "\\. ?")).join("|")}|California|Texas) ?)`;
 
 /** Courts of California and Texas leave out their state; the codes of both have the same names. */
+export type HomeState = "ca" | "tx";
 const STATELESS_CODES = [
-  { state: "ca", ids: CA_CODE_IDS, isMeant: (text: string) => !isTexan(text) },
-  { state: "tx", ids: TX_CODE_IDS, isMeant: isTexan },
-];
+  { homeState: "ca", ids: CA_CODE_IDS },
+  { homeState: "tx", ids: TX_CODE_IDS },
+] as const;
 
-function isTexan(text: string): boolean {
-  const count = (pattern: RegExp) => text.match(pattern)?.length ?? 0;
-  return count(/\bTex(?:as\b|\.)|\bRemedies Code\b/gi) > count(/\bCal(?:ifornia\b|\.)/gi);
+/** Whose codes a whole paper means where it names no state. */
+export function homeStateOf(paper: string): HomeState {
+  const count = (pattern: RegExp) => paper.match(pattern)?.length ?? 0;
+  return count(/\bTex(?:as\b|\.)|\bRemedies Code\b/gi) > count(/\bCal(?:ifornia\b|\.)/gi) ? "tx" : "ca";
 }
 
 /** Codes of states that are named after their subject, or numbered as no other; `tables/state-codes.ts` has the rest. */
@@ -175,9 +177,9 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([before, after, section = ""]) => inCode(idOf(CA_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),
-  ...STATELESS_CODES.flatMap(({ state, ids, isMeant }) => {
-    const ofCode = (form: Omit<StatuteForm, "kind" | "jurisdiction" | "key" | "isMeant">) =>
-      ofState(state, { key: ([name, section = ""]) => inCode(idOf(ids, name), section), isMeant, ...form });
+  ...STATELESS_CODES.flatMap(({ homeState, ids }) => {
+    const ofCode = (form: Omit<StatuteForm, "kind" | "jurisdiction" | "key" | "homeState">) =>
+      ofState(homeState, { key: ([name, section = ""]) => inCode(idOf(ids, name), section), homeState, ...form });
     return [
       ofCode({
         pattern: exact(`${START}${NO_STATE}Code (?:of )?(${CODE_NAME})\\.?${SECTION_WORD}(${SUBJECT_SECTION})`),

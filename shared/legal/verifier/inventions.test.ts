@@ -87,6 +87,7 @@ test.each([
   `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Id. at 495.`,
   `Brown v. Board of Education, 347 U.S. 483 (1954), settles it. “${INVENTED}” Brown, 347 U.S. at 495.`,
   `The Court held in Brown v. Board of Education, 347 U.S. 483 (1954):\n\n> ${INVENTED}\n\nId. at 495.`,
+  `Brown v. Board of Education, 347 U.S. 483 (1954) (“${`${INVENTED} `.repeat(9)}”)`,
   `Brown v. Board of Education (1954) 347 U.S. 483 settles it. “${INVENTED}” (Brown, supra, 347 U.S. at p. 495.)`,
 ])("a true case does not vouch for words that nobody compared: %s", async (text) => {
   expect(await check(text)).toMatchObject([{ verdict: "verified", quoteUnchecked: true }]);
@@ -136,7 +137,7 @@ test("parts that the Constitution doesn't have are told, and no others", async (
 test("authorities that no source serves are named, each once, and none that was read", () => {
   const listed =
     "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; 80 Fed. Reg. 29206; " +
-    "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m)";
+    "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m); CR 56(c)";
   const unread = listed.split("; ");
   const text = `${listed}. Fla. Stat. § 95.11; Minn. Stat. § 541.05; 8 C.F.R. § 214.2; see ${unread[0]}.`;
   expect(findUnreadAuthorities(text, []).map(({ raw }) => raw)).toEqual(unread);

@@ -1,11 +1,16 @@
+/** Which checks of a paper's citations its readers find among the statutes, and what of each. */
 import type { CitationVerdict } from "./verdict";
 
 const RAW_CHARS = 200;
 const DETAIL_CHARS = 400;
 
-/** What a paper's readers are told of its statutes, regulations and rules. Cases have a report of their own. */
+/** Cases have a report of their own, which also names the authorities that nobody could check. */
+export const isInCaseReport = ({ kind, verdict }: CitationVerdict): boolean =>
+  kind === "case" || (kind === "other" && verdict === "unverifiable");
+
+/** What a paper's readers are told of its statutes, regulations and rules, and of the Constitution. */
 export const toPublishedChecks = (verdicts: readonly CitationVerdict[]) =>
-  verdicts.filter(({ kind }) => kind !== "case" && kind !== "other").map(toPublishedCheck);
+  verdicts.filter((verdict) => !isInCaseReport(verdict)).map(toPublishedCheck);
 
 function toPublishedCheck(verdict: CitationVerdict) {
   const { sourceUrl, versionLabel, contentHash, retrievedAt } = verdict.provenance ?? {};

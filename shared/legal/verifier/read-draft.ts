@@ -18,6 +18,7 @@ import { findMissingParts, type MissingPart } from "./constitution-parts";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { withShortRules } from "./short-rules";
+import { findUnreadAuthorities, type UnreadAuthority } from "./unread-authorities";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
 /** All that a verification needs of a text, so that a long one can be read away from the desktop process's loop. */
@@ -26,6 +27,7 @@ export type DraftReading = {
   loose: LooseQuotation[];
   missingParts: MissingPart[];
   unrecognizedRules: UnrecognizedRuleCite[];
+  unread: UnreadAuthority[];
 };
 
 export type DraftCitation = {
@@ -64,6 +66,9 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
+  const missingParts = onlyKinds ? [] : findMissingParts(text);
+  const unrecognizedRules = findUnrecognizedRuleCitations(text, parsed);
+  const read = [...parsed.flatMap(({ occurrences }) => occurrences), ...missingParts, ...unrecognizedRules];
   return {
     citations: judged.flatMap((citation) =>
       partsByCase(text, citation).map((part) => ({
@@ -73,8 +78,9 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
       })),
     ),
     loose: onlyKinds ? [] : quoted.loose,
-    missingParts: onlyKinds ? [] : findMissingParts(text),
-    unrecognizedRules: findUnrecognizedRuleCitations(text, parsed),
+    missingParts,
+    unrecognizedRules,
+    unread: onlyKinds ? [] : findUnreadAuthorities(text, read),
   };
 }
 

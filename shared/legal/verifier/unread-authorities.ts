@@ -17,31 +17,33 @@ const KINDS = [
   "Pub(?:lic|\\.) ?L(?:aw|\\.) ?(?:No\\. ?)?\\d{2,3}[-–]\\d{1,4}",
   `(?:\\d{1,2} C\\.? ?F\\.? ?R\\.? (?:[Pp]art|[Pp]ts?\\.) \\d{1,4})`,
   `(?:ABA )?Model Rules?(?: of Professional Conduct)? ${SECTION}`,
+  // Of a state that the paper doesn't name.
+  "(?<!\\d )CR \\d{1,3}(?:\\.\\d{1,2})?(?:\\([A-Za-z\\d]{1,3}\\))+",
   `(?:RPC|LCvR|LCrR|L\\.R\\.) ${SECTION}`,
 ];
 const UNREAD = new RegExp(`(?<![\\w.§])(?:${KINDS.join("|")})`, "g");
 
+export type UnreadAuthority = { raw: string; occurrences: Span[] };
+
 /** Those that stand in none of the `read` places. */
-export function findUnreadAuthorities(source: string, read: readonly Span[]): CitationVerdict[] {
+export function findUnreadAuthorities(source: string, read: readonly Span[]): UnreadAuthority[] {
   const { text, spanOf } = readPlainly(source);
-  const found = new Map<string, CitationVerdict>();
+  const found = new Map<string, UnreadAuthority>();
   for (const { index, 0: written } of text.matchAll(UNREAD)) {
     const raw = written.replace(/[.:–-]+$/, "");
     const span = spanOf(index, index + raw.length);
     if (read.some(({ start, end }) => start < span.end && span.start < end)) continue;
     const known = found.get(raw);
     if (known) known.occurrences.push(span);
-    else
-      found.set(raw, {
-        kind: "other",
-        raw,
-        verdict: "unverifiable",
-        source: "none",
-        detail: DETAIL,
-        occurrences: [span],
-      });
+    else found.set(raw, { raw, occurrences: [span] });
   }
   return [...found.values()];
 }
 
-const DETAIL = "NOT checked: Tolvo has no source for this kind of authority. Look it up by hand before relying on it.";
+export const judgeUnread = (authority: UnreadAuthority): CitationVerdict => ({
+  ...authority,
+  kind: "other",
+  verdict: "unverifiable",
+  source: "none",
+  detail: "NOT checked: Tolvo has no source for this kind of authority. Look it up by hand before relying on it.",
+});

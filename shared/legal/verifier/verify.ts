@@ -8,6 +8,7 @@ import { ensureLiveRuleForms } from "./live-rule-forms";
 import { type DraftCitation, type DraftReading, readDraft } from "./read-draft";
 import { createHealthTally } from "./source-health";
 import { quoteUnplaced } from "./statute-verdicts";
+import { judgeUnread } from "./unread-authorities";
 import type { CitationVerdict } from "./verdict";
 import { type CitationVerifierDeps, type CitationVerifyOptions, type Run, remember } from "./verify-run";
 
@@ -30,7 +31,7 @@ export function readingOptions({ assumeIrcForBareSections, onlyKinds }: Citation
 }
 
 export async function verifyDraft(
-  { citations, loose, missingParts }: DraftReading,
+  { citations, loose, missingParts, unread }: DraftReading,
   deps: CitationVerifierDeps,
   options: CitationVerifyOptions = {},
 ): Promise<CitationVerdict[]> {
@@ -89,6 +90,7 @@ export async function verifyDraft(
       ...withQuoteNotes([...judged, ...cases], citations, placed),
       ...judgeLoose(loose),
       ...missingParts.map(judgeMissingPart),
+      ...unread.map(judgeUnread),
     ];
   } finally {
     sources.close();
@@ -127,7 +129,8 @@ function withQuoteNotes(
 ): CitationVerdict[] {
   const quoted = new Set(
     citations.flatMap(({ citation, claims }) =>
-      citation.kind === "case" && (claims.spans[0] || claims.unclear.some((quotation) => !placed.has(quotation)))
+      citation.kind === "case" &&
+      (claims.unlocated || claims.spans[0] || claims.unclear.some((quotation) => !placed.has(quotation)))
         ? [citation.raw]
         : [],
     ),

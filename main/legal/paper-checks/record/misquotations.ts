@@ -40,9 +40,11 @@ async function findUntrue(claims: readonly RecordQuoteClaim[], texts: AsyncItera
   const pending = new Map<string, Untrue>(claims.map((claim) => [normalizeForQuoteMatch(claim.quote), claim]));
   for await (const { text } of texts) {
     for (const record of readingsOfRecord(readOverPages(text))) {
+      let testimony: string | undefined;
       for (const [quotation, claim] of pending) {
         if (!needleMatches(record, quotation)) continue;
-        const lost = LEAVES_OUT.test(quotation) ? lostNegation(record.replace(ANSWERS_NO, "$1"), quotation) : undefined;
+        if (LEAVES_OUT.test(quotation)) testimony ??= record.replace(ANSWERS_NO, "$1");
+        const lost = LEAVES_OUT.test(quotation) ? lostNegation(testimony ?? record, quotation) : undefined;
         if (lost) pending.set(quotation, { ...claim, lost });
         else pending.delete(quotation);
       }
