@@ -1,4 +1,5 @@
 /** Holds somebody back from a side that clashes with theirs on other matters, until there is a reason on record. */
+import { isReason } from "../../../shared/conflict-reason";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
@@ -6,8 +7,6 @@ import { sayIn } from "../ownWords";
 import { areOpposed, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { opponentsNamed, placeForCheck, type RoleClash, roleConflicts } from "./conflictHits";
 import { type ConflictsSeen, wasSeen } from "./reviewedHits";
-
-const MIN_REASON_LENGTH = 3;
 
 /** Why a clash is right, and for whom that was said. */
 type Answer = { reason?: string; seen?: ConflictsSeen };
@@ -47,8 +46,6 @@ export async function refuseOpponentsNames(
 
 const isAnswered = (found: readonly RoleClash[], { reason, seen }: Answer): boolean =>
   isReason(reason) && found.every(({ party, role }) => wasSeen(seen, party._id, role));
-
-const isReason = (text = "") => text.trim().length >= MIN_REASON_LENGTH;
 
 async function refuseClashes(
   ctx: QueryCtx,

@@ -1,9 +1,39 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { PassingNotices } from "../../kit/passing-notices";
 import { EditableField } from "./editable-field";
 
 afterEach(cleanup);
+
+test("only what was saved counts as saved, and words that fail after their field is gone are told", async () => {
+  const answers: { resolve: (isSaved: boolean) => void; reject: (error: Error) => void }[] = [];
+  const onSave = vi.fn(() => new Promise<boolean>((resolve, reject) => void answers.push({ resolve, reject })));
+  const { unmount } = render(
+    <>
+      <EditableField label="Name" value="Ann Lee" onSave={onSave} />
+      <PassingNotices />
+    </>,
+  );
+  const change = (text: string) => {
+    fireEvent.click(screen.getByRole("button", { name: /Edit Name/ }));
+    fireEvent.change(screen.getByLabelText("Name"), { target: { value: text } });
+    fireEvent.keyDown(screen.getByLabelText("Name"), { key: "Enter" });
+  };
+  change("Bea Lee");
+  await act(async () => answers[0]?.resolve(false));
+  expect(screen.getByText("Ann Lee").className).not.toContain("flash");
+  change("Cleo Lee");
+  await act(async () => answers[1]?.resolve(true));
+  expect(screen.getByText("Ann Lee").className).toContain("flash");
+
+  change("Dora Lee");
+  unmount();
+  render(<PassingNotices />);
+  await act(async () => answers[2]?.reject(new Error("offline")));
+  fireEvent.click(screen.getByRole("button", { name: "Try again" }));
+  expect(onSave).toHaveBeenLastCalledWith("Dora Lee");
+});
 
 test.each([
   ["2/14/80", [["1980-02-14"]]],

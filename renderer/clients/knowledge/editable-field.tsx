@@ -1,6 +1,6 @@
 /** One value of a client's record. It reads as text until it is pressed, and each change is saved by itself. */
 import { Trash2 } from "lucide-react";
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { shorten } from "../../../shared/cut-text";
 import {
   Collapse,
@@ -15,6 +15,7 @@ import {
   Understood,
   useEscapeKey,
   useLatest,
+  useShown,
   useUnsaved,
 } from "../../kit";
 import { checkEdit, type Edit, type FieldKind } from "./check-edited-value";
@@ -22,6 +23,7 @@ import { checkEdit, type Edit, type FieldKind } from "./check-edited-value";
 type EditableFieldProps = {
   label: string;
   value: string | undefined;
+  /** Answers with false when the user has given the change up. */
   onSave: (text: string) => Promise<unknown>;
   canEdit?: boolean;
   kind?: FieldKind;
@@ -206,6 +208,7 @@ function useEdit(props: EditableFieldProps, value: string) {
   const [saves, setSaves] = useState(0);
   const opener = useRef<HTMLButtonElement>(null);
   const takesFocusBack = useRef(false);
+  const isShown = useShown();
   const latest = useLatest({ ...props, value, draft, isBusy });
   useUnsaved(draft !== undefined && draft.text !== draft.from);
 
@@ -233,6 +236,13 @@ function useEdit(props: EditableFieldProps, value: string) {
     opener.current?.focus();
   }, [draft]);
 
+  /** For a field that has left the screen, and can't hold the words any more. */
+  const tellUnsaved = useCallback(
+    (save: EditableFieldProps["onSave"], text: string) =>
+      notify(`“${label}” was not saved.`, { tone: "bad", action: { label: "Try again", run: () => save(text) } }),
+    [label],
+  );
+
   const commit = async (typed: string, byKey = false) => {
     const now = latest.current;
     if (now.isBusy || !now.draft) return;
@@ -243,10 +253,10 @@ function useEdit(props: EditableFieldProps, value: string) {
     setError(undefined);
     setDraft({ text: typed, from: now.draft.from });
     try {
-      await now.onSave(result.text);
-      setSaves((count) => count + 1);
+      if ((await now.onSave(result.text)) !== false) setSaves((count) => count + 1);
       end(byKey);
     } catch (failure) {
+      if (!isShown.current) return tellUnsaved(now.onSave, result.text);
       reportCaught("editable-field-save", errKind(failure));
       setIsBusy(false);
       setError("That didn't save. Try again.");
@@ -264,12 +274,9 @@ function useEdit(props: EditableFieldProps, value: string) {
       if (!left || isSaving) return;
       const result = checkEdit(left, { value: stored, required, kind });
       if (result.step !== "save") return;
-      const save = () => onSave(result.text);
-      save().catch(() =>
-        notify(`“${label}” was not saved.`, { tone: "bad", action: { label: "Try again", run: save } }),
-      );
+      onSave(result.text).catch(() => tellUnsaved(onSave, result.text));
     },
-    [latest, required, kind, label],
+    [latest, required, kind, tellUnsaved],
   );
   return { draft, isBusy, error, saves, opener, begin, end, commit, type };
 }

@@ -103,7 +103,7 @@ export function AddPartyToMatterModal(props: AddPartyProps) {
           <ModalCancelButton onClick={back} disabled={isBusy}>
             Back
           </ModalCancelButton>
-          <ModalSubmitButton disabled={isNew ? !flow.canCreate : isBusy} isBusy={isBusy} busyLabel="Adding…">
+          <ModalSubmitButton disabled={!(isNew ? flow.canCreate : flow.canPlace)} isBusy={isBusy} busyLabel="Adding…">
             Add to matter
           </ModalSubmitButton>
         </>

@@ -86,6 +86,10 @@ test("the reason for one person's conflict isn't sent for another", async () => 
 
   // Its record is there already; what was added since goes onto it.
   act(() => result.current.change({ email: "else@mail.example" }));
+  const before = sent.length;
+  await act(async () => result.current.submitNew());
+  expect(sent).toHaveLength(before); // Without a reason it would only be refused again.
+  act(() => result.current.setReason("Only a witness."));
   await act(async () => result.current.submitNew());
   expect(sent.slice(-2)).toMatchObject([
     ["parties.update", { partyId: "made", email: "else@mail.example" }],

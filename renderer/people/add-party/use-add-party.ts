@@ -3,6 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isReason } from "../../../shared/conflict-reason";
 import { describeMutationError, normalizePhone } from "../../kit";
 import { type RoleConflict, reasonFor, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRecord, useDirectory } from "../directory";
@@ -96,8 +97,9 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
 
   const name = form.name.trim();
   const isAlias = form.role === "client" && client !== undefined && form.isAlias;
+  const canPlace = !isBusy && (!conflict || isReason(reason));
   /** Until the directory is here, nobody could be asked about a record that the firm has already. */
-  const canCreate = name.length >= 2 && directory !== undefined && isClientKnown && !isBusy;
+  const canCreate = name.length >= 2 && directory !== undefined && isClientKnown && canPlace;
 
   const send = async (work: () => Promise<unknown>) => {
     setIsBusy(true);
@@ -169,9 +171,10 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     setReason,
     candidates,
     isAlias,
+    canPlace,
     canCreate,
     submitRole: (party: Picked) => {
-      if (!isBusy) void send(() => place(party.id));
+      if (canPlace) void send(() => place(party.id));
     },
     submitNew: () => {
       if (!canCreate) return;

@@ -25,9 +25,6 @@ export function roleConflictFromError(error: unknown): RoleConflict | undefined 
   return { message: data.message, conflicts: conflicts as RoleConflict["conflicts"] };
 }
 
-/** So much the backend takes for a reason. */
-export const MIN_REASON_LENGTH = 3;
-
 /** Says where the party stands on the other side, and takes the reason for which it is right all the same. */
 export const RoleConflictNotice = (props: {
   conflict: RoleConflict;

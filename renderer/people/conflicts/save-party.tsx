@@ -1,64 +1,73 @@
 /** Saves a change to somebody's record. When a new name is that of an opponent, it first asks why that is right. */
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isReason } from "../../../shared/conflict-reason";
 import {
   BaseModal,
   describeMutationError,
   ModalCancelButton,
   ModalError,
   ModalSubmitButton,
+  useLatest,
   useModalExit,
+  useShown,
 } from "../../kit";
-import {
-  MIN_REASON_LENGTH,
-  type RoleConflict,
-  RoleConflictNotice,
-  reasonFor,
-  roleConflictFromError,
-} from "./role-conflict";
+import { type RoleConflict, RoleConflictNotice, reasonFor, roleConflictFromError } from "./role-conflict";
 
 type Change = Omit<FunctionArgs<typeof backend.parties.update>, "partyId" | "roleConflictReason" | "conflictsSeen">;
 type Answer = ReturnType<typeof reasonFor>;
-type Held = { conflict: RoleConflict; retry: (answer: Answer) => Promise<unknown>; end: (isSaved: boolean) => void };
+type Held = {
+  conflict: RoleConflict;
+  retry: (answer: Answer) => Promise<unknown>;
+  end: (isSaved: boolean) => void;
+  /** For a question that has left the screen unanswered. */
+  fail: () => void;
+};
 
-/** `question` has to be drawn; `save` ends when it is answered, with false when the change was given up. */
+/**
+ * `question` has to be drawn; `save` ends when it is answered, with false when the change was given up. Where the screen
+ * is gone and nobody can be asked, it fails.
+ */
 export function useSaveParty(partyId: Id<"parties">): {
   save: (change: Change) => Promise<boolean>;
   question: ReactNode;
 } {
   const update = useMutation(backend.parties.update);
   const [held, setHeld] = useState<Held>();
+  const isShown = useShown();
+  const latest = useLatest(held);
+  useEffect(() => () => latest.current?.fail(), [latest]);
   const save = async (change: Change) => {
     try {
       await update({ partyId, ...change });
       return true;
     } catch (refusal) {
       const conflict = roleConflictFromError(refusal);
-      if (!conflict) throw refusal;
-      return new Promise<boolean>((resolve) => {
+      if (!conflict || !isShown.current) throw refusal;
+      return new Promise<boolean>((resolve, reject) => {
         const retry = (answer: Answer) => update({ partyId, ...change, ...answer });
         const end = (isSaved: boolean) => {
           setHeld(undefined);
           resolve(isSaved);
         };
-        setHeld({ conflict, retry, end });
+        setHeld({ conflict, retry, end, fail: () => reject(refusal) });
       });
     }
   };
   return { save, question: held && <NameClashModal {...held} /> };
 }
 
-function NameClashModal({ conflict: first, retry, end }: Held) {
+function NameClashModal({ conflict: first, retry, end }: Omit<Held, "fail">) {
   const [conflict, setConflict] = useState(first);
   const [isSaved, setIsSaved] = useState(false);
   const { isExiting, beginExit } = useModalExit(() => end(isSaved));
   const [reason, setReason] = useState("");
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const canSave = !isBusy && reason.trim().length >= MIN_REASON_LENGTH;
+  const canSave = !isBusy && isReason(reason);
   const save = async () => {
     setIsBusy(true);
     setError(undefined);

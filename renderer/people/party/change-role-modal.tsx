@@ -2,6 +2,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isReason } from "../../../shared/conflict-reason";
 import {
   BaseModal,
   Choices,
@@ -12,13 +13,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import {
-  MIN_REASON_LENGTH,
-  type RoleConflict,
-  RoleConflictNotice,
-  reasonFor,
-  roleConflictFromError,
-} from "../conflicts/role-conflict";
+import { type RoleConflict, RoleConflictNotice, reasonFor, roleConflictFromError } from "../conflicts/role-conflict";
 import { type PartyRole, ROLES } from "../party-roles";
 
 /** Changes what a party is on one matter. */
@@ -38,7 +33,7 @@ export function ChangeRoleModal(props: {
   const [reason, setReason] = useState("");
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
-  const canSave = role !== currentRole && !isBusy && (!conflict || reason.trim().length >= MIN_REASON_LENGTH);
+  const canSave = role !== currentRole && !isBusy && (!conflict || isReason(reason));
 
   const save = async (event: FormEvent) => {
     event.preventDefault();
