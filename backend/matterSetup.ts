@@ -6,8 +6,8 @@ import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { changeClient } from "./lib/changeClient";
-import { nameForCheck, standings } from "./lib/conflicts/conflictHits";
+import { changeClient, conflictsOfNext } from "./lib/changeClient";
+import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/conflictHits";
 import { refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
@@ -105,12 +105,31 @@ async function acceptedConflicts(
   matterId: Id<"projects">,
   clientPartyId: Id<"parties">,
 ): Promise<(Id<"projects"> | undefined)[]> {
-  const checks = ctx.db.query("conflictChecks").withIndex("by_matter", (q) => q.eq("matterId", matterId));
-  return (await checks.collect())
-    .filter(({ status }) => status === "waived")
-    .flatMap(({ hits }) => hits)
+  return (await waivedHits(ctx, matterId))
     .filter(({ matchedPartyId }) => matchedPartyId === clientPartyId)
     .map(({ matchedMatterId }) => matchedMatterId);
+}
+
+async function waivedHits(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"conflictChecks">["hits"]> {
+  const checks = ctx.db.query("conflictChecks").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  return (await checks.collect()).filter(({ status }) => status === "waived").flatMap(({ hits }) => hits);
+}
+
+/** While another was the client, the firm may have taken on somebody against the one who comes back. */
+async function refuseNewConflicts(ctx: QueryCtx, matter: Doc<"projects">, client: Doc<"parties">): Promise<void> {
+  const { hits = [] } = (await conflictsOfNext(ctx, matter, client)) ?? {};
+  if (hits.length === 0) return;
+  const waived = await waivedHits(ctx, matter._id);
+  const isWaived = (hit: ConflictHit) =>
+    waived.some(
+      ({ matchedPartyId, matchedMatterId, matchedRole }) =>
+        matchedPartyId === hit.matchedPartyId &&
+        matchedMatterId === hit.matchedMatterId &&
+        matchedRole === hit.matchedRole,
+    );
+  if (hits.every(isWaived)) return;
+  const wayOut = "Change the client in the matter's settings instead, where the conflict can be reviewed.";
+  refuse("CONFLICT", `There may be a conflict of interest with ${client.name} by now. ${wayOut}`);
 }
 
 async function findUndoable(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"setupConfirmations"> | null> {
@@ -143,6 +162,7 @@ export const undo = mutation({
     const { team, jurisdiction, setupConfirmedAt, ...before } = confirmation.before;
     // The one that the setup put aside may have been merged into another record since, or deleted.
     const client = before.clientPartyId && (await requireLivingParty(ctx, before.clientPartyId, matter.organizationId));
+    if (client && client._id !== matter.clientPartyId) await refuseNewConflicts(ctx, matter, client);
     const parties = await stillThere(ctx, before.parties);
     const now = Date.now();
     const links = await linksOfMatter(ctx, matterId);

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
+import type { Doc } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
@@ -356,6 +357,18 @@ test("undoing a matter's setup brings its people back as they were, with what is
   await as("lead").mutation(api.matterParties.add, { matterId, partyId: opponent, role: "opposing_party" });
   expect(await codeOf(as("owner").mutation(api.matterSetup.undo, { matterId }))).toBe("CONFLICT");
   await as("lead").mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
+
+  // Meanwhile the firm has taken on somebody against the one who would come back.
+  await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });
+  const against = await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...matter } = (await ctx.db.get(matterId)) as Doc<"projects">;
+    const elsewhere = await ctx.db.insert("projects", { ...matter, name: "Velt v. Somebody" });
+    return ctx.db.insert("matterParties", { matterId: elsewhere, partyId, role: "opposing_party" });
+  });
+  expect(await codeOf(as("owner").mutation(api.matterSetup.undo, { matterId }))).toBe("CONFLICT");
+  expect(await as("lead").query(api.projects.get, { matterId })).toMatchObject({ clientPartyId: newClient });
+  await backend.run((ctx) => ctx.db.delete(against));
+  await as("owner").mutation(api.matterSetup.undo, { matterId });
 
   // The record that the setup had put aside is merged into another one before somebody undoes it.
   await as("lead").mutation(api.matterSetup.confirm, { matterId, clientPartyId: newClient });

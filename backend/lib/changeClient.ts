@@ -1,8 +1,8 @@
 import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { requireUser } from "../access";
 import { reopenClient } from "./clientMark";
-import { clientConflicts } from "./conflicts/conflictHits";
+import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
 import { recordConflictCheck } from "./conflicts/recordCheck";
 import { areReviewed } from "./conflicts/reviewedHits";
 import { refuse } from "./errors";
@@ -17,21 +17,30 @@ export async function changeClient(
   client: Doc<"parties">,
   review: Parameters<typeof areReviewed>[1] = {},
 ): Promise<void> {
-  const { _id: matterId, organizationId, clientPartyId: former } = matter;
-  if ((await ctx.db.get(organizationId))?.edition === "firm") {
-    const found = await clientConflicts(ctx, client, [], matter.name);
-    // Whoever makes room on this matter is no reason against the next.
-    const hits = found.hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former);
-    if (!areReviewed(hits, review)) {
+  const { _id: matterId, organizationId } = matter;
+  const found = await conflictsOfNext(ctx, matter, client);
+  if (found) {
+    if (!areReviewed(found.hits, review)) {
       const message = `Please review possible conflicts before ${client.name} becomes the client.`;
-      return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits });
+      return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits: found.hits });
     }
     const { _id: userId } = await requireUser(ctx);
-    const { resolution } = review;
-    await recordConflictCheck(ctx, { organizationId, matterId, names: found.names, hits, resolution, userId });
+    await recordConflictCheck(ctx, { organizationId, matterId, ...found, resolution: review.resolution, userId });
   }
   await setClientOfRecord(ctx, matter, client._id);
   await reopenClient(ctx, client._id);
+}
+
+/** What stands in the way of this matter's next client. A legal department works for one company, and has no conflicts. */
+export async function conflictsOfNext(
+  ctx: QueryCtx,
+  { _id: matterId, organizationId, clientPartyId: former, name }: Doc<"projects">,
+  client: Doc<"parties">,
+): Promise<{ names: string[]; hits: ConflictHit[] } | undefined> {
+  if ((await ctx.db.get(organizationId))?.edition !== "firm") return undefined;
+  const { names, hits } = await clientConflicts(ctx, client, [], name);
+  // Whoever makes room on this matter is no reason against the next.
+  return { names, hits: hits.filter((hit) => hit.matchedMatterId !== matterId || hit.matchedPartyId !== former) };
 }
 
 /** Changes the client of record, whose place among the matter's people always goes along. */
