@@ -33,6 +33,7 @@ function talk() {
     onUserPartial: (text: string) => heard.push(`partial ${text}`),
     onUserFinal: (text: string, turnId: string) => heard.push(`final ${turnId} ${text}`),
     onAssistantStart: (turnId: string) => heard.push(`answer ${turnId}`),
+    onConnectionEnds: (isHeardAgain: boolean) => heard.push(isHeardAgain ? "ended, heard again" : "ended"),
   };
   const equipment = {
     ...sound,
@@ -66,6 +67,8 @@ function talk() {
       }),
   };
 }
+
+type Talk = ReturnType<typeof talk>;
 
 test("what is said shows line by line, and each turn is handed on once", async () => {
   const { start, now, gateway, gateways, heard, hold, microphone, speakers, wait, unmount } = talk();
@@ -165,6 +168,25 @@ test("a connection that breaks off is made anew, and the user is told", async ()
   await lose(60);
   await wait(15_000);
   expect(now()).toMatchObject({ live: false, error: { message: offline.error } });
+});
+
+test.each([
+  ["the model finds no word in it", ({ gateway }: Talk) => act(() => gateway().hears("", "silence"))],
+  ["nothing comes of it", ({ wait }: Talk) => wait(15_000)],
+])("after a lost connection no more words are awaited when %s", async (_, end) => {
+  const talking = talk();
+  const { start, gateway, wait, hold, microphone, heard } = talking;
+  await start();
+  await hold(true);
+  microphone.hear(SPEECH);
+  await hold(false);
+  act(() => gateway().drops());
+  await wait();
+  act(() => gateway().accept());
+  await wait();
+  expect(heard).toEqual(["ended, heard again"]);
+  await end(talking);
+  expect(heard).toEqual(["ended, heard again", "ended"]);
 });
 
 test("a muted answer takes its time in silence", async () => {

@@ -87,6 +87,12 @@ export function useTolvoVoiceConversation(
         latest.current.onRecovered?.(line);
       }
     });
+    session.on("wordless", () => {
+      if (!isHeardAgain) return;
+      isHeardAgain = false;
+      changeLines((lines) => endLines(lines));
+      latest.current.onConnectionEnds?.(false);
+    });
     session.on("error", () => changeLines((lines) => endLines(lines)));
     return session;
   };

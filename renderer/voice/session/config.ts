@@ -59,6 +59,8 @@ export type VoiceSessionEvent = {
    * somebody who has spoken: when their first sound was heard.
    */
   transcript: { role: VoiceRole; turnId: string; text: string; final: boolean; cumulative?: true; beganAt?: number };
+  /** What the user has said brought no words, and nobody waits for them any more. */
+  wordless: Record<string, never>;
   bargeIn: { cause: BargeInCause };
   tool: ToolCallEvent;
   usage: AudioUsage;

@@ -178,8 +178,10 @@ export class Turns {
     if (role === "user") {
       this.#timers.clear("release");
       this.#isUserTurnOpen = false;
-      if (this.#userBeganAt === undefined) this.#around.speech.wordless();
+      const isWordless = this.#userBeganAt === undefined;
+      if (isWordless) this.#around.speech.wordless();
       publish("turn", { role, turnId, phase: "end" });
+      if (isWordless) publish("wordless", {});
       if (this.#state === "user-speaking") this.enter("thinking");
       return;
     }

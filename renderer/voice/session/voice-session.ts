@@ -103,6 +103,7 @@ export class VoiceSession extends TypedEmitter<VoiceSessionEvent> {
         giveUpWaiting: () => {
           this.#ear.hasSpoken = false;
           this.#speech.settle();
+          this.#publish("wordless", {});
           if (this.#turns.state !== "connecting") this.#turns.settle();
         },
         end: () => void this.stop(),
