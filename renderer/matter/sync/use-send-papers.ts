@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { baseName } from "../../../shared/file-names";
+import { useLatest } from "../../kit/held-values";
 import { notify } from "../../kit/passing-notices";
 import { reportError } from "../../kit/report";
 import { useSay } from "../../platform/firm";
@@ -16,7 +17,8 @@ const FOLLOW_AGAIN_MS = 20_000;
 
 /** Carries what the assistant writes on this computer to the firm for as long as the matter is shown. */
 export function useSyncWorkProduct(matterId: Id<"projects">): void {
-  const say = useSay();
+  // Known late, the words must not begin the work anew: the list that it begins with is read only once.
+  const say = useLatest(useSay());
   const client = useConvex();
   const [reconciledId, setReconciledId] = useState<string>();
   // A long list, which is needed once for each opening: nobody should pay for its every change.
@@ -41,7 +43,7 @@ export function useSyncWorkProduct(matterId: Id<"projects">): void {
       onRenamed: ({ fileName }, path) =>
         notify(`“${fileName}” is called “${baseName(path)}” now. What you wrote is saved there.`),
       onSavedAs: ({ fileName }, name) =>
-        notify(say`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
+        notify(say.current`“${fileName}” is the firm’s. Your version stands beside it as “${name}”.`),
     });
     return { sync, watching: Promise.resolve() };
   }, [matterId, client, say]);
