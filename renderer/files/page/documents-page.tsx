@@ -12,6 +12,7 @@ import { detailFor } from "../ingest/reading-progress";
 import { AwaitingReviewBand } from "../requests/awaiting-review-band";
 import { RequestFilesModal } from "../requests/request-files-modal";
 import { DuplicateCandidatesStrip } from "../review/duplicates-strip";
+import { useCutOff } from "../uploads/cut-off-notice";
 import { Arrivals, UploadDropzone } from "../uploads/dropzone";
 import { CaseFileList, SelectionActions } from "./case-file-list";
 import type { RowContext } from "./case-file-rows";
@@ -61,9 +62,16 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     openMenu: (press: MouseEvent, id) => setMenu({ ...menuPoint(press), id }),
   };
   const isEmpty = file.hasAllRows && known.length === 0;
+  const missing = useCutOff(matterId, file.hasAllRows ? file.rows : undefined);
   const strips = (
     <>
-      <ReadingStrip matterId={matterId} file={file} progress={progress} canWrite={canWrite} />
+      <ReadingStrip
+        matterId={matterId}
+        file={file}
+        isCutOff={missing.length > 0}
+        progress={progress}
+        canWrite={canWrite}
+      />
       {canWrite && <OcrHoldStrip matterId={matterId} />}
       {canWrite && <DuplicateCandidatesStrip matterId={matterId} />}
       <AwaitingReviewBand matterId={matterId} canWrite={canWrite} />
@@ -92,7 +100,7 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
           {/* What was found would lie below the window's edge. Uploads go on. */}
           <div className={file.found ? "hidden" : "contents"}>
             {canAdd ? (
-              <UploadDropzone matterId={matterId} isFirst={isEmpty} documents={file.hasAllRows ? file.rows : undefined}>
+              <UploadDropzone matterId={matterId} isFirst={isEmpty} missing={missing}>
                 {strips}
               </UploadDropzone>
             ) : (

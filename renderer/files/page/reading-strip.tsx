@@ -4,7 +4,6 @@ import { EmptyState } from "../../kit";
 import { IngestProgressStrip } from "../ingest/ingest-progress-strip";
 import type { IngestProgressMap } from "../ingest/reading-progress";
 import { isActive, type UploadRow } from "../uploads";
-import { useCutOff } from "../uploads/cut-off-notice";
 import { useUploads } from "../uploads/use-uploads";
 import { InFlightDrawer } from "./in-flight-drawer";
 import type { CaseFileView } from "./use-case-file";
@@ -18,13 +17,14 @@ const isSkipped = (row: UploadRow) => Boolean(row.notice && row.info);
 export function ReadingStrip(props: {
   matterId: Id<"projects">;
   file: CaseFileView;
+  /** Files of an earlier upload never arrived. */
+  isCutOff: boolean;
   progress: IngestProgressMap;
   canWrite: boolean;
 }) {
   const { file, progress } = props;
   const rows = useUploads(props.matterId);
   const pending = useMemo(() => rows.filter((row) => row.status !== "done" || row.info), [rows]);
-  const missing = useCutOff(props.matterId, file.hasAllRows ? file.rows : undefined);
   const [isOpen, setIsOpen] = useState(false);
   if (!pending.some(isActive) && file.whole?.length === 0) return null;
   const skipped = pending.filter(isSkipped);
@@ -32,7 +32,7 @@ export function ReadingStrip(props: {
     <>
       <IngestProgressStrip
         // "All are ready" can be said only of all, and not while some never arrived.
-        permanent={file.hasAllRows && missing.length === 0}
+        permanent={file.hasAllRows && !props.isCutOff}
         documents={file.whole}
         progress={progress}
         // What failed or was refused is told in its own lines, and is not on its way.

@@ -1,5 +1,5 @@
 import { TriangleAlert } from "lucide-react";
-import { useMemo, useSyncExternalStore } from "react";
+import { useEffect, useMemo, useSyncExternalStore } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { PlainButton, Strip } from "../../kit";
@@ -9,22 +9,35 @@ import type { CutOff } from "./cut-off";
 
 const MOST_NAMED = 4;
 
-/** Read anew with each change of the documents, and whenever files are sent again or no longer wanted. */
-export function useCutOff(matterId: Id<"projects">, documents: readonly LiteDoc[] | undefined): CutOff[] {
-  const change = useSyncExternalStore(uploadMemory.subscribe, uploadMemory.changeCount);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the memory tells only that it has changed
-  return useMemo(() => (documents ? uploadMemory.cutOff(matterId, documents) : []), [matterId, documents, change]);
+/**
+ * What is missing among all documents of the matter; nothing can be said before they are there. The memory changes with
+ * every file that arrives, but who asks is drawn again only when the answer is another one.
+ */
+export function useCutOff(matterId: Id<"projects">, documents: readonly LiteDoc[] | undefined): readonly CutOff[] {
+  const read = useMemo(() => {
+    let answer = { change: -1, text: "[]" };
+    return () => {
+      const change = uploadMemory.changeCount();
+      if (documents && change !== answer.change) {
+        answer = { change, text: JSON.stringify(uploadMemory.cutOff(matterId, documents)) };
+      }
+      return answer.text;
+    };
+  }, [matterId, documents]);
+  const text = useSyncExternalStore(uploadMemory.subscribe, read);
+  useEffect(() => {
+    if (documents) uploadMemory.settle(matterId, documents);
+  }, [matterId, documents]);
+  return useMemo(() => JSON.parse(text) as CutOff[], [text]);
 }
 
 /** Says which files never arrived because the window ended while they were on their way. */
 export function CutOffNotice(props: {
   matterId: Id<"projects">;
-  /** All documents of the matter; nothing can be said before they are there. */
-  documents?: readonly LiteDoc[];
+  missing: readonly CutOff[];
   onChoose: (kind: "files" | "folder") => void;
 }) {
-  const { matterId } = props;
-  const missing = useCutOff(matterId, props.documents);
+  const { matterId, missing } = props;
   if (missing.length === 0) return null;
   const hasFolder = missing.some(({ folder }) => folder);
   return (

@@ -35,6 +35,7 @@ test("the next window knows which files of which folder never arrived, until the
   ]);
   expect(missingLine(missing)).toBe("1 file of the folder “Papers” and 1 other file are missing.");
   // A document that is deleted later had arrived.
+  second.settle(matterId, arrived);
   expect(second.cutOff(matterId, [])).toEqual(missing);
 
   second.remember(matterId, [file("Papers/2.pdf", "bbb")]);

@@ -36,6 +36,14 @@ function without(folders: Folders, isThere: (mark: string) => boolean): Folders 
   return Object.fromEntries(left.filter(([, marks]) => marks.length > 0));
 }
 
+function stillLost(lost: Folders, documents: readonly Marked[]): Folders {
+  if (Object.keys(lost).length === 0) return lost;
+  const there = new Set(documents.flatMap((each) => [markOf(each), markOf({ ...each, contentHash: undefined })]));
+  return without(lost, (mark) => there.has(mark));
+}
+
+const countOf = (folders: Folders): number => Object.values(folders).flat().length;
+
 export type CutOff = { folder: string; count: number };
 
 export function createUploadMemory(storage?: () => Storage, window: string = crypto.randomUUID()) {
@@ -77,15 +85,19 @@ export function createUploadMemory(storage?: () => Storage, window: string = cry
       tell();
     },
 
+    /** Who deletes a document that had arrived doesn't miss it. */
+    settle(matterId: MatterId, documents: readonly Marked[]): void {
+      const kept = read(matterId);
+      const lost = stillLost(kept.lost, documents);
+      if (countOf(lost) < countOf(kept.lost)) write(matterId, { ...kept, lost });
+    },
+
     /** The files of earlier windows that are not among the matter's documents, which have to be all of them. */
     cutOff(matterId: MatterId, documents: readonly Marked[]): CutOff[] {
-      const kept = read(matterId);
-      if (Object.keys(kept.lost).length === 0) return [];
-      const there = new Set(documents.flatMap((each) => [markOf(each), markOf({ ...each, contentHash: undefined })]));
-      const lost = without(kept.lost, (mark) => there.has(mark));
-      // Who deletes a document that had arrived doesn't miss it.
-      write(matterId, { ...kept, lost });
-      return Object.entries(lost).map(([folder, marks]) => ({ folder, count: marks.length }));
+      return Object.entries(stillLost(read(matterId).lost, documents)).map(([folder, marks]) => ({
+        folder,
+        count: marks.length,
+      }));
     },
 
     forget(matterId: MatterId): void {

@@ -5,11 +5,11 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { UPLOAD_LIMITS } from "../../../shared/upload-rules";
 import { ContextMenu, LINK, menuPoint, RowMenuItem, useFileDrop } from "../../kit";
 import { useSay } from "../../platform/firm";
-import type { LiteDoc } from "../../platform/lite-docs";
 import { commandKey } from "../../platform/shortcuts";
 import type { HandOver } from ".";
 import { UploadBatchStrip } from "./batch-strip";
 import { UploadConfirmDialog } from "./confirm-dialog";
+import type { CutOff } from "./cut-off";
 import { CutOffNotice } from "./cut-off-notice";
 import { SpokenUploads, UploadRows } from "./upload-rows";
 import { useFileSources } from "./use-file-sources";
@@ -30,8 +30,8 @@ export function UploadDropzone(props: {
   initial?: HandOver;
   /** Nothing is there yet, so that the area leads. */
   isFirst?: boolean;
-  /** All documents of the matter, once they are there: what of an earlier upload is missing among them is told. */
-  documents?: readonly LiteDoc[];
+  /** What never arrived of an earlier upload. */
+  missing?: readonly CutOff[];
   /** What else is told about arriving files, in the same card. */
   children?: ReactNode;
 }) {
@@ -48,7 +48,11 @@ export function UploadDropzone(props: {
       )}
       <SpokenUploads matterId={matterId} />
       <Arrivals>
-        <CutOffNotice matterId={matterId} documents={props.documents} onChoose={(kind) => void sources.choose(kind)} />
+        <CutOffNotice
+          matterId={matterId}
+          missing={props.missing ?? []}
+          onChoose={(kind) => void sources.choose(kind)}
+        />
         <UploadBatchStrip matterId={matterId} />
         <UploadRows matterId={matterId} intake={intake} />
         {props.children}
