@@ -505,6 +505,9 @@ test("what was read and gave no words says why, and a small picture can be descr
   lessons = ["A red bird."];
   const documentId = (await list()).find(({ filename }) => filename === "Logo.png")?._id as Id<"documents">;
   await as("lead").mutation(api.documents.describeImageOnDemand, { documentId });
+  const paper = (await list()).find(({ filename }) => filename === "Blank.pdf")?._id as Id<"documents">;
+  await as("lead").mutation(api.documents.describeImageOnDemand, { documentId: paper });
+  expect(await statusOf("Blank.pdf")).toEqual(["ready", expect.stringContaining("no words")]);
   await settle();
   expect(await statusOf("Logo.png")).toEqual(["ready", undefined]);
   const pages = await as("lead").query(api.documents.getExtractedPages, { documentId });

@@ -553,7 +553,9 @@ export const retryExtraction = mutation({
 export const describeImageOnDemand = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    const { storageKey } = await requireRecord(ctx, "write", documentId);
+    const { storageKey, fileType, status } = await requireRecord(ctx, "write", documentId);
+    // A second press comes while the first is being answered, and another kind of file would lose its text.
+    if (fileType !== "image" || status !== "ready") return;
     const ingestJob = await ctx.scheduler.runAfter(0, internal.describePicture.run, { documentId, storageKey });
     const statusDetail = "Looking at the picture";
     await ctx.db.patch(documentId, { status: "processing", statusDetail, ingestJob, ...touched() });

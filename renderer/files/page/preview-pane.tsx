@@ -3,6 +3,7 @@ import { X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
+import { SMALL_IMAGE, UNDESCRIBABLE_IMAGE } from "../../../shared/being-read";
 import {
   Bones,
   CAPS,
@@ -51,7 +52,7 @@ export function PreviewPane(props: {
   const mayNote = canWrite || (record?.isOwn && (!record.agentNote || record.agentNoteByGuest));
   useFocusBack();
   const stamp = typeStamp(doc, doc.documentClass);
-  const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith("Stored — small image");
+  const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith(SMALL_IMAGE);
   const suggested = !record?.displayTitle && !record?.suggestedTitleDismissed && record?.suggestedTitle;
   return (
     <aside
@@ -140,7 +141,7 @@ export function PreviewPane(props: {
                   labels={["Describe image", "Describing…"]}
                 />
               </SecondaryButton>
-              {doc.statusDetail?.includes("could not") && (
+              {doc.statusDetail === UNDESCRIBABLE_IMAGE && (
                 <span className="mt-1 block text-small text-danger">It could not be described just now.</span>
               )}
             </Fact>
