@@ -6,10 +6,9 @@ import { cleanRelPath } from "../shared/disk-file-names";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
-import { findRecord, forbid, requireRecord, requireUser } from "./access";
+import { findRecord, requireRecord, requireUser } from "./access";
 import { documentsBelow, shelvedAs } from "./lib/documentRecords";
 import { invalid } from "./lib/errors";
-import { sayIn } from "./lib/ownWords";
 import { countInFiles, isInFiles, noteInSets } from "./lib/setMembers";
 import { audit } from "./lib/writeAudit";
 import { evidenceStatus, setKind } from "./schema/documents";
@@ -163,10 +162,7 @@ export const applyFolderMapping = mutation({
     ),
   },
   handler: async (ctx, { matterId, mappings }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
-    const marksWork = mappings.some((mapping) => mapping.action === "firm_work_product");
-    if (marksWork && !(await findRecord(ctx, "write", "projects", matterId)))
-      return forbid("write", await sayIn(ctx, matter.organizationId));
+    await requireRecord(ctx, "write", matterId);
     const { _id: userId } = await requireUser(ctx);
     let room = AT_ONCE;
     for (const { folder, action, setName, setKind: kind = "custom", existingSetId } of mappings) {

@@ -1,6 +1,7 @@
 import { ConvexError } from "convex/values";
 import { expect, test, vi } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { SAY } from "../../../shared/edition-words";
 import { addToLibrary, type LibraryCalls, type LibraryUpload, rowsFor } from "./add-files";
 
 const fileOf = (name: string, size = 10) => {
@@ -24,6 +25,7 @@ async function drop(files: File[], calls: Partial<LibraryCalls> = {}) {
     put: async () => {},
     create,
     wait: async (ms) => void waits.push(ms),
+    say: SAY.firm,
     ...calls,
   };
   await addToLibrary("p1" as Id<"parties">, dropped, all, (id, change) => {

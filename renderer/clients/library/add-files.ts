@@ -7,6 +7,7 @@ import { ConvexError } from "convex/values";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { contentTypeFor } from "../../../shared/content-types";
+import type { Say } from "../../../shared/edition-words";
 import { isJunkName } from "../../../shared/file-names";
 import { intakeVerdictFor, isAvFile, MAX_HASH_BYTES } from "../../../shared/upload-rules";
 import { namesOnFile } from "../../files/uploads/already-in-matter";
@@ -36,6 +37,7 @@ export type LibraryCalls = {
   ) => Promise<unknown>;
   create: (document: Omit<FunctionArgs<typeof backend.documents.createClientDocument>, "partyId">) => Promise<unknown>;
   wait: (ms: number) => Promise<void>;
+  say: Say;
 };
 
 type OnChange = (id: string, change: Partial<LibraryUpload>) => void;
@@ -88,7 +90,7 @@ export async function addToLibrary(
   const work = async () => {
     for (const candidate of next) {
       await upload(candidate, calls, onChange).catch((error: unknown) =>
-        onChange(candidate.id, { status: "error", note: noteFor(error, partyId) }),
+        onChange(candidate.id, { status: "error", note: noteFor(error, partyId, calls.say) }),
       );
     }
   };
@@ -121,11 +123,9 @@ async function store(file: File, calls: LibraryCalls, onProgress: (progress: num
   }
 }
 
-export const NO_RIGHT = "You need write access to one of this client's matters to add documents.";
-
-function noteFor(error: unknown, partyId: Id<"parties">): string {
+function noteFor(error: unknown, partyId: Id<"parties">, say: Say): string {
   if (refusalCode(error) === "FORBIDDEN") {
-    return NO_RIGHT;
+    return say("You need write access to one of this client's matters to add documents.");
   }
   if (isUserFacingBackendError(error)) return error.data.message;
   reportCaught("client-doc-upload", errKind(error), { partyId });

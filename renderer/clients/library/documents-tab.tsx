@@ -28,7 +28,7 @@ import {
 } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { OpenDocument } from "../../platform/open-document";
-import { type LibraryUpload, NO_RIGHT } from "./add-files";
+import type { LibraryUpload } from "./add-files";
 import { DeleteLibraryDocument } from "./delete-document";
 import { useLibraryActions } from "./use-library-actions";
 import { useLibraryUploads } from "./use-library-uploads";
@@ -226,7 +226,6 @@ function ClientUploads({ partyId, clientName, isCompany }: Omit<DocumentsTabProp
 
 function UploadRow({ upload, onDismiss }: { upload: LibraryUpload; onDismiss: (id: string) => void }) {
   const { id, filename, status, progress, note } = upload;
-  const say = useSay();
   const isOver = status === "skipped" || status === "error";
   return (
     <ListRow>
@@ -235,9 +234,7 @@ function UploadRow({ upload, onDismiss }: { upload: LibraryUpload; onDismiss: (i
       </span>
       {isOver ? (
         <>
-          <span className={`max-w-[60%] text-small ${status === "error" ? "text-danger" : "text-muted"}`}>
-            {note === NO_RIGHT ? say(note) : note}
-          </span>
+          <span className={`max-w-[60%] text-small ${status === "error" ? "text-danger" : "text-muted"}`}>{note}</span>
           <button
             type="button"
             aria-label={`Dismiss ${filename}`}

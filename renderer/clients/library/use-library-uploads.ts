@@ -4,10 +4,12 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { noticesFor, sha256HexOfFile, xhrPut } from "../../files/uploads";
 import type { DroppedFiles } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { addToLibrary, type LibraryUpload, rowsFor } from "./add-files";
 
 /** This screen's uploads into a client's library. They go on when the screen is left, unseen. */
 export function useLibraryUploads(partyId: Id<"parties">) {
+  const say = useSay();
   const convex = useConvex();
   const requestUrl = useAction(backend.storage.requestClientUploadUrl);
   const create = useMutation(backend.documents.createClientDocument);
@@ -52,6 +54,7 @@ export function useLibraryUploads(partyId: Id<"parties">) {
         put: xhrPut,
         create: (document) => create({ partyId, ...document }),
         wait: (ms) => new Promise((done) => setTimeout(done, ms)),
+        say,
       },
       (id, change) => setUploads((rows) => rows.map((row) => (row.id === id ? { ...row, ...change } : row))),
     );

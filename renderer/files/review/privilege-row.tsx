@@ -63,9 +63,7 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
               </fieldset>
             </Call>
             {p.proposedProvenance && (
-              <p className="text-small text-muted">
-                proposed at intake — still filed as {filed && say(filed)} until you confirm
-              </p>
+              <p className="text-small text-muted">proposed at intake — still filed as {filed} until you confirm</p>
             )}
           </div>
         )}

@@ -1,4 +1,5 @@
 /** The day in four figures: active matters, deadlines this week, open tasks and drafts. */
+import { useSay } from "../../platform/firm";
 
 type Figures = Record<"activeMatters" | "deadlinesThisWeek" | "overdue" | "openTasks" | "workProduct", number>;
 
@@ -40,5 +41,3 @@ export function StatBar({ figures }: { figures?: Figures }) {
     </dl>
   );
 }
-
-import { useSay } from "../../platform/firm";
