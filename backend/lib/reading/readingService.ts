@@ -109,8 +109,8 @@ export async function buildPaper(request: {
   spec: string;
   title: string;
   targetKey: string;
-  earlierKey?: string;
-  earlierSpec?: string;
+  earlierKey: string;
+  earlierSpec: string;
 }): Promise<BuiltPaper> {
   const { response, answer } = await ask("build-paper", request);
   if (!response.ok) throw new Error(`The service that builds papers answered ${response.status}.`);

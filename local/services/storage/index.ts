@@ -57,7 +57,9 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
   return { ...server, keys, objects };
 }
 
-type WorkRequest = Record<"storageKey" | "targetKey" | "earlierKey" | "password" | "spec" | "title", string> & {
+const TEXTS = ["storageKey", "targetKey", "earlierKey", "earlierSpec", "password", "spec", "title"] as const;
+
+type WorkRequest = Record<(typeof TEXTS)[number], string> & {
   fileType: FileType;
   pages: number[];
   second: number;
@@ -89,12 +91,7 @@ async function readRequest(exchange: Exchange): Promise<WorkRequest> {
   if (!isRecord(body)) throw new HttpError(400, "The request is not an object.");
   const text = (name: string) => (typeof body[name] === "string" ? body[name] : "");
   return {
-    storageKey: text("storageKey"),
-    targetKey: text("targetKey"),
-    earlierKey: text("earlierKey"),
-    password: text("password"),
-    spec: text("spec"),
-    title: text("title"),
+    ...(Object.fromEntries(TEXTS.map((name) => [name, text(name)])) as Record<(typeof TEXTS)[number], string>),
     fileType: text("fileType") as FileType,
     second: typeof body.second === "number" ? body.second : 0,
     pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],

@@ -3,16 +3,24 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { buildPaper } from "../../../backend/lib/reading/readingService";
 import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
 import { currentEditorStructure } from "../../../main/legal/word/editor-structure";
 import { docToPaper, paperToDoc, readPaper } from "../../../shared/editor/paper";
-import { openObjects } from "../storage/objects";
-import { buildPaper } from "./build-paper";
+import { createClock } from "../clock";
+import { type Storage, startStorage } from "../storage";
 
 const folder = mkdtempSync(join(tmpdir(), "paper-"));
-afterAll(() => rmSync(folder, { recursive: true, force: true }));
-const objects = openObjects(join(folder, "objects"));
+let storage: Storage;
+beforeAll(async () => {
+  storage = await startStorage({ data: join(folder, "storage"), clock: createClock() });
+  vi.stubGlobal("tolvoServices", { storage: storage.url });
+});
+afterAll(async () => {
+  await storage.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
 const DOCUMENT = "word/document.xml";
 
 const caption = {
@@ -36,9 +44,9 @@ async function edit(bytes: Uint8Array, change: (text: string) => string) {
   const paper = readPaper(earlierSpec);
   const doc = paper && paperToDoc(paper);
   if (!doc) throw new Error("The editor can't open this paper.");
-  await objects.put("earlier", [bytes], "docx");
+  await storage.objects.put("earlier", [bytes], "docx");
   const spec = change(JSON.stringify(docToPaper(doc, paper)));
-  const answer = await buildPaper(objects, {
+  const answer = await buildPaper({
     spec,
     title: "Motion",
     targetKey: "saved",
@@ -46,13 +54,14 @@ async function edit(bytes: Uint8Array, change: (text: string) => string) {
     earlierSpec,
   });
   expect(answer.refusal).toBe(undefined);
-  const saved = await buffer(objects.read("saved"));
+  const saved = await buffer(storage.objects.read("saved"));
   return { saved, spec, xml: openWordFile(saved)?.text(DOCUMENT) ?? "" };
 }
 
 test("what somebody highlights in Word outlives the edits here, also those of the caption", async () => {
-  await buildPaper(objects, { spec: JSON.stringify(SPEC), title: "Motion", targetKey: "built" });
-  const built = await buffer(objects.read("built"));
+  const earlier = { earlierKey: "", earlierSpec: "" };
+  await buildPaper({ spec: JSON.stringify(SPEC), title: "Motion", targetKey: "built", ...earlier });
+  const built = await buffer(storage.objects.read("built"));
   const as = (xml: string) => withTexts(built, new Map([[DOCUMENT, xml]])) as Uint8Array;
   const original = openWordFile(built)?.text(DOCUMENT) ?? "";
   const marked = original

@@ -20,21 +20,22 @@ import { runScript } from "./programs";
 
 /**
  * `earlierKey`: the file that is changed in place, or whose header and footer the paper keeps. `earlierSpec`: the paper as
- * it was before the edits.
+ * it was before the edits. Either is empty where there is none, never left out: whoever passes the request on would
+ * lose it unseen.
  */
 export type PaperRequest = {
   spec: string;
   title: string;
   targetKey: string;
-  earlierKey?: string;
-  earlierSpec?: string;
+  earlierKey: string;
+  earlierSpec: string;
 };
 
 const BUILDER = join(projectFolder, "resources/skills/docx");
 
 export async function buildPaper(
   objects: Objects,
-  { spec: text, title, targetKey, earlierKey, earlierSpec = "" }: PaperRequest,
+  { spec: text, title, targetKey, earlierKey, earlierSpec }: PaperRequest,
 ): Promise<BuiltPaper> {
   const spec = readPaper(text);
   if (!spec || !targetKey) throw new HttpError(400, "The paper can't be read.");
