@@ -414,7 +414,7 @@ export const createGenerated = mutation({
     if (!sourcePath) return invalid("The file has no path.");
     await requireDraftPath(ctx, matter, sourcePath);
     if (await isRegistered(ctx, paper.storageKey, { matterId: id }))
-      return answerAgain(ctx, paper.storageKey, sourcePath);
+      return answerAgain(ctx, matter, { ...paper, sourcePath });
     const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
     if (ticket.matterId !== id || ticket.purpose !== "generated") return forbid("contribute");
     return receivePaper(ctx, matter, user, { ...paper, sourcePath });

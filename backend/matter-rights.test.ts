@@ -172,7 +172,11 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     const upload = { matterId, ...file, contentType: "text/plain", kind: "generated" as const };
     const storageKey = await as(who).mutation(internal.storage.issueForMatter, upload);
     const paper = { matterId, ...file, fileType: "other" as const, storageKey };
-    return as(who).mutation(api.documents.createGenerated, { ...paper, sourcePath: `Generated Documents/${filename}` });
+    const sent = { ...paper, sourcePath: `Generated Documents/${filename}` };
+    const answer = await as(who).mutation(api.documents.createGenerated, sent);
+    // A computer that the answer hasn't reached sends the same again.
+    expect(await as(who).mutation(api.documents.createGenerated, sent)).toEqual(answer);
+    return answer;
   };
   await send("lead");
   const savedAs = "Terms (stranger’s version).txt";

@@ -58,15 +58,12 @@ export async function receivePaper(
   user: Doc<"users">,
   paper: Paper,
 ): Promise<Received | null> {
-  const there = paper.revision
-    ? await requirePaper(ctx, matter._id, paper.revision.documentId)
-    : await findGenerated(ctx, matter._id, paper.sourcePath);
+  const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findFormer(ctx, matter._id, paper));
   if (!wanted) return savePaper(ctx, matter, user, paper, null);
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
-  const mayChange = async ({ _id }: DocumentRow) => (await findRecord(ctx, "contribute", "documents", _id)) !== null;
-  const isOutsiders = !(await mayChange(wanted));
+  const isOutsiders = !(await mayChange(ctx, wanted));
   const byAgent = isByAgent(paper, await isGuest(ctx, matter));
   if (!isOutsiders && !(await isOutdated(ctx, wanted, paper, byAgent))) {
     if (there) return savePaper(ctx, matter, user, paper, wanted);
@@ -79,7 +76,13 @@ export async function receivePaper(
   const isOwnVersion = async (other: DocumentRow) =>
     base !== undefined && isMadeFrom(other, { ...base, contentUpdatedAt: -base.contentUpdatedAt });
   const by = byAgent ? "Tolvo" : personName(user);
-  const sourcePath = await pathBeside(ctx, matter._id, besides, by, isOutsiders ? mayChange : isOwnVersion);
+  const sourcePath = await pathBeside(
+    ctx,
+    matter._id,
+    besides,
+    by,
+    isOutsiders ? (other) => mayChange(ctx, other) : isOwnVersion,
+  );
   const former = await findGenerated(ctx, matter._id, sourcePath);
   const saved = await savePaper(ctx, matter, user, { ...own, sourcePath }, former);
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
@@ -91,14 +94,26 @@ export async function receivePaper(
 }
 
 /** What `receivePaper` said of this file, for a computer that the answer hasn't reached. */
-export async function answerAgain(ctx: MutationCtx, storageKey: string, sourcePath: string): Promise<Received> {
+export async function answerAgain(ctx: MutationCtx, matter: Doc<"projects">, sent: Paper): Promise<Received> {
+  const { storageKey, sourcePath } = sent;
   const paper = await findByKey(ctx, storageKey);
   // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
   if (paper?.storageKey !== storageKey) return { contentUpdatedAt: 0 };
+  const wanted = (await findThere(ctx, matter._id, sent)) ?? (await findFormer(ctx, matter._id, sent));
+  if (wanted && !(await mayChange(ctx, wanted))) {
+    return { contentUpdatedAt: 0, savedAs: baseName(paper.sourcePath ?? paper.filename) };
+  }
   const contentUpdatedAt = contentTimeOf(paper);
   if (paper.sourcePath === sourcePath) return { contentUpdatedAt };
   return paper.besides ? { contentUpdatedAt: -contentUpdatedAt } : { contentUpdatedAt, renamedTo: paper.sourcePath };
 }
+
+const mayChange = async (ctx: MutationCtx, { _id }: DocumentRow): Promise<boolean> =>
+  (await findRecord(ctx, "contribute", "documents", _id)) !== null;
+
+/** The paper that the sender means. */
+const findThere = (ctx: MutationCtx, matterId: Id<"projects">, { revision, sourcePath }: Paper) =>
+  revision ? requirePaper(ctx, matterId, revision.documentId) : findGenerated(ctx, matterId, sourcePath);
 
 /** The paper that had this name before, if the text comes from it. */
 async function findFormer(ctx: MutationCtx, matterId: Id<"projects">, { base, sourcePath }: Paper) {
