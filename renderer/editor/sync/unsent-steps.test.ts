@@ -31,6 +31,19 @@ function keep(editor: string, words: string): void {
   kept.set(`tolvo-law.draft-steps.draft.me.${editor}`, JSON.stringify(pending));
 }
 
+test("a damaged entry keeps no draft shut, and stays", async () => {
+  kept.set("tolvo-law.draft-steps.draft.me.0", '{"version":0,"steps":["{');
+  keep("1", "Whole");
+  const transport: DraftTransport = {
+    getSnapshot: async () => ({ version: 0, content: JSON.stringify(doc) }),
+    getSteps: async () => ({ steps: [], clientIds: [] }),
+    submitSteps: async () => ({ ok: true, version: 1 }),
+  };
+  expect(await sendForgottenSteps("draft", "me", transport, texts)).toEqual([]);
+  expect([...kept.keys()]).toEqual(["tolvo-law.draft-steps.draft.me.0"]);
+  kept.clear();
+});
+
 test("words that can't be sent stay on disk, and those that don't fit are shown", async () => {
   keep("1", "First");
   keep("2", "Second");

@@ -43,7 +43,8 @@ export async function sendForgottenSteps(
       // Another window may have sent them meanwhile.
       const text = lock ? (await readKept(texts, key)).get(key) : undefined;
       if (!text) return;
-      const kept: PendingSteps = JSON.parse(text);
+      const kept = parseKept(text);
+      if (!kept) return;
       const drop = () => void texts.keep(key, undefined).catch(reportOnly("live-draft-unsent"));
       try {
         if (await resend(kept, transport)) drop();
@@ -57,6 +58,18 @@ export async function sendForgottenSteps(
     });
   }
   return stranded;
+}
+
+/** A damaged entry stays for whoever can still read it, and the draft opens without it. */
+function parseKept(text: string): PendingSteps | undefined {
+  try {
+    const kept: PendingSteps = JSON.parse(text);
+    for (const step of kept.steps) JSON.parse(step);
+    return kept;
+  } catch (error) {
+    reportCaught("live-draft-unsent", errName(error));
+    return undefined;
+  }
 }
 
 /** The words of a step: text of the paper, or a value of a court block. */
