@@ -264,6 +264,31 @@ paper.save("Generated Documents/Set.docx")`;
   );
 });
 
+test("words that stand twice in a paragraph are one place to add below, or to take away", async () => {
+  const make = `import docx
+paper = docx.Document()
+for text in ("Fee and fee", "Rent", "The fee", "Cost, cost"): paper.add_paragraph(text)
+paper.save("Generated Documents/Twice.docx")`;
+  expect(await run("python3", ["-c", make])).toBe("");
+  const path = "Generated Documents/Twice.docx";
+  const changes = [
+    { find: "ee", add_below: ["New"], all: true },
+    { find: "ost", remove_paragraph: true },
+  ];
+  writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify(changes));
+  expect(await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path])).toMatch(
+    /^Wrote/,
+  );
+  const xml = readZipEntry(readFileSync(join(root, path)), "word/document.xml")?.toString() ?? "";
+  expect([...xml.matchAll(/<w:t[^>]*>([^<]*)/g)].map(([, text]) => text)).toEqual([
+    "Fee and fee",
+    "New",
+    "Rent",
+    "The fee",
+    "New",
+  ]);
+});
+
 test("words in a text box, which a file holds twice, are changed in both places, and no field loses its half", async () => {
   const make = `import docx
 from docx.oxml import parse_xml

@@ -10,6 +10,7 @@ import io
 import re
 import zipfile
 from html import unescape
+from itertools import islice
 from xml.sax.saxutils import escape
 
 from page import SpecError, run_program
@@ -109,14 +110,16 @@ def read_parts(texts):
     return {name: read_paragraphs(xml) for name, xml in texts.items()}
 
 
-def find_words(parts, words):
+def find_words(parts, change):
     """Where they stand: (part, paragraph, place in its text)."""
-    wanted = words.translate(ALIKE)
+    wanted = change["find"].translate(ALIKE)
+    # What becomes of a whole paragraph happens once, however often the words stand in it.
+    most = None if "replace" in change else 1
     return [
         (name, paragraph, match.start())
         for name, paragraphs in parts.items()
         for paragraph in paragraphs
-        for match in re.finditer(re.escape(wanted), paragraph.text.translate(ALIKE))
+        for match in islice(re.finditer(re.escape(wanted), paragraph.text.translate(ALIKE)), most)
     ]
 
 
@@ -195,7 +198,7 @@ def change_file(data, changes):
     texts = {info.filename: content.decode("utf-8") for info, content in files if PARTS.fullmatch(info.filename)}
     for change in changes:
         check(change)
-        places = find_words(read_parts(texts), change["find"])
+        places = find_words(read_parts(texts), change)
         if not places:
             raise SpecError(f"Nothing was written: “{change['find']}” stands in no paragraph. Read the paper again.")
         shown = [paragraph for _, paragraph, _ in places if not paragraph.is_twin] or [places[0][1]]
@@ -207,7 +210,7 @@ def change_file(data, changes):
             )
         # From the end, so that those before it are found again.
         for number in reversed(range(len(places))):
-            name, paragraph, at = find_words(read_parts(texts), change["find"])[number]
+            name, paragraph, at = find_words(read_parts(texts), change)[number]
             texts[name] = apply(texts[name], edits_for(texts[name], change, paragraph, at))
     buffer = io.BytesIO()
     with zipfile.ZipFile(buffer, "w") as archive:
