@@ -1,5 +1,5 @@
 /** The body of a Word file as blocks of the editor, each with the place in the XML that it stands for. */
-import { readParagraph, type WordParagraph } from "../word/paragraphs";
+import { isOn, readParagraph, type WordParagraph } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";
 import type { ParagraphLook } from "./word-look";
@@ -102,7 +102,7 @@ export function readBody(
         if (!SILENT.has(element.name) && element.name !== "w:t") result.problems.add(UNKNOWN);
         continue;
       }
-      if (run && childOf(childOf(run, "w:rPr"), "w:vanish")) result.problems.add("It has hidden text.");
+      if (isOn(xml, childOf(childOf(run, "w:rPr"), "w:vanish"))) result.problems.add("It has hidden text.");
       if (element.name === "w:t") result.taken += text.length;
       if (text === "\n") content.push({ type: "hardBreak" });
       else addWords(content, text, words(run, look));
@@ -156,9 +156,7 @@ function closeRanks(lines: readonly WordLine[], xml: string, styles: WordStyles)
   const isClose = ({ node, paragraph }: WordLine) => {
     const own = childOf(childOf(paragraph.element, "w:pPr"), "w:contextualSpacing");
     const { style = "" } = lookOf(node);
-    return own
-      ? attributeOf(xml, own, "w:val") !== "0"
-      : styles.first(style, "w:pPr", "w:contextualSpacing", () => true);
+    return own ? isOn(xml, own) : styles.first(style, "w:pPr", "w:contextualSpacing", isOn);
   };
   lines.forEach((line, index) => {
     const follower = lines[index + 1];

@@ -1,4 +1,5 @@
 /** What the styles of a Word file say about the paragraphs that are set in them. */
+import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, decodeXmlText, descendantsOf, parseXml, type XmlElement } from "../xml";
 
 export type WordStyles = {
@@ -119,7 +120,7 @@ export function readStyles(xml: string, themeXml = ""): WordStyles {
       const names = [styleId, ...ancestry(styleId).map((style) => valOf(style, "w:name") ?? "")];
       const level = names.map((name) => /^(?:Tolvo )?heading ?([1-6])$/i.exec(name)?.[1]).find(Boolean);
       // "Heading 2 Numbered" is one as well, while "Heading 2 Text" stands below it: only a heading keeps to the next.
-      const keepsToNext = (this.valueOf(styleId, "w:pPr", "w:keepNext") ?? "0") !== "0";
+      const keepsToNext = this.first(styleId, "w:pPr", "w:keepNext", isOn);
       const own = keepsToNext && names.map((name) => /^heading ?([1-6])\b/i.exec(name)?.[1]).find(Boolean);
       return level || own ? Number(level || own) : undefined;
     },

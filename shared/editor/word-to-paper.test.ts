@@ -209,6 +209,7 @@ const cellOf = (content: string) => `<w:tc>${content}</w:tc>`;
 test.each([
   `<w:p><w:customXml w:element="a">${run}</w:customXml></w:p>`,
   `<w:customXml w:element="a"><w:p>${run}</w:p></w:customXml>`,
+  `<w:p><w:r><w:rPr><w:vanish w:val="0"/></w:rPr><w:t>lost</w:t></w:r></w:p>`,
   `<w:p><w:bdo w:val="ltr">${run}</w:bdo><w:dir w:val="ltr"/></w:p>`,
   `<w:p><w:hyperlink><w:smartTag><w:fldSimple w:instr="DATE">${run}</w:fldSimple></w:smartTag></w:hyperlink></w:p>`,
   `<w:tbl><w:sdt><w:sdtContent><w:tr>${cellOf(`<w:p>${run}</w:p>`)}</w:tr></w:sdtContent></w:sdt></w:tbl>`,

@@ -90,7 +90,7 @@ function carryWords(before: Text, after: Text, theirs: Text): Letter[] {
     added.set(last, [...(added.get(last) ?? []), { text: after.text.charAt(at), marks }]);
   });
   const letters = [...(added.get(-1) ?? [])];
-  [...theirs.text].forEach((text, at) => {
+  theirs.text.split("").forEach((text, at) => {
     const place = origins[at] ?? -1;
     const heir = heirs.get(place);
     const marks = theirs.marks[at] ?? [];

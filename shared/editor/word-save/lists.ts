@@ -1,5 +1,5 @@
 /** Lists that somebody made in the editor become lists of the Word file: in the form of those it has, or in a new one. */
-import { childOf, escapeXml, parseXml, type XmlElement } from "../../xml";
+import { attributeOf, childOf, escapeXml, parseXml, type XmlElement } from "../../xml";
 import { applyEdits, insert } from "../../xml-edits";
 import { NUMBERING, type PartText } from "../word-file";
 import type { ParagraphLook } from "../word-look";
@@ -41,16 +41,15 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
   }
 
   /** It counts by itself, from its own beginning. */
-  function addList({ isBullet, start }: Listed, form: string | undefined): string {
-    return addNum(form ?? addForm(ownLevels(isBullet)), isBullet ? [] : [[0, start]]);
+  function addList({ isBullet, level, start }: Listed, form: string | undefined): string {
+    return addNum(form ?? addForm(ownLevels(isBullet)), isBullet ? [] : [[level, start]]);
   }
 
   const named = (name: string): XmlElement[] =>
     childOf(parseXml(xml), "w:numbering")?.children.filter((child) => child.name === name) ?? [];
   const nextId = (name: string): string => {
-    const idOf = (element: XmlElement) =>
-      Number(/w:(?:abstractNumId|numId)="(\d+)"/.exec(xml.slice(element.start, element.contentStart))?.[1]);
-    return String(Math.max(0, ...named(name).map(idOf)) + 1);
+    const ids = named(name).map((element) => Number(attributeOf(xml, element, `${name}Id`)));
+    return String(Math.max(0, ...ids.filter(Number.isFinite)) + 1);
   };
   const endOfLists = () => childOf(parseXml(xml), "w:numbering")?.contentEnd ?? xml.length;
 

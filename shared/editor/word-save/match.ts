@@ -37,8 +37,15 @@ export function matchLetters(before: string, after: string): Int32Array {
     }
     [place, target] = [to, end];
   }
+  for (const { index } of after.matchAll(TWO_UNITS)) {
+    const isWhole = places[index] !== -1 && places[index + 1] === Number(places[index]) + 1;
+    if (!isWhole) places.fill(-1, index, index + 2);
+  }
   return places;
 }
+
+/** Two emoji often share a half, which says nothing alone. */
+const TWO_UNITS = /[\ud800-\udbff][\udc00-\udfff]/g;
 
 /** Fewer letters are found in any two words. */
 const LEAST_COMMON = 4;

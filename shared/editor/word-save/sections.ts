@@ -16,10 +16,14 @@ export function placeSections(xml: string, items: readonly Item[], moved: Readon
   const isEnd = (node: Node | undefined) => node?.attrs.look?.endsSection === true;
   const isFree = (node: Node) => node.isTextblock && !ends.inside.has(node);
   const open = new Map<number, { old: Node; text: string }>();
-  items.forEach(({ old }, index) => {
+  items.forEach(({ old, now }, index) => {
     if (!old || !isLine(old.block)) return;
     const section = childOf(childOf(old.block.paragraph.element, "w:pPr"), "w:sectPr");
-    if (section) open.set(index, { old: old.node, text: xml.slice(section.start, section.end) });
+    if (!section) return;
+    const text = xml.slice(section.start, section.end);
+    // A paragraph that nobody has touched keeps its bytes, and the section's end is among them.
+    if (now?.eq(old.node)) ends.inside.set(now, text);
+    else open.set(index, { old: old.node, text });
   });
   const place = (index: number, end: Node | undefined) => {
     const section = open.get(index);

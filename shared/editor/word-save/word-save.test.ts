@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import { paperSchema } from "../schema";
 import type { EditorNode } from "../to-sections";
 import { readWordFile, shownBlocks } from "../word-file";
-import { saveInWord } from ".";
+import { saveEdits, saveInWord } from ".";
 
 const NS = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
 const form = (id: number, format: string, text: string) =>
@@ -57,6 +57,7 @@ const ITEM = '<w:tabs><w:tab w:val="left" w:pos="99"/></w:tabs>'.replace(
   '<w:numPr><w:ilvl w:val="0"/><w:numId w:val="7"/></w:numPr><w:tabs>',
 );
 const section = '<w:sectPr><w:pgSz w:w="1"/></w:sectPr>';
+const COLUMNS_END = '<w:sectPr><w:type w:val="continuous"/><w:cols w:num="2"/></w:sectPr>';
 const around = (content: string) =>
   `<w:p w14:paraId="1">${run("Before")}</w:p><w:unknown/>${content}${p(run("Behind"))}`;
 
@@ -97,6 +98,21 @@ test.each<[string, string, (change: Transform) => unknown, string]>([
     p(bookmark(run("One two")), `<w:keepNext/>${section}`),
     (change) => change.split(at(change, "two")),
     `${p(`<w:bookmarkStart w:id="1" w:name="a"/>${run("One ")}`, "<w:keepNext/>")}${p(`${run("two")}<w:bookmarkEnd w:id="1"/>`, `<w:keepNext/>${section}`)}`,
+  ],
+  [
+    "columns end once, also where somebody writes on behind them",
+    p(run("One"), COLUMNS_END) + p(run("Two"), COLUMNS_END),
+    (change) => {
+      const [block, position] = blockOf(change, "One");
+      change.insert(position + block.nodeSize, paperSchema.node("paragraph", null, text("new")));
+    },
+    `${p(run("One"), COLUMNS_END)}<w:p><w:r><w:t xml:space="preserve">new</w:t></w:r></w:p>${p(run("Two"), COLUMNS_END)}`,
+  ],
+  [
+    "one emoji in the place of another stays whole, though half of it is the same",
+    p(`${run("Yes ")}${run("🗑", '<w:rFonts w:eastAsia="Emoji"/>')}`),
+    (change) => change.replaceWith(at(change, "🗑"), at(change, "🗑", true), text("🧑")),
+    p(run("Yes 🧑")),
   ],
   [
     "both parts of a blacked-out paragraph stay black",
@@ -277,6 +293,28 @@ test("numbered clauses of another paper keep their numbers, whose levels each of
     ].map(([level, list]) => `<w:numPr><w:ilvl w:val="${level}"/><w:numId w:val="${list}"/></w:numPr>`),
   );
   expect(others).toEqual([expect.stringMatching(/"ARTICLE %1"[\s\S]*"%1\.%2"[\s\S]*<w:num w:numId="8">/)]);
+});
+
+test("a list inside of another one begins with its own number", () => {
+  const { others } = save(p(run("One")) + p(run("Two")), (change) => {
+    const [one, two] = change.doc.children.map((block) => block) as [Node, Node];
+    const inner = paperSchema.node("orderedList", { start: 3 }, paperSchema.node("listItem", null, two));
+    const outer = paperSchema.node("orderedList", null, paperSchema.node("listItem", null, [one, inner]));
+    change.replaceWith(0, change.doc.content.size, outer);
+  });
+  expect(others[0]?.match(/<w:lvlOverride.*?<\/w:lvlOverride>/g)).toEqual(
+    [
+      [0, 1],
+      [1, 3],
+    ].map(([level, start]) => `<w:lvlOverride w:ilvl="${level}"><w:startOverride w:val="${start}"/></w:lvlOverride>`),
+  );
+});
+
+test("what was typed here arrives behind an emoji that somebody has put in in Word", () => {
+  const parted = (words: string) => (name: string) =>
+    name === "word/document.xml" ? `<w:document ${NS}><w:body>${p(run(words))}</w:body></w:document>` : parts[name];
+  const saved = saveEdits(parted("We agree."), parted("We agree at last."), parted("😀 We agree."));
+  expect(saved.ok && saved.changed.get("word/document.xml")).toContain("😀 We agree at last.");
 });
 
 test("a file that can't say what was written is left as it is", () => {

@@ -3,7 +3,8 @@
  * look beside them. Fields, bookmarks and whatever else stands among the words stay once and whole.
  */
 import type { WordParagraph, WordPiece } from "../../word/paragraphs";
-import { attributeOf, childOf, contentOf, decodeXmlText, escapeXml, type XmlElement } from "../../xml";
+import { textXml } from "../../word/splice-words";
+import { attributeOf, childOf, contentOf, decodeXmlText, type XmlElement } from "../../xml";
 import type { EditorNode } from "../to-sections";
 import { matchLetters } from "./match";
 import { restyle } from "./run-look";
@@ -230,7 +231,7 @@ function wordsXml(xml: string, words: readonly Entry[]): string {
       const isWhole =
         piece?.text.length === text.length && text.every((word, at) => word.piece === piece && word.offset === at);
       if (piece && isWhole) return xml.slice(piece.element.start, piece.element.end);
-      return `<w:t xml:space="preserve">${escapeXml(text.map((word) => word.text).join(""))}</w:t>`;
+      return textXml(text.map((word) => word.text).join(""));
     })
     .join("");
 }
