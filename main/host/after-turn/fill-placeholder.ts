@@ -2,22 +2,20 @@
  * The one way by which an authority that was found after a turn comes into a paper: the host checks it and writes it in
  * the place of its placeholder, there and in the build file, from which the next revision is made.
  */
-import { readFile, stat } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
-import { TOLVO_BUILD_DIR } from "../../../shared/workspace-paths";
 import { expectedToolFailure } from "../../agent/failure-marks";
 import { buildTool } from "../../agent/tool";
 import { type Fragment, type Replacement, replaceInWordFile } from "../../legal/word/replace-words";
-import { listFilesRel } from "../../workspace/files-on-disk";
 import { writeFileInRoot } from "../../workspace/safe-paths";
 import type { AuthorityCheck } from "./authority-check";
+import { carryIntoBuildFiles, type FilledPlace } from "./carry-into-build-files";
 
 export type Filled = { placeholder: string; citation: string };
 
 const PROMPT = `Put a verified authority in the place of one placeholder of the deliverable. This is the only way to change it. The host verifies the citation, looks for your words in the authority's own text, and has a reviewer decide whether they bear out the sentence; when one of these fails, the placeholder stays and you are told why.`;
 
-const MAX_BUILD_FILE_BYTES = 4 * 1024 ** 2;
 const PLACEHOLDER = /^\[(?:authority needed|cite|citation)\b/i;
 
 export const createFillPlaceholderTool = ({
@@ -62,7 +60,7 @@ export const createFillPlaceholderTool = ({
       yield { type: "citations", stage: "verifying" };
       const find = placeholderFinder(placeholder);
       const bytes = await readFile(join(root, path));
-      const found: { paragraph: string; placeholder: string; written: string }[] = [];
+      const found: FilledPlace[] = [];
       const news = replaceIn(path, bytes, (paragraph) => {
         const range = find(paragraph);
         if (!range) return undefined;
@@ -84,7 +82,7 @@ export const createFillPlaceholderTool = ({
       }
       try {
         await writeFileInRoot(root, path, news);
-        await carryIntoBuildFiles(root, place.placeholder, place.written);
+        await carryIntoBuildFiles(root, path, place);
       } finally {
         await end();
       }
@@ -128,23 +126,4 @@ function replaceIn(path: string, bytes: Buffer, find: (text: string) => Replacem
     return Buffer.from(lines.join("\n"));
   }
   return undefined;
-}
-
-/** Built again from an older build file, the paper would lose the authority, or its builder take it for somebody's edit. */
-async function carryIntoBuildFiles(root: string, placeholder: string, written: string): Promise<void> {
-  const asWritten = new RegExp(
-    Array.from(placeholder, (letter) => {
-      if (/["“”]/.test(letter)) return '(?:\\\\"|["“”])';
-      if (/['‘’]/.test(letter)) return "['‘’]";
-      return /\s/.test(letter) ? "\\s+" : letter.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&");
-    }).join(""),
-  );
-  for (const name of listFilesRel(join(root, TOLVO_BUILD_DIR), () => undefined)) {
-    const path = `${TOLVO_BUILD_DIR}/${name}`;
-    if (!/\.(?:json|py|md|txt)$/i.test(name) || (await stat(join(root, path))).size > MAX_BUILD_FILE_BYTES) continue;
-    const text = await readFile(join(root, path), "utf8");
-    const news = name.startsWith("as-built/") ? written.replaceAll("*", "") : written;
-    const changed = text.replace(asWritten, () => (/\.json$/i.test(name) ? JSON.stringify(news).slice(1, -1) : news));
-    if (changed !== text) await writeFileInRoot(root, path, changed);
-  }
 }

@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { errorCode } from "../../../shared/reports";
 import { decodeXmlText, nextTag } from "../../../shared/xml";
 import { reportCaught } from "../../shell/report";
-import { openWordFile, type WordParts } from "./docx-parts";
+import { openWordFile, type WordParts, withTexts } from "./docx-parts";
 
 export const DOCUMENT = "word/document.xml";
 const STRUCTURE_PART = "customXml/tolvoStructure.xml";
@@ -31,6 +31,13 @@ export function withRepairs(bytes: Uint8Array, texts: ReadonlyMap<string, string
   const document = texts.get(DOCUMENT);
   if (!payload?.body || document === undefined || isChangedInWord(bytes)) return new Map(texts);
   return new Map([...texts, structurePart({ ...payload, body: sha256(document) })]);
+}
+
+/** The same for a repair that has already written the whole file anew. */
+export function asRepaired(before: Uint8Array, after: Uint8Array): Uint8Array {
+  const document = openWordFile(after)?.text(DOCUMENT);
+  if (document === undefined) return after;
+  return withTexts(after, withRepairs(before, new Map([[DOCUMENT, document]]))) ?? after;
 }
 
 /** The model of a newly built paper, for a file that has its words, and beside them what somebody changed in Word. */

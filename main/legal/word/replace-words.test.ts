@@ -1,5 +1,7 @@
+import { createHash } from "node:crypto";
 import { expect, test } from "vitest";
-import { openWordFile } from "./docx-parts";
+import { asRepaired, isChangedInWord } from "./built-paper";
+import { openWordFile, withTexts } from "./docx-parts";
 import { docxParagraphs } from "./docx-text";
 import { replaceInWordFile } from "./replace-words";
 import { documentXml, makeDocx } from "./testing";
@@ -24,6 +26,20 @@ test.each([
   expect(docxParagraphs(news ?? Buffer.from(""))).toEqual(["First.", "So held in Roe v. Doe, 1 So. 2d 3 & since."]);
   const xml = openWordFile(news ?? Buffer.from(""))?.text("word/document.xml") ?? "";
   expect(xml).toContain('<w:rPr><w:b/><w:i/></w:rPr><w:t xml:space="preserve">Roe v. Doe</w:t>');
+});
+
+test("a built paper doesn't pass for one that somebody has set in Word", () => {
+  const document = documentXml(`<w:p>${run("So held in [cite].")}</w:p>`);
+  const payload = { v: 1, body: createHash("sha256").update(document).digest("hex") };
+  const built = makeDocx({
+    "word/document.xml": document,
+    "customXml/tolvoStructure.xml": `<tolvoStructure>${Buffer.from(JSON.stringify(payload)).toString("base64")}</tolvoStructure>`,
+  });
+  const filled = replaceInWordFile(built, find) ?? built;
+  expect(docxParagraphs(filled)).toEqual(["So held in Roe v. Doe, 1 So. 2d 3."]);
+  expect(isChangedInWord(filled)).toBe(false);
+  const plain = withTexts(built, new Map([["word/document.xml", document.replace("[cite]", "them")]])) ?? built;
+  expect([plain, asRepaired(built, plain)].map(isChangedInWord)).toEqual([true, false]);
 });
 
 test("a file without these words is left alone", () => {

@@ -3,6 +3,7 @@ import { AS_PRINTED, piecesOf, readParagraphs } from "../../../shared/word/parag
 import { spliceWords, textXml } from "../../../shared/word/splice-words";
 import { childOf, contentOf, type XmlElement } from "../../../shared/xml";
 import { applyEdits } from "../../../shared/xml-edits";
+import { withRepairs } from "./built-paper";
 import { openWordFile, withTexts } from "./docx-parts";
 
 /** A part of the new words. */
@@ -32,7 +33,7 @@ export function replaceInWordFile(
       if (!found) continue;
       const write = (run: XmlElement) => found.news.map((part) => fragmentXml(xml, run, part)).join("");
       const edits = spliceWords(pieces, [{ ...found, write }]);
-      return withTexts(bytes, new Map([[name, applyEdits(xml, edits)]]));
+      return withTexts(bytes, withRepairs(bytes, new Map([[name, applyEdits(xml, edits)]])));
     }
   }
   return undefined;

@@ -6,6 +6,7 @@ import { readFile, stat } from "node:fs/promises";
 import { withoutOutsideLinks } from "../../../shared/outside-links";
 import { errName, type ReportCaught } from "../../../shared/reports";
 import { replaceFile } from "../../files/replace-file";
+import { asRepaired } from "../../legal/word/built-paper";
 import { hashBytes } from "../file-hash";
 import type { TurnProvenance } from "../turns/written-by-chat";
 import type { HostWrites } from "./host-writes";
@@ -25,12 +26,13 @@ export async function removeOutsideLinks(
   try {
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
-    const safe = withoutOutsideLinks((await readFile(absPath)).slice().buffer);
+    const found = await readFile(absPath);
+    const safe = withoutOutsideLinks(found.slice().buffer);
     if ("refused" in safe || safe.dropped === 0) return false;
     const now = await stat(absPath);
     // Still being written: it is looked at again when that is done.
     if (now.size !== before.size || now.mtimeMs !== before.mtimeMs) return false;
-    const bytes = new Uint8Array(safe.bytes);
+    const bytes = asRepaired(found, new Uint8Array(safe.bytes));
     beforeWriting?.(hashBytes(bytes));
     await replaceFile(absPath, bytes);
     reportCaught("workproduct-outside-links", "taken-out", { ...ids, count: String(safe.dropped) });
