@@ -2,7 +2,8 @@
  * Whether an authority may take a placeholder's place: it has to exist, its own words have to be read, and they have to
  * bear out what the paper says there.
  */
-import { needleMatches } from "../../../shared/legal/holds-quotation";
+import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/holds-quotation";
+import { corpusPlaceOf } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { verifyCitationsInText } from "../../../shared/legal/verifier/verify";
 import { completeOnce } from "../../agent/complete-once";
@@ -30,14 +31,11 @@ export const createAuthorityCheck =
   ({
     citations,
     readOpinion,
-    sectionsRead,
     judge,
     stop,
   }: {
     citations: CitationToolDeps;
     readOpinion: OpinionDeps["readOpinion"];
-    /** The texts of statutes and rules that this run has looked up. */
-    sectionsRead: () => readonly string[];
     judge: () => ModelHandle;
     stop: AbortSignal;
   }): AuthorityCheck =>
@@ -48,15 +46,18 @@ export const createAuthorityCheck =
     const doubtful = verdicts.find((each) => !isCertain(each));
     if (doubtful) return `${doubtful.raw} is not verified${doubtful.detail ? `: ${doubtful.detail}` : "."}`;
 
-    if (verdict.kind === "case") {
-      const { clusterId } = verdict;
-      const which = clusterId === undefined ? { citation: verdict.raw } : { clusterId };
-      const { text } = await readOpinion({ ...which, focus: support.slice(0, MAX_FOCUS_CHARS) });
-      if (!text) return "The opinion can't be read, so nobody knows what it says.";
-      if (!needleMatches(text, support)) return "These words don't stand in the opinion.";
-    } else if (!sectionsRead().some((text) => needleMatches(text, support))) {
-      return "These words stand in no section that you have looked up with lookupStatute.";
-    }
+    const isOther = ({ clusterId }: CitationVerdict) => clusterId === undefined || clusterId !== verdict.clusterId;
+    if (verdicts.slice(1).some(isOther)) return "Only one authority can be checked for a place. Name the best.";
+
+    const text =
+      verdict.kind === "case"
+        ? await readCase(verdict, support, readOpinion)
+        : await readSection(verdict, citations.transport);
+    if (!text) return `The text of ${verdict.raw} can't be read, so nobody knows what it says.`;
+    const [source, words] = [text, support].map(normalizeForQuoteMatch) as [string, string];
+    if (!needleMatches(source, words)) return `These words don't stand in ${verdict.raw}.`;
+    const lost = lostNegation(source, words);
+    if (lost) return `These words leave out what changes their meaning: “…${lost}…”.`;
 
     const prompt = [
       `Paragraph: ${paragraph}`,
@@ -72,3 +73,24 @@ export const createAuthorityCheck =
 
 const isCertain = ({ verdict, caseNameMismatch, nameUnconfirmed }: CitationVerdict) =>
   verdict === "verified" && !caseNameMismatch && !nameUnconfirmed;
+
+async function readCase(
+  { raw, clusterId }: CitationVerdict,
+  support: string,
+  readOpinion: OpinionDeps["readOpinion"],
+): Promise<string | null | undefined> {
+  const which = clusterId === undefined ? { citation: raw } : { clusterId };
+  return (await readOpinion({ ...which, focus: support.slice(0, MAX_FOCUS_CHARS) })).text;
+}
+
+/** Of the section that is cited: another one of the same act may say the opposite. */
+async function readSection(
+  { kind, ...verdict }: CitationVerdict,
+  { probe }: CitationToolDeps["transport"],
+): Promise<string | undefined> {
+  const place = kind === "other" ? undefined : corpusPlaceOf({ kind, ...verdict });
+  if (!place) return undefined;
+  const answer = await probe("statutes-lookup", [place.jurisdiction, place.corpus, place.key].join(":"));
+  if ("error" in answer || answer.status !== 200) return undefined;
+  return (JSON.parse(answer.body) as { result?: { bodyText?: string } } | null)?.result?.bodyText;
+}

@@ -79,7 +79,8 @@ async function coverFile(
   const items = applicableItems(sections, { title: paper.title, text: document });
   if (items.length === 0) return;
   const { missing, review } = runAutoChecks(items, { text: document, filing: paper.filing });
-  const gaps = [...missing, ...(review.length > 0 ? await judge(review, relativePath, document, turn, services) : [])];
+  const judged = review.length > 0 ? await judge(review, relativePath, document, turn, services) : [];
+  const gaps = [...missing, ...(judged ?? [])];
 
   const line = JSON.stringify({
     at: new Date().toISOString(),
@@ -90,7 +91,7 @@ async function coverFile(
   });
   await appendAudit(root, "coverage-passes.jsonl", line).catch((error) => reportError("coverage-audit", error));
   console.log(`[coverage] ${line}`);
-  const news = toldGaps.findNews(`${matterId}:${relativePath}`, gaps, items);
+  const { news, noteTold } = toldGaps.findNews(`${matterId}:${relativePath}`, gaps, items, judged ? [] : review);
   if (news.length === 0 || turn.stop.aborted) return;
   try {
     await asUser((client) =>
@@ -101,20 +102,21 @@ async function coverFile(
         anchorMs,
       }),
     );
+    noteTold();
   } catch (error) {
     console.warn("[coverage] gap note failed (audit stands):", error);
     reportError("coverage-gap-note", error);
   }
 }
 
-/** The gaps that a model finds; none when it could not judge. */
+/** The gaps that a model finds; nothing when it could not judge. */
 async function judge(
   items: readonly string[],
   path: string,
   document: string,
   { matterId, effort, reviewExclude, stop }: ReviewedTurn,
   { matterRoot, models, reportCaught, reportError }: PassServices,
-): Promise<string[]> {
+): Promise<string[] | undefined> {
   try {
     const { answer, ended, errors } = await runHeadless({
       root: matterRoot(matterId),
@@ -136,18 +138,18 @@ async function judge(
       ].join("\n"),
     });
     if (ended === "timed-out") console.warn(`[coverage] ${path}: judgment pass stopped at its time budget`);
-    if (ended) return [];
+    if (ended) return undefined;
     const [error] = errors;
     if (error !== undefined) {
       console.warn(`[coverage] judgment pass failed for ${path}: ${error}`);
       reportCaught("coverage-judgment", `model:${classifyTurnError(error)}`);
-      return [];
+      return undefined;
     }
     return gapsIn(answer);
   } catch (error) {
     console.warn(`[coverage] judgment pass failed for ${path}:`, error);
     reportError("coverage-judgment", error);
-    return [];
+    return undefined;
   }
 }
 

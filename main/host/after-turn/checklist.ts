@@ -88,12 +88,23 @@ export function logicalLines(text: string): string[] {
 export function createToldGaps() {
   const toldOf = new Map<string, ReadonlySet<string>>();
   return {
-    findNews(paper: string, gaps: readonly string[], items: readonly ChecklistItem[]): string[] {
+    /** `noteTold` is for when the user can read them. `unjudged` are items of which nobody knows whether they are closed. */
+    findNews(
+      paper: string,
+      gaps: readonly string[],
+      items: readonly ChecklistItem[],
+      unjudged: readonly string[] = [],
+    ): { news: string[]; noteTold: () => void } {
       // The reviewing model gives its reasons in other words each time.
       const keyOf = (gap: string) => items.find(({ text }) => gap.startsWith(text))?.text ?? gap;
-      const told = toldOf.get(paper);
-      toldOf.set(paper, new Set(gaps.map(keyOf)));
-      return gaps.filter((gap) => !told?.has(keyOf(gap)));
+      const told = toldOf.get(paper) ?? new Set();
+      const open = new Set([...gaps.map(keyOf), ...unjudged]);
+      const stillOpen = [...told].filter((gap) => open.has(gap));
+      toldOf.set(paper, new Set(stillOpen));
+      return {
+        news: gaps.filter((gap) => !told.has(keyOf(gap))),
+        noteTold: () => toldOf.set(paper, new Set([...stillOpen, ...gaps.map(keyOf)])),
+      };
     },
   };
 }

@@ -4,15 +4,15 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { GeneratedFileEntry, ReviewHit } from "../../../bridge/records";
 import { AUTHORITY_NEEDED } from "../../../shared/draft-phrases";
+import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
-import type { DeliverableChecks } from "../../legal/paper-checks/types";
 import { createReadOpinionTool } from "../../tools/law/read-opinion";
 import { buildMatterToolRegistry } from "../../tools/registry";
 import { fillText } from "../prompts/fill-text";
 import { createAuthorityCheck } from "./authority-check";
 import { createFillPlaceholderTool, type Filled } from "./fill-placeholder";
 import CITATION_RESOLUTION from "./find-missing-authorities.txt?raw";
-import { capToolCalls, collectResults, runHeadless } from "./headless-run";
+import { capToolCalls, runHeadless } from "./headless-run";
 import type { PassServices, ReviewedTurn } from "./pass-services";
 import { appendAudit } from "./review-log";
 
@@ -43,14 +43,19 @@ export async function runCitationResolutionPass(turn: ReviewedTurn, services: Pa
     extensions: RESOLUTION_EXTENSIONS,
     gate: "reuse",
   });
-  const isNew = ({ match }: ReviewHit) => !services.soughtAuthorities.has(`${matterId}:${match}`);
+  const newIn = ({ relativePath, reviewFlags }: GeneratedFileEntry) =>
+    placeholdersIn(reviewFlags?.hits).filter(
+      (hit) => !services.soughtAuthorities.has(placeOf(matterId, relativePath, hit)),
+    );
   // Whoever has corrected the paper since then goes on with it.
-  const targets = files.filter((file) => file.byTurn && placeholdersIn(file.reviewFlags?.hits).some(isNew));
+  const targets = files.filter((file) => file.byTurn && newIn(file).length > 0);
   for (const file of targets.slice(0, RESOLUTION_MAX_FILES_PER_TURN)) {
-    if (!turn.stop.aborted)
-      await resolveFile(file, placeholdersIn(file.reviewFlags?.hits).filter(isNew), turn, services);
+    if (!turn.stop.aborted) await resolveFile(file, newIn(file), turn, services);
   }
 }
+
+/** The same placeholder asks for another authority behind other words. */
+const placeOf = (matterId: string, path: string, { snippet }: ReviewHit) => JSON.stringify([matterId, path, snippet]);
 
 async function resolveFile(
   file: GeneratedFileEntry,
@@ -61,42 +66,45 @@ async function resolveFile(
   const { relativePath } = file;
   const { reportError } = services;
   const filled: Filled[] = [];
+  let isSought = false;
   try {
-    await runOn(relativePath, sought, turn, services, filled);
+    isSought = await runOn(relativePath, sought, turn, services, filled);
   } catch (error) {
     console.warn(`[citation-resolution] pass failed for ${relativePath}:`, error);
     reportError("citation-resolution", error);
   }
   if (turn.stop.aborted) return;
   try {
-    await record(file, filled, turn, services, services.checks);
+    await record(file, { filled, isSought }, turn, services);
   } catch (error) {
     reportError("citation-audit", error);
   }
 }
 
+/** Whether all was sought: a search that failed is made again. */
 async function runOn(
   path: string,
   placeholders: readonly ReviewHit[],
   { matterId, effort, stop }: ReviewedTurn,
   { matterRoot, models, toolDeps, beginCompletion, reportCaught }: PassServices,
   filled: Filled[],
-): Promise<void> {
+): Promise<boolean> {
   const root = matterRoot(matterId);
-  const { hydrate, hydrateText, citations, statutes, readOpinion, papers } = await toolDeps(matterId, root, stop);
+  const { hydrate, hydrateText, statutes, readOpinion, papers, ...deps } = await toolDeps(matterId, root, stop);
   // Without the sources nothing could be filled in.
-  if (!citations || !readOpinion) return;
+  if (!deps.citations || !readOpinion) return false;
+  const sources = noteFailures(deps.citations.transport);
+  const citations = { ...deps.citations, transport: sources.transport };
   const toolRegistry = buildMatterToolRegistry({ hydrate, hydrateText, citations, statutes, papers, reportCaught });
   for (const name of ["writeFile", "run"]) toolRegistry.unregister(name);
   toolRegistry.register(createReadOpinionTool(readOpinion));
   capToolCalls(toolRegistry, "verifyCitations", RESOLUTION_MAX_VERIFY_CALLS, () => VERIFY_BUDGET_SPENT);
-  const sectionsRead = collectResults(toolRegistry, "lookupStatute");
   const judge = () => models.reviewModel({ role: "coverage_check", matterId, effort });
   toolRegistry.register(
     createFillPlaceholderTool({
       root,
       path,
-      check: createAuthorityCheck({ citations, ...readOpinion, sectionsRead, judge, stop }),
+      check: createAuthorityCheck({ citations, ...readOpinion, judge, stop }),
       begin: () => beginCompletion(matterId, path),
       onFilled: (each) => filled.push(each),
     }),
@@ -123,20 +131,41 @@ async function runOn(
     reportCaught("citation-resolution", "model-error");
   }
   if (ended === "timed-out") console.warn(`[citation-resolution] ${path}: stopped at the 4-minute budget`);
+  return !ended && errors.length === 0 && !sources.hasFailed();
+}
+
+function noteFailures(transport: CitationTransport): { transport: CitationTransport; hasFailed: () => boolean } {
+  let hasFailed = false;
+  const noting =
+    <Asked extends unknown[], Answer extends object>(ask: (...asked: Asked) => Promise<Answer>) =>
+    async (...asked: Asked) => {
+      const answer = await ask(...asked);
+      hasFailed ||= "error" in answer;
+      return answer;
+    };
+  const { probe, lookupCaseCitations, resolveCaseByName } = transport;
+  return {
+    transport: {
+      ...transport,
+      probe: noting(probe),
+      lookupCaseCitations: noting(lookupCaseCitations),
+      ...(resolveCaseByName && { resolveCaseByName: noting(resolveCaseByName) }),
+    },
+    hasFailed: () => hasFailed,
+  };
 }
 
 /** What counts is what the file holds now, not what the model says. */
 async function record(
   { relativePath, fileName, reviewFlags }: GeneratedFileEntry,
-  filled: readonly Filled[],
+  { filled, isSought }: { filled: readonly Filled[]; isSought: boolean },
   { matterId, chatId, anchorMs }: ReviewedTurn,
-  { matterRoot, soughtAuthorities, tellAssistant, asUser, reportError }: PassServices,
-  { scanDeliverableFile }: Pick<DeliverableChecks, "scanDeliverableFile">,
+  { matterRoot, soughtAuthorities, tellAssistant, asUser, reportError, checks }: PassServices,
 ): Promise<void> {
   const root = matterRoot(matterId);
   const before = placeholdersIn(reviewFlags?.hits).length;
-  const left = placeholdersIn((await scanDeliverableFile(join(root, relativePath))).hits);
-  for (const { match } of left) soughtAuthorities.add(`${matterId}:${match}`);
+  const left = placeholdersIn((await checks.scanDeliverableFile(join(root, relativePath))).hits);
+  if (isSought) for (const hit of left) soughtAuthorities.add(placeOf(matterId, relativePath, hit));
   const resolved = Math.max(0, before - left.length);
   const line = JSON.stringify({
     at: new Date().toISOString(),

@@ -64,23 +64,6 @@ export function capToolCalls(registry: ToolRegistry, name: string, maximum: numb
   replace(registry, capped);
 }
 
-/** What the tool answers from now on, as texts. */
-export function collectResults(registry: ToolRegistry, name: string): () => readonly string[] {
-  const results: string[] = [];
-  const tool = registry.get(name);
-  if (tool) {
-    replace(registry, {
-      ...tool,
-      async *execute(input, context) {
-        const result = yield* tool.execute(input, context);
-        results.push(JSON.stringify(result));
-        return result;
-      },
-    });
-  }
-  return () => results;
-}
-
 function replace(registry: ToolRegistry, tool: Tool): void {
   registry.unregister(tool.name);
   registry.register(tool);

@@ -5,6 +5,7 @@ import { getFunctionName } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { GeneratedFileEntry } from "../../../bridge/records";
 import { silentTransport } from "../../../shared/legal/verifier/testing";
+import type { CitationTransport } from "../../../shared/legal/verifier/transport";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
 import { createPaperRecord } from "../../tools/paper-record";
@@ -65,13 +66,18 @@ test.each([
 test("a gap is told once, and again when it had been closed", () => {
   const { findNews } = createToldGaps();
   const items = [{ kind: "review" as const, text: "Relief" }];
-  const told = [["Relief — none"], ["Relief — unclear", "Service"], [], ["Relief — none"]];
-  expect(told.map((gaps) => findNews("Motion", gaps, items))).toEqual([
-    ["Relief — none"],
-    ["Service"],
-    [],
-    ["Relief — none"],
-  ]);
+  const tell = (gaps: string[], { isSaved = true, unjudged = [] as string[] } = {}) => {
+    const { news, noteTold } = findNews("Motion", gaps, items, unjudged);
+    if (isSaved) noteTold();
+    return news;
+  };
+  expect(tell(["Relief — none"], { isSaved: false })).toEqual(["Relief — none"]);
+  expect(tell(["Relief — none"])).toEqual(["Relief — none"]);
+  expect(tell(["Relief — unclear", "Service"])).toEqual(["Service"]);
+  expect(tell(["Service"], { unjudged: ["Relief"] })).toEqual([]);
+  expect(tell(["Relief — none"])).toEqual([]);
+  expect(tell([])).toEqual([]);
+  expect(tell(["Relief — none"])).toEqual(["Relief — none"]);
 });
 
 test("the reviewer's answer is read line by line, a long document from both ends", () => {
@@ -104,6 +110,16 @@ const lookupCaseCitations = async (citations: string[]) =>
       candidates,
     };
   });
+
+const SECTIONS = {
+  "83.51": "The landlord shall maintain the roofs, windows and doors in good repair.",
+  "83.56": "The tenant may terminate the rental agreement after seven days.",
+};
+
+const probe: CitationTransport["probe"] = async (_connector, key) => {
+  const bodyText = SECTIONS[key.replace("fl:statutes:", "") as keyof typeof SECTIONS];
+  return bodyText ? { status: 200, body: JSON.stringify({ result: { bodyText } }) } : { error: "unreachable" };
+};
 
 /** Runs the passes over the matter's drafts with a model that plays the replies of each role. */
 async function runOver(
@@ -157,7 +173,7 @@ async function runOver(
     toolDeps: async () => ({
       papers: createPaperRecord({ root, reportCaught: () => undefined }),
       reportCaught: () => undefined,
-      citations: { transport: { ...silentTransport, lookupCaseCitations }, cache: new Map() },
+      citations: { transport: { ...silentTransport, probe, lookupCaseCitations }, cache: new Map() },
       readOpinion: {
         readOpinion: async () => ({ caseName: "Roe v. Doe", url: null, clusterId: 7, text: `[*456] ${WORDS}` }),
       },
@@ -196,7 +212,12 @@ const DONE = { steps: [{ text: "Resolved 2 of 2" }] };
 const WORDS = "A landlord owes the tenant a duty of reasonable care in the common areas.";
 
 test("an authority comes in once its own words were read and bear out the sentence, and the next turn knows of it", async () => {
-  write(".tolvo/build/memo.json", '{"text": "Owed [AUTHORITY NEEDED: the \\"duty\\"]."}');
+  const spec = (before: string) => JSON.stringify({ text: `${before} [AUTHORITY NEEDED: the "duty"].` });
+  const [own, other] = ["Memo.md", "Other.md"].map((name) => `.tolvo/build/as-built/Generated Documents/${name}.json`);
+  write(".tolvo/build/memo.json", spec("**Owed**"));
+  write(String(own), spec("Owed"));
+  write(".tolvo/build/a-letter.json", spec("Nothing is owed, but see"));
+  write(String(other), spec("Owed"));
   const { notes, order, told } = await runOver(
     { "Memo.md": 'Owed [AUTHORITY NEEDED: the "duty"].\nAnd [cite].', "Clean.md": "Done." },
     {
@@ -209,7 +230,13 @@ test("an authority comes in once its own words were read and bear out the senten
   );
   expect(order).toMatch(/- line 1: \[AUTHORITY NEEDED: .*- line 2: \[cite\]/);
   expect(readFileSync(join(root, PAPER), "utf8")).toBe("Owed *Roe v. Doe*, 123 So. 2d 456 (Fla. 1999).\nAnd [cite].");
-  expect(readFileSync(join(root, ".tolvo/build/memo.json"), "utf8")).toContain("Owed *Roe v. Doe*, 123 So. 2d 456");
+  const builds = [".tolvo/build/memo.json", String(own), ".tolvo/build/a-letter.json", String(other)];
+  expect(builds.map((path) => JSON.parse(readFileSync(join(root, path), "utf8")).text)).toEqual([
+    "**Owed** *Roe v. Doe*, 123 So. 2d 456 (Fla. 1999).",
+    "Owed Roe v. Doe, 123 So. 2d 456 (Fla. 1999).",
+    'Nothing is owed, but see [AUTHORITY NEEDED: the "duty"].',
+    'Owed [AUTHORITY NEEDED: the "duty"].',
+  ]);
   expect(auditOf("citation-passes.jsonl")).toMatchObject({ placeholdersBefore: 2, placeholdersAfter: 1, resolved: 1 });
   const filled = ["Roe v. Doe, 123 So. 2d 456 (Fla. 1999)"];
   expect(notes).toEqual([
@@ -225,7 +252,8 @@ test.each([
   ["a case that nobody knows", "*Poe v. Doe*, 999 So. 2d 1 (Fla. 1999)", WORDS, "SUPPORTS"],
   ["words that the opinion doesn't hold", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", `Never ${WORDS}`, "SUPPORTS"],
   ["a case on another question", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999)", WORDS, "NO: it speaks of a crime"],
-  ["a section that was never looked up", "Fla. Stat. § 83.56", WORDS, "SUPPORTS"],
+  ["a section that says something else", "Fla. Stat. § 83.56", SECTIONS["83.51"], "SUPPORTS"],
+  ["a case beside another one", "*Roe v. Doe*, 123 So. 2d 456 (Fla. 1999); Fla. Stat. § 83.51", WORDS, "SUPPORTS"],
 ])("%s leaves the placeholder, and it is not sought again", async (_, citation, support, judgment) => {
   const text = "Owed [AUTHORITY NEEDED: duty].";
   const replies = {
@@ -235,6 +263,21 @@ test.each([
   const { notes, told, runAgain } = await runOver({ "Memo.md": text }, replies);
   expect([readFileSync(join(root, PAPER), "utf8"), notes, told]).toEqual([text, [], []]);
   expect(await runAgain()).toEqual([]);
+});
+
+test("a section of law comes in with its own words", async () => {
+  const replies = {
+    citation_resolution: [fill("[cite]", "Fla. Stat. § 83.51", SECTIONS["83.51"]), DONE],
+    coverage_check: [{ steps: [{ text: "SUPPORTS" }] }],
+  };
+  await runOver({ "Memo.md": "Repairs are due [cite]." }, replies);
+  expect(readFileSync(join(root, PAPER), "utf8")).toBe("Repairs are due Fla. Stat. § 83.51.");
+});
+
+test("what a source that was down may know is sought again", async () => {
+  const replies = { citation_resolution: [fill("[cite]", "Fla. Stat. § 99.99", WORDS), DONE] };
+  const { runAgain } = await runOver({ "Memo.md": "Repairs are due [cite]." }, replies);
+  expect(await runAgain()).toHaveLength(1);
 });
 
 test("a paper that a lawyer has corrected since its turn is left to the lawyer", async () => {
