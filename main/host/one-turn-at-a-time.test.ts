@@ -38,11 +38,13 @@ function makeSession(sessionOwner: SessionOwner | undefined): AgentSession & { p
     running: false,
     gateTurn: { current: { modelMessage: "", message: "", effort: "normal" } },
     papers: { begin: () => undefined, list: () => [{ path: "Generated Documents/Memo.md", at: 1 }] },
-    hear: () => undefined,
+    hear: (text, speaker) => heard.push([text, speaker]),
     prompt: { text: "old", next: async () => "new" },
     owner: sessionOwner,
   };
 }
+
+const heard: [text: string, speaker?: string][] = [];
 
 function setUp() {
   const count = (name: string, by: number) => (matterId: string | undefined) => {
@@ -127,6 +129,8 @@ test("of two starts on one chat only the later runs, and Stop reaches it", async
   await vi.waitFor(() => expect(second).toContainEqual({ type: "token", content: "long" }));
   expect(counts.running).toBe(1);
   expect(table.interjectTurn("c1", "and the deposit?")).toBe(true);
+  expect(table.interjectTurn("c1", "my number is 555-0100", "Ada")).toBe(true);
+  expect(heard.slice(-2).map(([, speaker]) => speaker)).toEqual(["user-note", "colleague-note"]);
   table.cancelTurn("c1");
   await Promise.all(both);
   expect(first).toHaveLength(1);

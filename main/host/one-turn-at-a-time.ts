@@ -7,6 +7,7 @@ import type { ReportError } from "../../shared/reports";
 import { canReuseSession, type SessionOwner } from "../account/signed-in-user";
 import type { PaperRecord } from "../tools/paper-record";
 import { corpusGateReminder, type ImportGate, type ImportGateOutcome, SETTLED } from "./arriving-documents-gate";
+import type { Speaker } from "./heard-words";
 
 const TURN_HEARTBEAT_MS = 45_000;
 /** A prompt that was read longer ago, because the turn had to wait, is read again. */
@@ -36,8 +37,7 @@ export type AgentSession = {
   gateTurn: { current: GateTurn };
   /** The papers that the running turn has changed, or the last one. */
   papers: Pick<PaperRecord, "begin" | "list">;
-  /** What the user names may be looked up on the web: a message takes the place of the one before, a note adds to it. */
-  hear: (text: string, isNote?: boolean) => void;
+  hear: (text: string, speaker?: Speaker) => void;
   prompt: { text: string; next: () => Promise<string | undefined> };
   /** Whom the session was built for; it serves nobody else. */
   owner: SessionOwner | undefined;
@@ -260,7 +260,7 @@ export function createTurnTable({
       const isTaken = session.engine.interject(text, from);
       if (isTaken) {
         askedLast.get(session)?.push(text.trim());
-        session.hear(text, true);
+        session.hear(text, from === undefined ? "user-note" : "colleague-note");
       }
       return isTaken;
     },

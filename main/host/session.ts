@@ -11,11 +11,11 @@ import type { PaperRecord } from "../tools/paper-record";
 import { buildJailedAutoBroker } from "../tools/permissions";
 import { buildMatterToolRegistry, type MatterToolDeps } from "../tools/registry";
 import { formatSkillListing, type SkillRecord } from "../tools/skills/load";
-import { createWebUrlAllowance } from "../tools/web/known-addresses";
 import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { readHistory, UNREAD_HISTORY } from "./earlier-messages";
+import { createHeardWords } from "./heard-words";
 import type { AgentSession, TurnTable } from "./one-turn-at-a-time";
 import { placeLetterhead } from "./place-letterhead";
 import type { SessionFacts } from "./session-facts";
@@ -84,15 +84,7 @@ export async function createSession(
   ]);
   const skills = services.loadSkills({ root, firmFolder });
   const abort = new AbortController();
-  const webUrls = createWebUrlAllowance();
-  let userWords = "";
-  const userMessages: string[] = [];
-  const hear: AgentSession["hear"] = (text, isNote = false) => {
-    if (!isNote) webUrls.reset("");
-    webUrls.note(text);
-    userWords = isNote ? `${userWords}\n${text}` : text;
-    userMessages.push(text);
-  };
+  const { hear, webUrls, ...heard } = createHeardWords();
   const toolDeps = await services.toolDeps({
     chatId,
     routingKey,
@@ -102,7 +94,7 @@ export async function createSession(
     model: modelId,
     abortSignal: abort.signal,
     noteWebAddresses: webUrls.note,
-    userWords: () => userWords,
+    userWords: heard.asked,
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
@@ -116,7 +108,7 @@ export async function createSession(
         for (const [question, answer] of Object.entries(answers ?? {})) {
           userAnswers.push(`${question} ${answer}`);
           // What the user names there may be looked up like what stands in a message.
-          hear(answer, true);
+          hear(answer, "user-note");
         }
         return answers;
       },
@@ -130,7 +122,7 @@ export async function createSession(
     permissionBroker: buildJailedAutoBroker({
       root,
       confirm: (request) => services.confirm(routingKey, request, abort.signal),
-      userMessages,
+      userMessages: heard.ofUser,
       isKnownWebUrl: webUrls.has,
       isAllowedWebSite: matterId ? (address) => services.isAllowedSite(matterId, address) : undefined,
     }),

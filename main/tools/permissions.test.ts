@@ -87,4 +87,7 @@ test("what papers name a lawyer by changes unasked only when the lawyer has writ
   expect(await asked({ mailingAddress: address })).toBe(false);
   expect(await asked({ displayName: "Robert Chen" })).toBe(true);
   expect(await asked({ firstName: "Ann", phone: "9005550100" })).toBe(true);
+  // Below a letter that the lawyer has pasted.
+  userMessages.push(`What do we answer?\n${"We demand payment. ".repeat(100)}\nRobert Chen, (900) 555-0100`);
+  expect(await asked({ displayName: "Robert Chen", phone: "9005550100" })).toBe(true);
 });

@@ -4,12 +4,16 @@ const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N
 const digitsOf = (text: string): string => text.replace(/\D/g, "");
 const isNumber = (text: string): boolean => /^[\d\s()+./-]+$/.test(text);
 
+/** What is longer was hardly typed: a pasted letter or mail speaks for whoever wrote it. */
+const MAX_TYPED_CHARS = 1500;
+
 /** Every text in a tool's input stands in the user's messages, whatever its capitals, order and punctuation. */
 export function isSaidByUser(messages: readonly string[], input: unknown): boolean {
-  const known = new Set(messages.flatMap(wordsOf));
+  const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);
+  const known = new Set(typed.flatMap(wordsOf));
   return textsIn(input).every((text) =>
     isNumber(text)
-      ? messages.some((message) => digitsOf(message).includes(digitsOf(text)))
+      ? typed.some((message) => digitsOf(message).includes(digitsOf(text)))
       : wordsOf(text).every((word) => known.has(word)),
   );
 }

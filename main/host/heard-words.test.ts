@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { withAttachedNote } from "../../shared/attached-note";
+import { createHeardWords } from "./heard-words";
+
+test("a colleague asks for a search like the user, and speaks for nobody else", () => {
+  const heard = createHeardWords();
+  heard.hear("Before https://example.com/old");
+  heard.hear(withAttachedNote("Is it valid?", ["sources/Call 555-0100.pdf"]));
+  heard.hear("See https://example.com/a", "colleague-note");
+  heard.hear("And the deposit?", "user-note");
+  expect(heard.ofUser).toEqual(["Before https://example.com/old", "Is it valid?", "And the deposit?"]);
+  expect(heard.asked()).toMatch(/^Is it valid.*See https.*And the deposit.$/s);
+  expect(["a", "old"].map((page) => heard.webUrls.has(`https://example.com/${page}`))).toEqual([true, false]);
+});
