@@ -1,8 +1,9 @@
-import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { createPaperWriters } from "../workspace/generated/paper-writers";
 import { runInSandbox } from "./jail/run";
+import { MAX_READ_ONLY_FILES } from "./jail/types";
 import { createPaperRecord, type PaperRecord } from "./paper-record";
 import { buildMatterToolRegistry } from "./registry";
 import { makeWorkspace, runTool, toolContext } from "./testing";
@@ -126,6 +127,17 @@ test("a paper is the same one however its name is spelt", async () => {
   for (const spelling of [path, path.toUpperCase(), path.replace("/", "\\")]) {
     await expect(call("writeFile", { path: spelling, content: "anew" })).rejects.toThrow("may hold changes");
   }
+});
+
+test("of more papers than the jail can hold, the others are as before again", async () => {
+  const names = Array.from({ length: MAX_READ_ONLY_FILES + 2 }, (_, place) => `Generated Documents/${place}.md`);
+  open(Object.fromEntries(names.map((name) => [name, "by hand"])));
+  for (const [place, name] of names.entries()) utimesSync(join(root, name), 9999 - place, 9999 - place);
+  const [gone, last] = names.slice(-2) as [string, string];
+  const { stderr } = await python(`import os; os.remove("${gone}"); open("${last}", "w").write("anew")`);
+  expect([gone, last].map((name) => readFileSync(join(root, name), "utf8"))).toEqual(["by hand", "by hand"]);
+  expect([gone, last].map((name) => stderr.includes(`"${name}" was not written`))).toEqual([true, true]);
+  expect(written()).toEqual([]);
 });
 
 test("a colleague's paper, of which only the text is here, stays the one that everybody has", async () => {

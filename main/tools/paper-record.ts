@@ -3,18 +3,19 @@
  * write beside it: it replaces only what it has last seen itself, and only what it wrote is judged, sent back or
  * completed. Nothing here goes by the names in a call: a script can put a name together.
  */
-import { mkdirSync, renameSync, rmSync } from "node:fs";
+import { rmSync } from "node:fs";
 import { basename, join } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import type { ReportCaught } from "../../shared/reports";
-import { GENERATED_DIR, TOLVO_BUILD_DIR } from "../../shared/workspace-paths";
+import { GENERATED_DIR } from "../../shared/workspace-paths";
 import { expectedToolFailure } from "../agent/failure-marks";
 import type { Tool } from "../agent/tool";
 import { isOpenElsewhere } from "../workspace/generated/open-elsewhere";
 import { createPaperWriters, type PaperWriters, versionOnDisk } from "../workspace/generated/paper-writers";
 import { corpusPathsInShellInput } from "../workspace/turns/documents-in-tool-calls";
 import { keyOf, papersIn, savedAt, versionOf } from "./generated-papers";
-import type { RunInSandbox } from "./jail/types";
+import { MAX_READ_ONLY_FILES, type RunInSandbox } from "./jail/types";
+import { asidePath, putAside, runWithCopies } from "./paper-copies";
 
 export type PaperChange = {
   /** In the workspace. */
@@ -121,22 +122,37 @@ export function createPaperRecord({
         writers.oneProgramAtATime(root, async () => {
           const before = versions();
           const unseen = [...before.keys()].filter(isUnseen);
-          const held = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
-          const result = await run({ ...options, readOnly: held });
+          const guarded = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
+          const held = guarded.slice(0, MAX_READ_ONLY_FILES);
+          const { result, undone } = await runWithCopies(
+            root,
+            guarded.slice(MAX_READ_ONLY_FILES),
+            () => run({ ...options, readOnly: held }),
+            (paper) => {
+              const file = join(root, paper);
+              // Whoever has it open saves from there.
+              return onDisk(paper) !== before.get(paper) && !writers.isOfAnother(file, self) && !isOpenElsewhere(file);
+            },
+          );
           readNow.push(...corpusPathsInShellInput(options));
 
           const replaced: string[] = [];
           for (const [paper, version] of versions()) {
-            if (version === "" || version === before.get(paper) || held.includes(paper)) continue;
+            if (version === "" || version === before.get(paper) || guarded.includes(paper)) continue;
             if (writers.isOfAnother(join(root, paper), self)) continue;
             // Written beside a held paper to take its place, and left there when that failed.
             if (held.some((other) => paper.startsWith(`${other}.`))) rmSync(join(root, paper));
+            // Of a colleague's paper that is not on this disk there was nothing to hold.
             else if (unseen.includes(paper)) replaced.push(paper);
             // Whoever has it open saves from there: it may be his version that lies here now.
             else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
           }
           for (const paper of replaced) putAside(root, paper);
-          const notes = [...held.filter(isRefusedIn(result.stderr)).map(heldPaper), ...replaced.map(paperPutAside)];
+          const notes = [
+            ...held.filter(isRefusedIn(result.stderr)).map(heldPaper),
+            ...undone.map(heldPaper),
+            ...replaced.map(paperPutAside),
+          ];
           return notes.length > 0 ? { ...result, stderr: [result.stderr.trimEnd(), ...notes].join("\n") } : result;
         }),
   };
@@ -154,14 +170,6 @@ function isRefusedIn(complaint: string): (paper: string) => boolean {
     .map(foldSegment);
   return (paper) => lines.some((line) => line.includes(foldSegment(basename(paper))));
 }
-
-/** Of a colleague's paper that is not on this disk there was nothing to hold: both versions are kept. */
-function putAside(root: string, paper: string): void {
-  mkdirSync(join(root, TOLVO_BUILD_DIR), { recursive: true });
-  renameSync(join(root, paper), join(root, asidePath(paper)));
-}
-
-const asidePath = (paper: string) => `${TOLVO_BUILD_DIR}/${basename(paper)}`;
 
 const READ_FIRST = "Read it with readDocument, keep every such change in what you write, then make this call again.";
 const unseenPaper = (paper: string) =>

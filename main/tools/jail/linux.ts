@@ -17,8 +17,6 @@ const PROBE_TIMEOUT_MS = 5000;
 const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc"];
 /** Scratch space lies in memory. */
 const SCRATCH_BYTES = String(1024 ** 3);
-/** Each mount takes longer than the one before it: 500 take half a second, 2,000 six. */
-const MAX_READ_ONLY_FILES = 500;
 
 export function planBubblewrap(
   options: SandboxRunOptions,
@@ -86,7 +84,7 @@ export function planBubblewrap(
 function bindWorkspace(realRoot: string, place: string, readOnly: readonly string[] = []): string[] {
   const protectedPaths = [
     ...immutableRelPaths().filter((path) => existsSync(join(realRoot, path))),
-    ...readOnly.slice(0, MAX_READ_ONLY_FILES).filter((path) => isPlainFile(join(realRoot, path))),
+    ...readOnly.filter((path) => isPlainFile(join(realRoot, path))),
   ];
   return [
     "--bind",

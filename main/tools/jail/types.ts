@@ -1,6 +1,9 @@
 /** What a jailed run is asked for, and what it answers. */
 import type { Environment } from "./environment";
 
+/** Each one that Linux mounts takes longer than the one before it: 500 take half a second, 2,000 six. */
+export const MAX_READ_ONLY_FILES = 500;
+
 export type SandboxRunOptions = {
   /** The workspace root: all that the program may write to. */
   root: string;
@@ -18,7 +21,7 @@ export type SandboxRunOptions = {
   allowNetwork?: boolean;
   /** Further folders that the program may read. */
   readableRoots?: string[];
-  /** Files of the workspace that the program may read and not write; the first ones matter most. */
+  /** Files of the workspace that the program may read and not write, `MAX_READ_ONLY_FILES` at most. */
   readOnly?: readonly string[];
   signal?: AbortSignal;
   /** macOS: the program may start no other. Saves following its processes. */

@@ -1,0 +1,44 @@
+/** Keeps both versions where a program has written over a paper that it was not to replace. */
+import { constants, copyFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, statSync, utimesSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { TOLVO_BUILD_DIR } from "../../shared/workspace-paths";
+
+export const asidePath = (paper: string) => `${TOLVO_BUILD_DIR}/${basename(paper)}`;
+
+export function putAside(root: string, paper: string): void {
+  mkdirSync(join(root, TOLVO_BUILD_DIR), { recursive: true });
+  renameSync(join(root, paper), join(root, asidePath(paper)));
+}
+
+/** For papers that the jail can't hold: those that the program has changed, or removed, are as before again. */
+export async function runWithCopies<Result>(
+  root: string,
+  papers: readonly string[],
+  run: () => Promise<Result>,
+  isChanged: (paper: string) => boolean,
+): Promise<{ result: Result; undone: string[] }> {
+  if (papers.length === 0) return { result: await run(), undone: [] };
+  // Outside the workspace, where the program can't reach them.
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-papers-"));
+  try {
+    for (const [place, paper] of papers.entries()) copyWithDates(join(root, paper), join(folder, String(place)));
+    const result = await run();
+    const undone = papers.filter(isChanged);
+    for (const paper of undone) {
+      const file = join(root, paper);
+      if (statSync(file, { throwIfNoEntry: false })) putAside(root, paper);
+      mkdirSync(dirname(file), { recursive: true });
+      copyWithDates(join(folder, String(papers.indexOf(paper))), file);
+    }
+    return { result, undone };
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+function copyWithDates(from: string, to: string): void {
+  copyFileSync(from, to, constants.COPYFILE_FICLONE);
+  const { atime, mtime } = statSync(from);
+  utimesSync(to, atime, mtime);
+}
