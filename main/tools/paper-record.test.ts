@@ -1,7 +1,7 @@
-import { existsSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
-import { createPaperWriters } from "../workspace/generated/paper-writers";
+import { createPaperWriters, UNSURE } from "../workspace/generated/paper-writers";
 import { runInSandbox } from "./jail/run";
 import { MAX_READ_ONLY_FILES } from "./jail/types";
 import { createPaperRecord, type PaperRecord } from "./paper-record";
@@ -71,12 +71,18 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
 
 test("what a run wrote is what has changed meanwhile, less the work of others", async () => {
   save("Before.md");
+  let meantime: unknown[] = [];
   meanwhile = () => {
     save("From the firm.md");
     writers.note(join(root, "Generated Documents/From the firm.md"), {});
     save("Letter to June Calloway.md", "saved in Word just now");
+    // The program may have written the one, and couldn't write the other.
+    save("New.md");
+    meantime = [LETTER, "Generated Documents/New.md"].map((path) => writers.chatOf(root, join(root, path)));
+    rmSync(join(root, "Generated Documents/New.md"));
   };
   await python(`for name in "ab": open(f"Generated Documents/Set {name}.md", "w").write(name)`);
+  expect(meantime).toEqual([undefined, UNSURE]);
   await call("writeFile", { path: "Generated Documents/Memo.md", content: "See Before.md" });
   save("After.md");
   expect(written().sort()).toEqual(["Memo.md", "Set a.md", "Set b.md"]);

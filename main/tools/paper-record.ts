@@ -124,6 +124,10 @@ export function createPaperRecord({
           const unseen = [...before.keys()].filter(isUnseen);
           const guarded = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
           const held = guarded.slice(0, MAX_READ_ONLY_FILES);
+          writers.hold(
+            root,
+            held.map((paper) => join(root, paper)),
+          );
           const { result, undone } = await runWithCopies(
             root,
             guarded.slice(MAX_READ_ONLY_FILES),
