@@ -31,20 +31,24 @@ export async function launch(args: string[]): Promise<void> {
     mkdirSync(options.data, { recursive: true, mode: 0o700 });
     const running = await findRunning(options.data);
     if (options.joins && !running) throw new Error(`Nothing runs on ${options.data}, so there is nothing to join.`);
-    const services = (async () => {
-      const addresses = running ?? (await startServices(options.data, children));
-      for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
-      if (options.signIn) await requirePerson(options.signIn, addresses.web);
-      return addressVariables(addresses);
-    })();
+    const services = running
+      ? { addresses: Promise.resolve(running), started: Promise.resolve() }
+      : startServices(options.data, children);
+    // The window opens meanwhile, and ends when one of these fails.
+    const checks = Promise.all([services.started, checkAddresses(services.addresses, options.signIn)]);
+    checks.catch(() => {}); // heard of below
 
-    const { child, ready } = await startDesktop(options, services, children);
-    if (!(await ready)) {
+    const { child, ready } = await startDesktop(options, services.addresses.then(addressVariables), children);
+    const whenUsable = ready.then((isUsable) => {
+      if (isUsable) child.once("exit", (code) => void stop(code ?? 0));
+      return isUsable;
+    });
+    const [isUsable] = await Promise.all([whenUsable, checks]);
+    if (!isUsable) {
       // A second start on a folder hands its command line to the first and ends.
       if (child.exitCode === 0) console.log("Tolvo Law runs on this folder already; its window comes to the front.");
       return stop(child.exitCode ?? 1);
     }
-    child.once("exit", (code) => void stop(code ?? 0));
     console.log("ready");
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
@@ -103,30 +107,43 @@ const isAnswering = (address: string) =>
     () => false,
   );
 
+async function checkAddresses(known: Promise<ServiceAddresses>, signIn: string | undefined): Promise<void> {
+  const addresses = await known;
+  for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
+  if (signIn) await requirePerson(signIn, addresses.web);
+}
+
 /** Without this the window would wait for a sign-in that never comes. */
 async function requirePerson(email: string, web: string): Promise<void> {
   const answer = await fetch(`${web}/sign-in?as=${encodeURIComponent(email)}`, { redirect: "manual" });
   if (answer.status === 404) throw new Error(((await answer.json()) as { error: string }).error);
 }
 
-async function startServices(data: string, children: ChildProcess[]): Promise<ServiceAddresses> {
+/** Their addresses are known before they have all started: whoever calls until then waits for the answer. */
+function startServices(data: string, children: ChildProcess[]) {
   const child = fork(join(import.meta.dirname, "services.js"), [privateFolder(data, "services")], {
     // Files on their way to the disk must not keep the records from theirs.
     env: { ...homeOf(data, "home"), UV_THREADPOOL_SIZE: "16" },
     execArgv: ["--enable-source-maps"],
   });
   children.push(child);
-  const addresses = await new Promise<ServiceAddresses>((done, fail) => {
-    child.once("message", (message) => done(message as ServiceAddresses));
-    child.once("exit", () => fail(new Error("The local services did not start.")));
+  child.once("exit", () => rmSync(runningFile(data), { force: true }));
+  const hear = (isMeant: (message: unknown) => boolean) =>
+    new Promise<unknown>((done, fail) => {
+      child.on("message", (message) => isMeant(message) && done(message));
+      child.once("exit", () => fail(new Error("The local services did not start.")));
+    });
+  const started = hear((message) => message === "started").then(() => {
+    child.once("exit", (code) => {
+      if (code !== 0) console.error("The local services have broken off. End the application and start it again.");
+    });
   });
-  child.once("exit", (code) => {
-    rmSync(runningFile(data), { force: true });
-    if (code !== 0) console.error("The local services have broken off. End the application and start it again.");
+  const addresses = hear((message) => message !== "started").then((message) => {
+    const running = { launcher: process.pid, services: child.pid, addresses: message };
+    writeFileSync(runningFile(data), JSON.stringify(running), { mode: 0o600 });
+    return message as ServiceAddresses;
   });
-  const running = { launcher: process.pid, services: child.pid, addresses };
-  writeFileSync(runningFile(data), JSON.stringify(running), { mode: 0o600 });
-  return addresses;
+  return { addresses, started };
 }
 
 const addressVariables = (addresses: ServiceAddresses): Record<string, string> =>

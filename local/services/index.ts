@@ -4,17 +4,11 @@ import { existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Admission } from "../../backend/usage";
 import { SERVICES_GLOBAL, type ServiceAddresses } from "../../shared/service-addresses";
-import { type Backend, startBackend } from "./backend";
+import type { Backend } from "./backend";
+import { openDoor } from "./backend/door";
 import { type Clock, createClock } from "./clock";
-import { startGateway } from "./gateway";
-import { providerFrom } from "./gateway/provider";
-import { sourceSettings } from "./gateway/research/sources/settings";
 import { errorCode } from "./http";
-import { seedFirm } from "./seed";
-import { seededPeople } from "./seed/people";
 import type { Storage } from "./storage";
-import { startWebSite } from "./web";
-import { createDropBox } from "./web/file-request-page";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
 
@@ -27,8 +21,10 @@ export async function startServices(options: {
   ports?: Partial<Record<keyof ServiceAddresses, number>>;
   /** Starts the storage elsewhere than in this thread. */
   startStorage?: (options: { data: string; clock: Clock; port?: number }) => Promise<Storage>;
+  /** Told as soon as anybody may call, which is before the backend has opened its records: until then they wait. */
+  onAddresses?: (addresses: ServiceAddresses) => void;
 }): Promise<LocalServices> {
-  const { data, ports = {} } = options;
+  const { data, ports = {}, onAddresses } = options;
   const { isNew, unfinished } = prepareFolder(data);
   const clock = createClock();
   const started: { stop: () => Promise<void> }[] = [];
@@ -40,13 +36,24 @@ export async function startServices(options: {
     return service;
   };
 
+  const startStorage = options.startStorage ?? (await import("./storage")).startStorage;
+  const storageStart = startStorage({ data: join(data, "storage"), clock, port: ports.storage }).then(keep);
+  storageStart.catch(() => {}); // heard of below, where it is waited for
   try {
+    // Loaded only now: a storage in a thread of its own comes up meanwhile.
+    const [{ startWebSite }, { seededPeople }, { startGateway }, { providerFrom }, { sourceSettings }] =
+      await Promise.all([
+        import("./web"),
+        import("./seed/people"),
+        import("./gateway"),
+        import("./gateway/provider"),
+        import("./gateway/research/sources/settings"),
+      ]);
+    const door = await openDoor(ports.backend);
+    keep({ stop: door.close });
     const web = keep(await startWebSite({ data: join(data, "web"), people: seededPeople, clock, port: ports.web }));
-    let backend: Backend | undefined;
-    const books = () => {
-      if (!backend) throw new Error("The backend has not started yet.");
-      return backend;
-    };
+    let backendIsThere = (_backend: Backend): void => {};
+    const books = new Promise<Backend>((done) => (backendIsThere = done));
     const gatewayKey = randomBytes(24).toString("base64url");
     const gateway = keep(
       await startGateway({
@@ -54,36 +61,43 @@ export async function startServices(options: {
         serviceKey: gatewayKey,
         provider: providerFrom(process.env),
         sources: { ...sourceSettings(process.env), folder: join(data, "research") },
-        // Nobody calls before the backend is there: the gateway's address is told last.
         billing: {
-          admit: (call) => books().runInternal("usage:admit", call) as Promise<Admission>,
-          record: async (account, units) => void (await books().runInternal("usage:record", { ...account, units })),
+          admit: async (call) => (await books).runInternal("usage:admit", call) as Promise<Admission>,
+          record: async (account, units) =>
+            void (await (await books).runInternal("usage:record", { ...account, units })),
         },
         port: ports.gateway,
       }),
     );
-    const startStorage = options.startStorage ?? (await import("./storage")).startStorage;
-    const storage = keep(await startStorage({ data: join(data, "storage"), clock, port: ports.storage }));
-    const addresses = { backend: "", gateway: gateway.url, web: web.url, storage: storage.url };
+    const storage = await storageStart;
+    const addresses = { backend: door.url, gateway: gateway.url, web: web.url, storage: storage.url };
     // The server functions run in this process, some of them at once, and learn here what stands around them.
-    const settings = { ...addresses, storageKeys: storage.keys, gatewayKey };
-    Object.assign(globalThis, { [SERVICES_GLOBAL]: settings });
-    backend = keep(
+    Object.assign(globalThis, { [SERVICES_GLOBAL]: { ...addresses, storageKeys: storage.keys, gatewayKey } });
+    // Into a new firm nobody may look before all of it is there.
+    if (!isNew) onAddresses?.(addresses);
+    const { startBackend } = await import("./backend");
+    const backend = keep(
       await startBackend({
         data: join(data, "backend"),
         verifyToken: web.verifyToken,
         now: clock.now,
         moveClock: clock.move,
-        port: ports.backend,
+        door,
       }),
     );
-    addresses.backend = settings.backend = backend.url;
+    backendIsThere(backend);
     web.openAccountPages(backend.url);
+    const { createDropBox } = await import("./web/file-request-page");
     web.openDropBox(createDropBox(backend, storage.objects));
-    if (isNew) await seedFirm({ backend, objects: storage.objects, now: clock.now() });
+    if (isNew) {
+      const { seedFirm } = await import("./seed");
+      await seedFirm({ backend, objects: storage.objects, now: clock.now() });
+      onAddresses?.(addresses);
+    }
     rmSync(unfinished, { force: true });
     return { addresses, clock, stop };
   } catch (error) {
+    await storageStart.catch(() => {});
     await stop();
     const problem = startProblem(error, data);
     if (problem) throw new StartError(problem, { cause: error });

@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { afterEach, expect, test, vi } from "vitest";
+import { openDoor } from "./door";
 import { countRuns } from "./testing/notebook";
 import { action, callOnce, connect, eventually, mutation, query, start, stopAll, tokenFor } from "./testing/start";
 
@@ -23,6 +25,19 @@ test("one client's mutation reaches the other's subscription, and its own before
   expect(own.at(-1)).toEqual(["one", "two"]);
   // The action's own read, and the two subscriptions once each.
   expect(countRuns()).toBe(before + 3);
+});
+
+test("who calls before the backend has started is answered once it has", async () => {
+  const door = await openDoor();
+  const seen: string[][] = [];
+  const came = [once(door.server, "request"), once(door.server, "upgrade")];
+  connect(door).onUpdate(query("list"), { book: "a" }, (texts) => seen.push(texts));
+  const answer = callOnce(door).mutation(mutation("add"), { book: "a", text: "early" });
+  await Promise.all(came);
+
+  await start({ door });
+  await answer;
+  await eventually(() => expect(seen.at(-1)).toEqual(["early"]));
 });
 
 test("a query runs again only when a write touches what it read", async () => {

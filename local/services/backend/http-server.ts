@@ -1,6 +1,5 @@
 /** The one-call form: the desktop process sends one query, mutation or action as a POST. */
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import type { JSONValue } from "convex/values";
 import { isSentTo } from "../../../shared/own-address";
 import { toFailure } from "./errors";
@@ -13,12 +12,13 @@ const MAX_BODY_BYTES = 32 << 20;
 
 type Answer = { status: number; body: string | object };
 
-export async function startHttpServer(
-  port: number,
+/** Decides what each POST is answered. */
+export function answerCalls(
+  server: Server,
   runner: Runner,
   verifyToken: VerifyToken,
   advanceClock: (ms: number) => Promise<void>,
-): Promise<{ server: Server; url: string }> {
+): void {
   const runs: Record<string, (call: Call) => Promise<string>> = {
     "/api/query": async (call) => (await runner.query(call)).value,
     "/api/mutation": (call) => runner.mutation(call),
@@ -62,7 +62,7 @@ export async function startHttpServer(
     return { status: 200, body: { now: runner.now() } };
   }
 
-  const server = createServer(async (request, response) => {
+  server.on("request", async (request, response) => {
     try {
       send(response, await answer(request));
     } catch (error) {
@@ -70,10 +70,6 @@ export async function startHttpServer(
       send(response, { status: 500, body: "Server Error" });
     }
   });
-  // A mutation is sent once: it must not meet a connection that is just being closed for idleness.
-  server.keepAliveTimeout = 60_000;
-  await new Promise<void>((done, fail) => server.once("error", fail).listen(port, "localhost", done));
-  return { server, url: `http://localhost:${(server.address() as AddressInfo).port}` };
 }
 
 function send(response: ServerResponse, { status, body }: Answer): void {

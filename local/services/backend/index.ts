@@ -1,8 +1,9 @@
 /** The sync backend on one machine: runs the functions of `backend/` with its records in one folder. */
 import { convexToJson, jsonToConvex, type Value } from "convex/values";
 import { runOutside } from "./call-context";
+import { type Door, openDoor } from "./door";
 import { type Modules, readFunctions } from "./functions";
-import { startHttpServer } from "./http-server";
+import { answerCalls } from "./http-server";
 import { createIds } from "./ids";
 import { createIndexes } from "./indexes";
 import { createRecords } from "./records";
@@ -20,7 +21,8 @@ export type BackendOptions = {
   now: () => number;
   /** Moves what `now` gives; without it the backend runs ahead of `now` by itself. */
   moveClock?: (byMs: number) => void;
-  port?: number;
+  /** Where it answers; without one at an address of its own. */
+  door?: Door;
   /** Function modules by path, as "chats" or "intake/clientRead"; without them the product's own. */
   modules?: Modules;
   schema?: SchemaSource;
@@ -57,19 +59,20 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
       moveClock(byMs);
       await scheduler.settle();
     };
-    const { server, url } = await startHttpServer(options.port ?? 0, runner, options.verifyToken, advanceClock);
-    const stopSync = startSyncServer(server, runner, options.verifyToken);
+    const door = options.door ?? (await openDoor());
+    answerCalls(door.server, runner, options.verifyToken, advanceClock);
+    const stopSync = startSyncServer(door.server, runner, options.verifyToken);
+    door.letIn();
     const stop = async () => {
       scheduler.stop();
       const sessionsEnd = stopSync();
-      server.closeAllConnections();
-      await new Promise((done) => server.close(done));
+      await door.close();
       await sessionsEnd;
       await runner.exclusively(store.close, true);
     };
     let stopping: Promise<void> | undefined;
     return {
-      url,
+      url: door.url,
       runInternal: async (name, args = {}) =>
         jsonToConvex(JSON.parse(await runner.call({ name, args: convexToJson(args), identity: null }))),
       advanceClock,

@@ -2,29 +2,10 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import type { FileType } from "../../../backend/lib/fileTypes";
-import { isRecord } from "../../../shared/is-record";
 import { type StorageKeys, verifyPresigned } from "../../../shared/presign";
 import type { Clock } from "../clock";
 import { readJsonFile, writeJsonFile } from "../files";
-import {
-  bodyOf,
-  type Exchange,
-  HttpError,
-  readBody,
-  readJson,
-  requireProgram,
-  type Server,
-  sendJson,
-  serve,
-} from "../http";
-import { buildPaper } from "../texts/build-paper";
-import { convertFile } from "../texts/convert";
-import { extractText } from "../texts/extract-text";
-import { findFileType } from "../texts/file-kind";
-import { recognisePages } from "../texts/recognise-pages";
-import { transcribe } from "../texts/speech";
-import { unlockPdf } from "../texts/unlock";
+import { bodyOf, type Exchange, HttpError, readBody, type Server, sendJson, serve } from "../http";
 import { type ObjectInfo, type Objects, openObjects } from "./objects";
 
 export type Storage = Server & { keys: StorageKeys; objects: Objects };
@@ -38,8 +19,10 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
     "the storage",
     async (exchange) => {
       const { request, response, url } = exchange;
-      const work = FILE_WORK[url.pathname];
-      if (work) return sendJson(exchange, await work(objects, await readRequest(exchange)));
+      // It stands on large libraries, which no start should wait for.
+      const { findWork } = url.pathname.startsWith("/local/") ? await import("./file-work") : {};
+      const work = findWork?.(url.pathname);
+      if (work) return sendJson(exchange, await work(objects, exchange));
       allowPages(exchange);
       if (request.method === "OPTIONS") return response.writeHead(204).end();
       const verdict = await verifyPresigned(keys, {
@@ -55,47 +38,6 @@ export async function startStorage(options: { data: string; clock: Clock; port?:
     options.port,
   );
   return { ...server, keys, objects };
-}
-
-const TEXTS = ["storageKey", "targetKey", "earlierKey", "earlierSpec", "password", "spec", "title"] as const;
-
-type WorkRequest = Record<(typeof TEXTS)[number], string> & {
-  fileType: FileType;
-  pages: number[];
-  second: number;
-};
-
-/** What the backend has done with the files it registered. */
-const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
-  "/local/extract": (objects, { storageKey, fileType }) => extractText(objects, storageKey, fileType),
-  "/local/measure": async (objects, { storageKey }) => ({
-    ...(await objects.measure(storageKey)),
-    fileType: await findFileType(objects, storageKey),
-  }),
-  "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
-    pages: await recognisePages(objects, storageKey, fileType, pages),
-  }),
-  "/local/transcribe": (objects, { storageKey, second }) => transcribe(objects, storageKey, second),
-  "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
-  "/local/build-paper": buildPaper,
-  "/local/unlock": async (objects, request) => {
-    await unlockPdf(objects, request);
-    return {};
-  },
-};
-
-/** Only our own backend asks, never a page of some web site. */
-async function readRequest(exchange: Exchange): Promise<WorkRequest> {
-  requireProgram(exchange);
-  const body = await readJson(exchange);
-  if (!isRecord(body)) throw new HttpError(400, "The request is not an object.");
-  const text = (name: string) => (typeof body[name] === "string" ? body[name] : "");
-  return {
-    ...(Object.fromEntries(TEXTS.map((name) => [name, text(name)])) as Record<(typeof TEXTS)[number], string>),
-    fileType: text("fileType") as FileType,
-    second: typeof body.second === "number" ? body.second : 0,
-    pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],
-  };
 }
 
 async function answer(exchange: Exchange, objects: Objects, key: string): Promise<unknown> {

@@ -47,7 +47,7 @@ export async function start(options: Partial<BackendOptions> = {}): Promise<Back
   return backend;
 }
 
-export function connect({ url }: Backend): ConvexClient {
+export function connect({ url }: Pick<Backend, "url">): ConvexClient {
   const client = new ConvexClient(url, { webSocketConstructor: WebSocket as never, logger: false });
   stops.push(() => client.close());
   return client;
