@@ -21,6 +21,9 @@ const signInAs = isDevelopmentBuild ? process.env.TOLVO_SIGN_IN_AS : undefined;
 /** Lets the lock be tried on a machine that has no protected store. */
 const isPractice = isDevelopmentBuild && process.env.TOLVO_TRY_LOCK === "1";
 
+/** The window opens while it runs, and waits for it with its first question: who is signed in. */
+let signingIn: Promise<void> | undefined;
+
 let made: Account | undefined;
 
 /** Made at its first use: the user-data folder is settled only after this module has loaded. */
@@ -51,14 +54,17 @@ export async function initAuth(): Promise<void> {
   await account().initAuth();
   smokeNote(`token-store kind=${account().describeSession().kind}`);
   if (!signInAs || account().getStoredAccessToken()) return;
-  await account()
+  signingIn = account()
     .signIn()
     .catch((error) => console.error(`[auth] could not sign in as ${signInAs}:`, error));
 }
 
 export function registerAuthHandlers(): void {
   handle(channels.auth.signIn, () => account().signIn());
-  handle(channels.auth.getSession, () => account().describeSession());
+  handle(channels.auth.getSession, async () => {
+    await signingIn;
+    return account().describeSession();
+  });
   handle(channels.auth.unlock, (gesture) =>
     account().unlock({
       gestureId: typeof gesture?.gestureId === "string" ? gesture.gestureId : undefined,
