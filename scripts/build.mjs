@@ -103,7 +103,9 @@ export const targetNames = Object.keys({ ...APPLICATION, ...LOCAL });
 export async function buildTargets(names, isPackaged = false) {
   const out = isPackaged ? `${root}out/packaged/` : `${root}out/`;
   const define = constants(isPackaged);
+  // A build that a test sets off is the same as any other: in mode "test" it would hold the slow React for developers.
   const mode = process.env.NODE_ENV;
+  process.env.NODE_ENV = "production";
   await Promise.all(
     names.map(async (name) => {
       const target = { ...APPLICATION, ...(isPackaged ? {} : LOCAL) }[name];
@@ -112,7 +114,7 @@ export async function buildTargets(names, isPackaged = false) {
       if (name === "shell") await writeFile(`${out}node_modules/electron/package.json`, '{ "main": "index.cjs" }\n');
     }),
   );
-  // The bundler says "production" to the whole process, which would reach every program started from here.
+  // Left as it is, the mode would reach every program started from here.
   if (mode === undefined) delete process.env.NODE_ENV;
   else process.env.NODE_ENV = mode;
 }
