@@ -170,7 +170,9 @@ const { require, process } = shellPage.createPreloadWorld(${JSON.stringify(page.
   }
 
   function headersFor(url: URL, type: string) {
-    return options.responseHeaders(url.href, { "Content-Type": [type], "Cache-Control": ["no-store"] });
+    // The build names these files after what they hold. Scripts that the browser keeps, it keeps compiled.
+    const caching = url.pathname.startsWith("/assets/") ? "max-age=31536000, immutable" : "no-store";
+    return options.responseHeaders(url.href, { "Content-Type": [type], "Cache-Control": [caching] });
   }
 
   function isOurs(request: IncomingMessage): boolean {
