@@ -41,7 +41,7 @@ export const myPending = query({
         .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "open"))
         .first());
     const firm = request && (await ctx.db.get(request.organizationId));
-    return firm && { firmName: firm.name };
+    return firm && { firmName: firm.name, edition: firm.edition };
   },
 });
 

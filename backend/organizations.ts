@@ -48,11 +48,12 @@ type UserOrganization = ReturnType<typeof toUserOrganization> & {
 };
 
 function toUserOrganization(organization: Doc<"organizations">, seat: Doc<"organizationMembers">["role"] | "support") {
-  const { _id, name, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone } = organization;
+  const { _id, name, edition, isPersonal, slug, website, primaryState, defaultJurisdiction, timeZone } = organization;
   const { practiceAreas, billingAnchorDay } = organization;
   return {
     _id,
     name,
+    edition,
     isPersonal,
     slug,
     website,

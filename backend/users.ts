@@ -33,7 +33,9 @@ export const me = query({
     const user = await findUser(ctx);
     if (!user) return null;
     const { subject, betaOptIn, voiceOff, voiceBlockedMessage, ...shown } = user;
-    return { ...shown, name: personName(user) };
+    // Whoever is disabled is told of no organisation, and still in the words of theirs.
+    const place = user.activeOrganizationId && (await ctx.db.get(user.activeOrganizationId));
+    return { ...shown, name: personName(user), edition: place?.edition ?? "firm" };
   },
 });
 

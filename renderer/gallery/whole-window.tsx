@@ -34,7 +34,7 @@ const SCREENS: Record<string, ReactNode> = {
   refused: <SignInRefusedGate message="This address belongs to another sign-in" />,
   disabled: <DisabledGate />,
   invited: <AcceptInviteGate invite={INVITE} onLater={() => undefined} />,
-  "join-pending": <JoinPendingGate firmName="Mercer Whitfield LLP" />,
+  "join-pending": <JoinPendingGate edition="firm" firmName="Mercer Whitfield LLP" />,
   "finish-setup": <FinishOnboardingGate />,
 };
 

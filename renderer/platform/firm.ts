@@ -14,10 +14,12 @@ export function useActiveFirm() {
   return { firm, canManage: firm?.role === "owner" || firm?.role === "admin" };
 }
 
-/** Law firm or in-house legal department, with the words and surfaces of each; a law firm until it is known. */
+/** Law firm or in-house legal department, with the words and surfaces of each. */
 export function useEdition(organizationId: Id<"organizations"> | undefined) {
   const seat = useQuery(backend.organizationMembers.mySeat, organizationId ? { organizationId } : "skip");
-  const edition = editionOf(seat?.edition);
+  // The list of the user's places is there before any screen; only guests have to wait for their seat.
+  const place = useUser().orgs?.find(({ _id }) => _id === organizationId);
+  const edition = editionOf((seat === undefined ? place : seat)?.edition);
   return {
     edition,
     profile: editionProfile(edition),

@@ -36,9 +36,9 @@ export function FirstRunGate({ children }: { children: ReactNode }) {
   const gates: Record<FirstRunStep, () => ReactNode> = {
     refused: () => <SignInRefusedGate message={signInRefusal ?? ""} />,
     connecting: () => <ConnectingGate />,
-    disabled: () => <DisabledGate />,
+    disabled: () => <DisabledGate edition={user?.edition} />,
     invited: () => invite && <AcceptInviteGate key={invite._id} invite={invite} onLater={() => putOff(invite._id)} />,
-    "join-pending": () => request && <JoinPendingGate firmName={request.firmName} />,
+    "join-pending": () => request && <JoinPendingGate {...request} />,
     "finish-setup": () => <FinishOnboardingGate />,
     open: () => children,
   };

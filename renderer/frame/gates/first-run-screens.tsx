@@ -5,6 +5,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SAY } from "../../../shared/edition-words";
+import type { Edition } from "../../../shared/editions";
 import { withStop } from "../../../shared/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
@@ -58,7 +59,7 @@ export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater:
   );
 }
 
-export const JoinPendingGate = ({ firmName }: { firmName: string }) => (
+export const JoinPendingGate = ({ firmName, edition }: { firmName: string; edition: Edition }) => (
   <GateShell>
     <GateText line="Waiting on approval" title="Your request was sent">
       <p>
@@ -67,19 +68,19 @@ export const JoinPendingGate = ({ firmName }: { firmName: string }) => (
         you’re in.
       </p>
       <p className="text-small text-muted">
-        Wrong firm, or need help? Contact <SupportLink />.
+        {SAY[edition]("Wrong firm, or need help?")} Contact <SupportLink />.
       </p>
     </GateText>
     <SignOutLink />
   </GateShell>
 );
 
-export const DisabledGate = () => (
+export const DisabledGate = ({ edition = "firm" }: { edition?: Edition }) => (
   <GateShell>
     <GateText title="Your account is disabled">
       <p>
-        Access to {siteName()} has been turned off for this account. If you think this is a mistake, contact your firm
-        administrator or <SupportLink />.
+        Access to {siteName()} has been turned off for this account. If you think this is a mistake, contact{" "}
+        {SAY[edition]("your firm administrator")} or <SupportLink />.
       </p>
     </GateText>
     <SignOutLink />
