@@ -100,6 +100,15 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
   expect(await founder.read(letter)).toContain("The invitation went to ines@expert.example");
 });
 
+test("whoever works in a legal department is sent to no law firm's pages", async () => {
+  const counsel = await visit("dana@brook.example", "Dana");
+  expect(await counsel.read("/welcome")).toContain("The firm's handle");
+  await counsel.send("/welcome", { name: "Brook Foods", edition: "in_house" });
+  const pages = (await Promise.all(["/welcome", "/usage", "/settings"].map(counsel.read))).join();
+  expect(pages).toContain("You work in Brook Foods");
+  expect(pages.replace("A law firm", "")).not.toMatch(/>[^<]*\b(?:firms?|clients?)\b/i);
+});
+
 test("one founds a firm, another asks to join it and gets in once that is approved", async () => {
   const founder = await visit("nora@lind.example", "Nora");
   expect((await founder.send("/welcome", { name: "Lind & <Co>", edition: "firm" })).status).toBe(303);

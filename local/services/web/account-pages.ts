@@ -2,11 +2,10 @@
 import { ConvexHttpClient } from "convex/browser";
 import { ConvexError } from "convex/values";
 import { api } from "../../../backend/_generated/api";
-import type { Id } from "../../../backend/_generated/dataModel";
 import { periodBounds } from "../../../shared/billing-period";
 import { counted } from "../../../shared/counted";
-import { SAY, type Say } from "../../../shared/edition-words";
-import { editionOf } from "../../../shared/editions";
+import { SAY } from "../../../shared/edition-words";
+import { editionProfile } from "../../../shared/editions";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
 import { type Exchange, readBody } from "../http";
 import { html, type Markup } from "./html";
@@ -88,14 +87,15 @@ function messageOf(error: unknown): string {
   return message;
 }
 
-/** The words of whom the person works for; those of a law firm for whoever belongs to nobody yet. */
-async function ownWords(client: ConvexHttpClient, organizationId: Id<"organizations"> | undefined): Promise<Say> {
-  const seat = organizationId && (await client.query(api.organizationMembers.mySeat, { organizationId }));
-  return SAY[editionOf(seat?.edition)];
-}
-
 const note = (problem?: string) => problem && html`<p class="note" role="alert">${problem}</p>`;
 const openApplication = html`<p class="row"><a class="button" href="tolvo-law://open?path=/today">Open Tolvo Law</a><a class="button second" href="/download">Download it</a></p>`;
+
+const joinByHandle = html`<h2>Or join one that uses Tolvo</h2>
+  <form method="post" class="fields">
+    <label class="wide">The firm's handle<input name="handle" required placeholder="whitcombe-hale"></label>
+    <p class="wide muted"><small>A colleague finds it under Firm admin, General. Into a legal department its admins invite you.</small></p>
+    <button class="button second">Ask to join</button>
+  </form>`;
 
 const welcomePage: Page = {
   title: "Welcome",
@@ -122,7 +122,9 @@ const welcomePage: Page = {
     const own = places.find((place) => place.isPersonal);
     const shared = own ? await client.query(api.projects.list, { organizationId: own._id, withShared: true }) : [];
     const asked = await client.query(api.joinRequests.myPending, {});
-    const say = await ownWords(client, firms[0]?._id);
+    const say = SAY[firms[0]?.edition ?? "firm"];
+    // A department's lawyers work for its company alone, and are invited there.
+    const isInDepartment = firms.some(({ edition }) => edition === "in_house");
     return html`
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>
@@ -133,7 +135,7 @@ const welcomePage: Page = {
   ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
   ${asked && html`<p>You asked to join <b>${asked.firmName}</b>. Its owners and admins decide on it.</p>`}
   ${note(problem)}
-  <h2>${firms.length > 0 ? say("Set up another firm") : "Set up your firm"}</h2>
+  <h2>${firms.length > 0 ? say("Set up another firm") : "Set up your firm or legal department"}</h2>
   <form method="post" class="fields">
     <label class="wide">Name<input name="name" required placeholder="Whitcombe Hale LLP"></label>
     <label>Who you are<select name="edition">
@@ -146,12 +148,7 @@ const welcomePage: Page = {
     </select></label>
     <button class="button">Create it</button>
   </form>
-  <h2>Or join one that uses Tolvo</h2>
-  <form method="post" class="fields">
-    <label class="wide">The firm's handle<input name="handle" required placeholder="whitcombe-hale"></label>
-    <p class="wide muted"><small>A colleague finds it under Firm admin, General. Into a legal department its admins invite you.</small></p>
-    <button class="button second">Ask to join</button>
-  </form>
+  ${!isInDepartment && joinByHandle}
 </section>`;
   },
   async take({ client }, field) {
@@ -184,7 +181,7 @@ const settingsPage: Page = {
   )}</ul>
   <form method="post"><button class="button second">Sign out everywhere else</button></form>
   <h2>Delete</h2>
-  <p>This is the local web site of a development start: it deletes no firm and no account. All they hold lies in the folder that <code>--data</code> names; end Tolvo Law and delete that folder.</p>
+  <p>This is the local web site of a development start: it deletes no account and no organization. All they hold lies in the folder that <code>--data</code> names; end Tolvo Law and delete that folder.</p>
 </section>`,
   take: async ({ endSignIns }, field) => endSignIns(field("signIn") || undefined),
 };
@@ -196,9 +193,9 @@ const usagePage: Page = {
     const firms = (await client.query(api.organizations.listForUser, {})).filter((firm) => !firm.isPersonal);
     const firm = firms.find(({ _id }) => _id === me?.activeOrganizationId) ?? firms[0];
     if (!firm || firm.role === "member") {
-      return html`<section class="narrow"><h1>Usage</h1><p>What a firm uses is open to its owners and admins.</p></section>`;
+      return html`<section class="narrow"><h1>Usage</h1><p>${SAY[firm?.edition ?? "firm"]("What a firm uses is open to its owners and admins.")}</p></section>`;
     }
-    const say = await ownWords(client, firm._id);
+    const say = SAY[firm.edition];
     const { sinceMs, untilMs } = periodBounds(firm.billingAnchorDay ?? 1, "this");
     const span = { organizationId: firm._id, sinceMs, untilMs };
     const { turns, byUser } = await client.action(api.usageBilling.firmUsageReport, span);
@@ -212,7 +209,7 @@ const usagePage: Page = {
     (row) => html`<li><b>${row.name ?? row.email ?? say("Firm jobs")}</b><span>${dollars(row.costCents)}</span></li>`,
   )}</ul>
   <p class="row"><a class="button second" href="tolvo-law://open?path=/firm-admin%3Fsection%3Dbilling">See it by matter</a>
-  <a class="button second" href="tolvo-law://open?path=/firm-admin%3Ftab%3Dclients">${say("See costs by client")}</a></p>
+  ${editionProfile(firm.edition).surfaces.clients && html`<a class="button second" href="tolvo-law://open?path=/firm-admin%3Ftab%3Dclients">See costs by client</a>`}</p>
 </section>`;
   },
 };

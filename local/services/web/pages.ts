@@ -46,14 +46,14 @@ export function redirect({ response }: Exchange, location: string): void {
 }
 
 function navigation(person?: Person): Markup {
-  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a><a href="/outbox">Outbox</a>${person && html`<a href="/welcome">Your firms</a>`}</nav>
+  return html`<nav><a href="/help">Help</a><a href="/changelog">What's new</a><a href="/download">Download</a><a href="/outbox">Outbox</a>${person && html`<a href="/welcome">Where you work</a>`}</nav>
   ${person ? html`<form method="post" action="/sign-out"><button class="plain">Sign out ${person.firstName}</button></form>` : html`<a class="button second" href="/sign-in?returnTo=/welcome">Sign in</a>`}`;
 }
 
 export const homePage = html`
 <section class="hero">
   <h1>The matter, the record and the next step, on one desk.</h1>
-  <p>Tolvo Law keeps a firm's matters, documents, calendar and tasks together, with an assistant that reads the file before it writes.</p>
+  <p>Tolvo Law keeps a legal team's matters, documents, calendar and tasks together, with an assistant that reads the file before it writes.</p>
   <p class="row"><a class="button" href="/download">Download</a><a class="button second" href="tolvo-law://open?path=/home">Open Tolvo Law</a></p>
 </section>`;
 
@@ -83,7 +83,7 @@ export const helpPage = html`
 <section class="text">
   <h1>Help and guides</h1>
   <h2>Start a matter</h2>
-  <p>Open the client, choose <b>New matter</b>, and drop the client's files into the window. Tolvo reads them in the background and proposes names, parties and dates for you to confirm.</p>
+  <p>Choose <b>New matter</b>, and drop the files you have into the window. Tolvo reads them in the background and proposes names, parties and dates for you to confirm.</p>
   <h2>Ask Tolvo</h2>
   <p>Open the matter's chat and ask as you would ask a colleague who has read the file: "What notice did the landlord give, and was it in time?" Every statement from a document links to its page.</p>
   <h2>Draft a paper</h2>
