@@ -135,10 +135,11 @@ async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promi
     const where = await placeForCheck(ctx, matter);
     invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
   }
+  const say = await sayIn(ctx, keep.organizationId);
   await refuseUnreviewed(ctx, other, own, (ours, theirs, where) =>
     where
-      ? `Make ${theirs} the client in the settings of ${where} first: the conflict is reviewed there.`
-      : `Make ${theirs} a client as well, under Clients, New client: the conflict is reviewed there. ${ours} can be merged then.`,
+      ? say`Make ${theirs} the client in the settings of ${where} first: the conflict is reviewed there.`
+      : say`Make ${theirs} a client as well, under Clients, New client: the conflict is reviewed there. ${ours} can be merged then.`,
   );
   await refuseUnreviewed(
     ctx,

@@ -14,6 +14,7 @@ import {
   TickBox,
   type Ticks,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { FolderNode } from "../folders/folder-tree";
 import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
@@ -100,11 +101,14 @@ export function CfFileRow(props: { doc: LiteDoc; depth: number; pathLabel?: stri
   );
 }
 
-const Status = ({ note, className }: { note: Note & { isBad?: boolean }; className: string }) => (
-  <span title={note.title} className={`block truncate ${CAPS} ${note.isBad ? "text-danger!" : ""} ${className}`}>
-    {note.tag}
-  </span>
-);
+function Status({ note, className }: { note: Note & { isBad?: boolean }; className: string }) {
+  const say = useSay();
+  return (
+    <span title={say(note.title)} className={`block truncate ${CAPS} ${note.isBad ? "text-danger!" : ""} ${className}`}>
+      {note.tag}
+    </span>
+  );
+}
 
 export function CfFolderRow(props: {
   folder: FolderNode<LiteDoc>;

@@ -23,6 +23,7 @@ import {
   ToolSelect,
   useFocusBack,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
@@ -208,6 +209,7 @@ export function PreviewPane(props: {
 }
 
 function PaneStatus({ doc, detail }: { doc: LiteDoc; detail?: string }) {
+  const say = useSay();
   const note = doc.status === "ready" ? mediaNote(doc) : statusNote(doc, detail ?? doc.statusDetail);
   return (
     <>
@@ -218,7 +220,7 @@ function PaneStatus({ doc, detail }: { doc: LiteDoc; detail?: string }) {
         </>
       )}
       {note && (
-        <span title={note.title} className={`${CAPS} ${"isBad" in note && note.isBad ? "text-danger!" : ""}`}>
+        <span title={say(note.title)} className={`${CAPS} ${"isBad" in note && note.isBad ? "text-danger!" : ""}`}>
           {doc.status === "ready" && "· "}
           {note.tag}
         </span>

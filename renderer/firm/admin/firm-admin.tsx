@@ -52,7 +52,7 @@ function FirmAdminPage() {
 function SettingsTab({ firm }: { firm: UserOrganization }) {
   const { searchParams } = usePlatform();
   const { profile } = useEdition(firm._id);
-  const [first] = useState(() => firstPlace(searchParams));
+  const [first] = useState(() => firstPlace(searchParams, profile));
   const [chosen, setChosen] = useState(first.section);
   const [view, setView] = useState(first.view);
   const sections = visibleSections(profile);

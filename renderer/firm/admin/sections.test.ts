@@ -6,13 +6,15 @@ test.each([
   ["", "firm", "general", "usage"],
   ["tab=usage&section=playbook", "firm", "billing", "usage"],
   ["tab=clients", "firm", "billing", "clients"],
+  ["tab=clients", "in_house", "billing", "usage"],
   ["tab=members&section=playbook", "firm", "playbook", "usage"],
   ["section=audit", "firm", "general", "usage"],
   ["section=audit", "in_house", "billing", "usage"],
   ["section=offices", "in_house", "billing", "usage"],
   ["section=billing&view=nothing", "firm", "billing", "usage"],
 ])("?%s of a %s opens %s, %s", (query, edition, section, view) => {
-  const place = firstPlace(new URLSearchParams(query));
-  expect(shownSection(place.section, visibleSections(editionProfile(edition)))).toBe(section);
+  const profile = editionProfile(edition);
+  const place = firstPlace(new URLSearchParams(query), profile);
+  expect(shownSection(place.section, visibleSections(profile))).toBe(section);
   expect(place.view).toBe(view);
 });

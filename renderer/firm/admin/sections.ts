@@ -15,19 +15,22 @@ export const SECTIONS: readonly PageTab<SectionId>[] = [
   { id: "audit", label: "Audit log", soon: true },
 ];
 
-/** The costs by client have no tab: an address leads to them. */
+/** The costs by client have no tab: an address leads to them, where there are clients to bill. */
 const BILLING_VIEW_IDS = ["usage", "clients"] as const;
 export type BillingView = (typeof BILLING_VIEW_IDS)[number];
 
 const billingView = (value: string | null) => BILLING_VIEW_IDS.find((id) => id === value);
 
 /** Where an address opens the page. Links of earlier versions carry `tab`, and win. */
-export function firstPlace(params: URLSearchParams): { section: SectionId; view: BillingView } {
+export function firstPlace(
+  params: URLSearchParams,
+  { surfaces }: EditionProfile,
+): { section: SectionId; view: BillingView } {
   const legacy = billingView(params.get("tab"));
   const asked = SECTIONS.find(({ id, soon }) => id === params.get("section") && !soon);
   return {
     section: legacy ? "billing" : (asked?.id ?? "general"),
-    view: legacy ?? billingView(params.get("view")) ?? "usage",
+    view: (surfaces.clients && (legacy ?? billingView(params.get("view")))) || "usage",
   };
 }
 

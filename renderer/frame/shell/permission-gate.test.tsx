@@ -4,6 +4,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
 import { AgentPermissionGate } from "./permission-gate";
 
+vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));
 afterEach(cleanup);
 
 const write = (path: string): PermissionRequest => ({

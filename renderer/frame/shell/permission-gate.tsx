@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useState } from "react";
 import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
 import { BaseModal, ModalCancelButton, PrimaryButton, reportError, SecondaryButton, useModalExit } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { describeRequest, hintFor, subjectOf } from "./permission-request";
 
 /** Puts the assistant's requests for permission to the user, one after the other. */
@@ -57,6 +58,7 @@ const OverNote = ({ over, onClose }: { over: PermissionOver; onClose: () => void
 type PermissionModalProps = { request: PermissionRequest; onSettle: (isApproved: boolean, always?: boolean) => void };
 
 export function PermissionModal({ request, onSettle }: PermissionModalProps) {
+  const say = useSay();
   const { isExiting, beginExit } = useModalExit(() => onSettle(false));
   const subject = subjectOf(request);
   // The next question stands where this one stood: the second half of a double click must not allow it unseen.
@@ -83,7 +85,7 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
           {subject}
         </pre>
       )}
-      {request.reason && <p>{request.reason}</p>}
+      {request.reason && <p>{say(request.reason)}</p>}
       {request.site && (
         <p className="text-ui text-soft">
           Always for this matter: Tolvo reads any page on{" "}

@@ -35,10 +35,11 @@ export function ImportScreen() {
 
 /** Brings a firm's cases in from the folders of its office drive. */
 function ImportCasesWizard({ organizationId }: { organizationId: Id<"organizations"> }) {
+  const say = useSay();
   const wizard = useImportWizard(organizationId);
   const { step, run } = wizard;
   return (
-    <Page eyebrow="Import cases" title="Bring your caseload into Tolvo">
+    <Page eyebrow="Import cases" title={say("Bring your caseload into Tolvo")}>
       {step === "run" && run ? (
         <RunStage run={run} wizard={wizard} />
       ) : step === "map" ? (

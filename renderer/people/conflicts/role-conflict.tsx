@@ -2,6 +2,7 @@ import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isRecord } from "../../../shared/is-record";
 import { reveal, TextAreaField } from "../../kit";
+import { useSay } from "../../platform/firm";
 
 /** The backend's refusal to put somebody on a side that clashes with theirs on another matter. */
 export type RoleConflict = {
@@ -31,29 +32,32 @@ export const RoleConflictNotice = (props: {
   reason: string;
   onReasonChange: (reason: string) => void;
   label?: string;
-}) => (
-  <div
-    ref={reveal}
-    className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-warning-line bg-warning-soft px-3.5 py-3 text-ui"
-  >
-    <p role="alert" className="font-semibold wrap-anywhere">
-      {props.conflict.message}
-    </p>
-    {props.conflict.conflicts.length > 0 && (
-      <ul className="list-disc pl-5 wrap-anywhere text-soft">
-        {props.conflict.conflicts.map(({ matterId, matterName, role }) => (
-          <li key={`${matterId} ${matterName} ${role}`}>
-            {matterName} — {role.replaceAll("_", " ")}
-          </li>
-        ))}
-      </ul>
-    )}
-    <TextAreaField
-      label={props.label ?? "Why is that right here? (recorded in the matter's activity)"}
-      rows={2}
-      placeholder="e.g. Different capacity — she is the claimant here, our client is the LLC there."
-      value={props.reason}
-      onChange={props.onReasonChange}
-    />
-  </div>
-);
+}) => {
+  const say = useSay();
+  return (
+    <div
+      ref={reveal}
+      className="grid grid-cols-[minmax(0,1fr)] gap-2 rounded-card border border-warning-line bg-warning-soft px-3.5 py-3 text-ui"
+    >
+      <p role="alert" className="font-semibold wrap-anywhere">
+        {props.conflict.message}
+      </p>
+      {props.conflict.conflicts.length > 0 && (
+        <ul className="list-disc pl-5 wrap-anywhere text-soft">
+          {props.conflict.conflicts.map(({ matterId, matterName, role }) => (
+            <li key={`${matterId} ${matterName} ${role}`}>
+              {matterName} — {say(role.replaceAll("_", " "))}
+            </li>
+          ))}
+        </ul>
+      )}
+      <TextAreaField
+        label={props.label ?? "Why is that right here? (recorded in the matter's activity)"}
+        rows={2}
+        placeholder={say("e.g. Different capacity — she is the claimant here, our client is the LLC there.")}
+        value={props.reason}
+        onChange={props.onReasonChange}
+      />
+    </div>
+  );
+};
