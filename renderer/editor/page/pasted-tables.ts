@@ -1,8 +1,11 @@
-/** Parts merged cells of a table that is pasted: a filed paper has plain columns, and the page shows what is filed. */
+/**
+ * Makes plain tables of those that are pasted, without merged cells or tables inside: a filed paper has plain columns, and
+ * the page shows what is filed.
+ */
 import { Extension } from "@tiptap/core";
 import { Fragment, type Node, Slice } from "@tiptap/pm/model";
-import { Plugin } from "@tiptap/pm/state";
-import { TableMap } from "@tiptap/pm/tables";
+import { type EditorState, Plugin } from "@tiptap/pm/state";
+import { isInTable, TableMap } from "@tiptap/pm/tables";
 
 /** The words of a merged cell stay in its first place; the others are empty. */
 export function withPlainCells(table: Node): Node {
@@ -30,22 +33,34 @@ function hasMergedCells(table: Node): boolean {
   return isFound;
 }
 
-function partCells(content: Fragment): Fragment {
-  return Fragment.fromArray(
-    content.content.map((node) => {
-      if (node.type.name === "table") return hasMergedCells(node) ? withPlainCells(node) : node;
-      return node.isTextblock || node.isLeaf ? node : node.copy(partCells(node.content));
-    }),
+/** The words of a table that would stand in another one stay in their order there: no file could say the rest. */
+function withPlainTables(content: Fragment, isInCell: boolean): Fragment {
+  const plain = (node: Node): readonly Node[] => {
+    if (node.isTextblock || node.isLeaf) return [node];
+    if (node.type.name !== "table") return [node.copy(withPlainTables(node.content, isInCell))];
+    if (isInCell) return node.children.flatMap((row) => row.children.flatMap((cell) => cell.children.flatMap(plain)));
+    const table = hasMergedCells(node) ? withPlainCells(node) : node;
+    return [table.copy(withPlainTables(table.content, true))];
+  };
+  return Fragment.fromArray(content.content.flatMap(plain));
+}
+
+/** From a table to the blocks in its cells. */
+const CELL_DEPTH = 3;
+
+function pasted({ content, openStart, openEnd }: Slice, state: EditorState): Slice {
+  // Nothing but cells goes into the cells that are there.
+  const isInCell = isInTable(state) && content.childCount > 1;
+  const open = (depth: number, node: Node | null) =>
+    isInCell && node?.type.name === "table" ? Math.max(0, depth - CELL_DEPTH) : depth;
+  return new Slice(
+    withPlainTables(content, isInCell),
+    open(openStart, content.firstChild),
+    open(openEnd, content.lastChild),
   );
 }
 
 export const PastedTables = Extension.create({
   name: "pastedTables",
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      props: {
-        transformPasted: (slice) => new Slice(partCells(slice.content), slice.openStart, slice.openEnd),
-      },
-    }),
-  ],
+  addProseMirrorPlugins: () => [new Plugin({ props: { transformPasted: (slice, { state }) => pasted(slice, state) } })],
 });

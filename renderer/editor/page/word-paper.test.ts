@@ -2,6 +2,7 @@
 import { Editor, type JSONContent } from "@tiptap/core";
 import { afterEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
+import { PastedTables } from "./pasted-tables";
 import { WordLists } from "./word-lists";
 import { LooksOfNewText } from "./word-looks";
 import { WordNumbers } from "./word-numbers";
@@ -27,7 +28,7 @@ const usual = { type: "paragraph", attrs: { look: { of: 0, after: 6 } }, content
 
 function open(...content: JSONContent[]) {
   editor = new Editor({
-    extensions: documentExtensions({ extra: [WordNumbers, WordLists, LooksOfNewText] }),
+    extensions: documentExtensions({ extra: [WordNumbers, WordLists, LooksOfNewText, PastedTables] }),
     content: { type: "doc", content },
   });
 }
@@ -89,4 +90,17 @@ test("what is pasted from such a file into a paper of our own looks like that pa
   open(usual);
   editor.view.pasteHTML(html);
   expect(editor.getHTML()).toMatch(/color: #ff0000.*background: #000000;"> Jo Lee/);
+});
+
+test("a table that is pasted into a cell, or stands in another one, leaves its lines there", () => {
+  const inner = "<table><tr><td>May</td><td>9</td></tr><tr><td>June</td><td>8</td></tr></table>";
+  const tables = () => editor.getHTML().split("<table").length - 1;
+  open(usual);
+  editor.view.pasteHTML(`<table><tr><td><p>Rent</p>${inner}</td><td>Due</td></tr></table>`);
+  expect(tables()).toBe(1);
+  caretBehind("Due");
+  editor.view.pasteHTML(`<p>Paid</p>${inner}`);
+  expect(tables()).toBe(1);
+  expect(editor.state.doc.textBetween(0, editor.state.doc.content.size, "|")).toContain("Rent|May|9|June|8|Due");
+  expect(editor.getText()).toMatch(/Due\s*Paid\s+May\s+9\s+June\s+8/);
 });
