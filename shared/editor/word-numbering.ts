@@ -28,6 +28,13 @@ export type NumberPlace = {
   /** Levels at which this list begins anew, and with which number. */
   restarts?: [level: number, start: number][];
 };
+
+/** Whether both are counted together. Of the levels each may tell only some. */
+export const isSameList = (one: NumberPlace, other: NumberPlace): boolean =>
+  one.list === other.list &&
+  one.form === other.form &&
+  one.levels.every((level, at) => !level || !other.levels[at] || level.text === other.levels[at]?.text);
+
 type Level = {
   format: string;
   text: string;

@@ -2,6 +2,7 @@
 import { Editor, type JSONContent } from "@tiptap/core";
 import { afterEach, expect, test } from "vitest";
 import { documentExtensions } from "../../../shared/editor/schema";
+import { PastedNumbers } from "./pasted-numbers";
 import { PastedTables } from "./pasted-tables";
 import { WordLists } from "./word-lists";
 import { LooksOfNewText } from "./word-looks";
@@ -28,7 +29,7 @@ const usual = { type: "paragraph", attrs: { look: { of: 0, after: 6 } }, content
 
 function open(...content: JSONContent[]) {
   editor = new Editor({
-    extensions: documentExtensions({ extra: [WordNumbers, WordLists, LooksOfNewText, PastedTables] }),
+    extensions: documentExtensions({ extra: [WordNumbers, WordLists, LooksOfNewText, PastedTables, PastedNumbers] }),
     content: { type: "doc", content },
   });
 }
@@ -103,4 +104,30 @@ test("a table that is pasted into a cell, or stands in another one, leaves its l
   expect(tables()).toBe(1);
   expect(editor.state.doc.textBetween(0, editor.state.doc.content.size, "|")).toContain("Rent|May|9|June|8|Due");
   expect(editor.getText()).toMatch(/Due\s*Paid\s+May\s+9\s+June\s+8/);
+});
+
+test("clauses of another Word file are counted by themselves, though their list has the name of one that is here", () => {
+  const theirs = (...levels: object[]) => JSON.stringify({ of: 0, number: { list: "1", form: "1", levels } });
+  const paste = (look: string, ...words: string[]) =>
+    editor.view.pasteHTML(words.map((each) => `<p data-look='${look}'>${each}</p>`).join(""));
+  open(usual, item("One", 1), item("Two", 1), item("Three", 1), usual);
+  caretBehind("Two");
+  paste(theirs({ format: "upperRoman", text: "%1)" }), "", "Fees", "Costs");
+  expect(shown().slice(1, -1)).toEqual(["1. One", "2. Two", "I) Fees", "II) Costs", "3. Three"]);
+  // A third paper's.
+  caretBehind("Costs");
+  paste(theirs({ format: "lowerRoman", text: "(%1)" }), "", "Term", "End");
+  expect(shown().slice(3, -1)).toEqual(["I) Fees", "II) Costs", "(i) Term", "(ii) End", "3. Three"]);
+});
+
+test("clauses that are cut out and pasted again stay in their list, whose other ones have the same form", () => {
+  const other = item("Anew", 1);
+  const look = other.attrs?.look;
+  open(usual, item("One", 1), { ...other, attrs: { look: { ...look, number: { ...look.number, list: "2" } } } });
+  const last = editor.state.doc.content.size;
+  editor.commands.setNodeSelection(last - 6);
+  const { dom } = editor.view.serializeForClipboard(editor.state.selection.content());
+  editor.commands.deleteSelection();
+  editor.view.pasteHTML(dom.innerHTML);
+  expect(editor.state.doc.lastChild?.attrs.look.number).toMatchObject({ list: "2", form: "1" });
 });

@@ -12,6 +12,7 @@ import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/for
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
 import { PastedLists } from "../page/pasted-lists";
+import { PastedNumbers } from "../page/pasted-numbers";
 import { PastedTables } from "../page/pasted-tables";
 import { ShortQuotes } from "../page/short-quotes";
 import { TableColumns } from "../page/table-columns";
@@ -63,6 +64,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     ShortQuotes.configure({ quoteWords: page?.quoteWords ?? 0 }),
     PastedTables,
     PastedLists,
+    PastedNumbers,
     LooksOfNewText,
     WordNumbers,
     WordLists,

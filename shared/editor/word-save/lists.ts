@@ -3,7 +3,7 @@ import { attributeOf, childOf, escapeXml, parseXml, type XmlElement } from "../.
 import { applyEdits, insert } from "../../xml-edits";
 import { NUMBERING, type PartText } from "../word-file";
 import type { ParagraphLook } from "../word-look";
-import type { NumberPlace } from "../word-numbering";
+import { isSameList, type NumberPlace } from "../word-numbering";
 import type { OldText } from "./blocks";
 import type { Surroundings } from "./flat";
 import { setProperties } from "./properties";
@@ -76,11 +76,10 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
   const foreignForms = new Map<string, { id: string; levels: NumberPlace["levels"] }>();
   const foreignLists = new Map<string, string>();
 
-  const isOfFile = ({ list, form, levels }: NumberPlace) =>
+  const isOfFile = (number: NumberPlace) =>
     old.some((line) => {
       const own = numberOf(line);
-      const isSame = own?.levels.every((level, at) => !level || !levels[at] || level.text === levels[at]?.text);
-      return own?.list === list && own.form === form && isSame;
+      return own !== undefined && isSameList(own, number);
     });
 
   function foreignList({ list, form, levels, restarts = [] }: NumberPlace): string {
