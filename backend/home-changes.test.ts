@@ -34,6 +34,7 @@ test.each([1, 2, 3])("after random changes Today says what a look at everything 
         overdue: kpis.overdue,
         drafts: kpis.workProduct,
         deadlines: kpis.deadlinesThisWeek,
+        next: kpis.nextDeadline,
         week: weekEvents.map(({ title }) => title).sort(),
         unlisted: unlisted.map(({ startAt, count }) => [startAt, count]),
         matters: [matters.total, matters.favorites, matters.recent].map((part) =>
@@ -156,6 +157,7 @@ async function lookAtEverything({ backend, people }: Firm, who: "owner" | "lead"
         source === "generated" && !archivedAt && open.some(({ _id }) => _id === matterId),
     ).length,
     deadlines: deadlines.filter((at) => at >= days.today && at < sunday).length,
+    next: deadlines.filter((at) => at >= sunday && at < days.today + 7 * DAY_MS).sort((a, b) => a - b)[0],
     week: week
       .flatMap(({ day, titles }) => (who === "owner" && day !== days.today ? titles.slice(0, 3) : titles))
       .sort(),

@@ -51,7 +51,12 @@ test("the week and what is overdue are counted in the caller's own days", async 
 
   const { kpis, weekEvents } = await as("lead").query(api.home.overview, { organizationId, days: newYork });
   expect(weekEvents.map(({ title }) => title)).toEqual(["Monday", "Today", "Last minute of today"]);
-  expect(kpis).toMatchObject({ deadlinesThisWeek: 1, overdue: 1, openTasks: 3 });
+  expect(kpis).toMatchObject({
+    deadlinesThisWeek: 1,
+    nextDeadline: Date.UTC(2026, 2, 9),
+    overdue: 1,
+    openTasks: 3,
+  });
 
   const deadlines = await as("lead").query(api.home.deadlinesAll, { organizationId, today: newYork.today });
   expect(deadlines.filter(({ isOverdue }) => isOverdue).map(({ title }) => title)).toEqual(["Sunday before"]);

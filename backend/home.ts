@@ -51,6 +51,8 @@ export const overview = query({
       kpis: {
         activeMatters: matters.total,
         deadlinesThisWeek: week.deadlines,
+        /** The first day after this week, and less than a week from now, on which something is due. */
+        nextDeadline: week.nextDeadline,
         overdue: week.overdue,
         openTasks: open.length,
         workProduct: await draftCountOf(ctx, scope),

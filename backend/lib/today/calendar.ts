@@ -58,7 +58,8 @@ export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, t
 }
 
 /**
- * The dates of the week that `today`, a calendar day, lies in, and its deadlines. In a whole firm's week the other days
+ * The dates of the week that `today`, a calendar day, lies in, its deadlines, and the day of the next one after it: on a
+ * Saturday hardly anything is due "this week", and the filing on Tuesday is what matters. In a whole firm's week the other days
  * hold hundreds, of which a page shows a few: of each day that has more, `unlisted` says how many.
  */
 export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
@@ -66,12 +67,11 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
   const monday = mondayOf(today);
   const nextMonday = monday + 7 * DAY_MS;
   const from = today - OVERDUE_MS;
-  const known = wholeFirmId
-    ? await eventsOf(ctx, shared, from, nextMonday)
-    : await eventsBetween(ctx, scope, from, nextMonday);
+  const to = today + 7 * DAY_MS;
+  const known = wholeFirmId ? await eventsOf(ctx, shared, from, to) : await eventsBetween(ctx, scope, from, to);
   const [ofFirm, listed] = wholeFirmId
     ? [
-        await countDays(ctx, wholeFirmId, { from, to: nextMonday }, scope.readOpen),
+        await countDays(ctx, wholeFirmId, { from, to }, scope.readOpen),
         await firstOfEachDay(ctx, scope, wholeFirmId, today),
       ]
     : [[], []];
@@ -79,11 +79,14 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
   const deadlinesOf = (within: (day: number) => boolean) =>
     days.reduce((sum, { day, deadlines }) => sum + (within(day) ? deadlines : 0), 0);
   return {
-    events: [...known.filter(({ startAt }) => startAt >= monday), ...listed],
+    events: [...known.filter(({ startAt }) => startAt >= monday && startAt < nextMonday), ...listed],
     unlisted: ofFirm
-      .filter(({ day, dates }) => day >= monday && day !== today && dates > FEW_A_DAY)
+      .filter(({ day, dates }) => day >= monday && day < nextMonday && day !== today && dates > FEW_A_DAY)
       .map(({ day, dates }) => ({ day, count: dates - FEW_A_DAY })),
-    deadlines: deadlinesOf((day) => day >= today),
+    deadlines: deadlinesOf((day) => day >= today && day < nextMonday),
+    nextDeadline: days
+      .filter(({ day, deadlines }) => day >= nextMonday && deadlines > 0)
+      .reduce<number | undefined>((first, { day }) => Math.min(first ?? day, day), undefined),
     overdue: deadlinesOf((day) => day < today) + (await lateFromTheStart(ctx, scope, today)).length,
   };
 }

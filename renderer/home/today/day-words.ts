@@ -16,6 +16,10 @@ export const todayLabel = (now = Date.now()) => ({
   date: inUsEnglish(now, { month: "long", day: "numeric", year: "numeric" }),
 });
 
+/** "Tuesday"; for a calendar day, which has no time zone. */
+export const weekdayOf = (day: number): string =>
+  new Date(day).toLocaleDateString("en-US", { weekday: "long", timeZone: "UTC" });
+
 /** "JAN 5 – 11", and with both months where there are two. */
 export function weekRange(monday: number): string {
   const sunday = addDays(monday, 6);

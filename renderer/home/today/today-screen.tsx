@@ -9,7 +9,7 @@ import { useCrumbs } from "../../platform/top-bar-slots";
 import { usePersonalSetupSlot } from "../personal-setup/when-offered";
 import { Activity } from "./activity-card";
 import { Agenda } from "./agenda";
-import { greeting, todayLabel } from "./day-words";
+import { greeting, todayLabel, weekdayOf } from "./day-words";
 import { InHousePrivilegeNotice } from "./in-house-notice";
 import { Matters } from "./matters-card";
 import { StatBar } from "./stat-bar";
@@ -59,12 +59,15 @@ export function TodayScreen() {
   );
 }
 
-function Summary({ figures }: { figures?: { deadlinesThisWeek: number; overdue: number; openTasks: number } }) {
+type Figures = { deadlinesThisWeek: number; nextDeadline?: number; overdue: number; openTasks: number };
+
+function Summary({ figures }: { figures?: Figures }) {
   if (!figures) return "Loading your day…";
-  const { deadlinesThisWeek, overdue, openTasks } = figures;
+  const { deadlinesThisWeek, nextDeadline, overdue, openTasks } = figures;
   return (
     <>
       <b>{deadlinesThisWeek}</b> {deadlinesThisWeek === 1 ? "deadline" : "deadlines"} this week
+      {deadlinesThisWeek === 0 && nextDeadline !== undefined && `, the next on ${weekdayOf(nextDeadline)}`}
       {overdue > 0 && (
         <>
           {" · "}
