@@ -26,10 +26,19 @@ export const TEXT_FILES = ["txt", "text", "csv", "log", "json", "yaml", "yml", "
 
 const WORDED = ["pdf", "docx", "doc", "audio", "video", "eml", "msg"];
 const COPIED = ["xlsx", "pptx"];
-const READABLE = [...TEXT_FILES, "md", "markdown", "rtf"];
+/** Shown as they were read. The backend looks into files: "other" under the name of a PDF, say, is a text. */
+const SHOWN_AS_READ = ["rtf", "pdf", "docx", "doc", "xlsx", "pptx"];
+const READABLE = [...TEXT_FILES, "md", "markdown"];
+
+export const isShownAsRead = ({ fileType, filename }: Pick<DocumentRecord, "fileType" | "filename">): boolean =>
+  fileType === "other" && SHOWN_AS_READ.includes(fileExt(filename));
 
 /** Whether words are shown here, so that a quotation can be marked among them. */
 export function hasWords(doc: DocumentRecord): boolean {
   if (COPIED.includes(doc.fileType)) return hasPdfCopy(doc);
-  return WORDED.includes(doc.fileType) || (doc.fileType !== "image" && READABLE.includes(fileExt(doc.filename)));
+  return (
+    WORDED.includes(doc.fileType) ||
+    isShownAsRead(doc) ||
+    (doc.fileType !== "image" && READABLE.includes(fileExt(doc.filename)))
+  );
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from "react";
 import { Notice, SectionErrorBoundary, Spinner, useLasting } from "../kit";
 import { lazyPart } from "../platform/pages";
 import { type DocumentRecord, hasPdfCopy } from "./document-record";
-import { fileExt, hasWords, TEXT_FILES } from "./file-kinds";
+import { fileExt, hasWords, isShownAsRead, TEXT_FILES } from "./file-kinds";
 import { BodyError, BodySkeleton } from "./loading-or-failed";
 import { AwaitedCopy } from "./other/awaited-copy";
 import { FallbackRender } from "./other/fallback-render";
@@ -97,7 +97,7 @@ function rendition(doc: DocumentRecord, page: number | undefined, quoted: Quoted
     default: {
       const extension = fileExt(doc.filename);
       if (extension === "md" || extension === "markdown") return <MarkdownRender doc={doc} {...quoted} />;
-      if (extension === "rtf") return <ExtractedTextRender doc={doc} {...quoted} />;
+      if (isShownAsRead(doc)) return <ExtractedTextRender doc={doc} {...quoted} />;
       return TEXT_FILES.includes(extension) ? <PlainTextRender doc={doc} {...quoted} /> : <FallbackRender doc={doc} />;
     }
   }
