@@ -3,6 +3,7 @@
  * on disk, for the next start.
  */
 import { reportOnly } from "../kit/errors";
+import { createValueStore } from "../kit/value-store";
 import { textsOnDisk } from "./kept-on-disk";
 import { whenFirstWindow } from "./windows";
 
@@ -68,11 +69,25 @@ export function finishInDraft(key: string, begun: string, text: string): void {
   else storeDraft(key, [draft.trimEnd(), text].filter(Boolean).join(" "));
 }
 
-export const keepDraftsForNextStart = (): void =>
-  whenFirstWindow(() => {
-    isKeeper = true;
-    takeUpDrafts();
+/**
+ * Whether the texts of the last start are back. Message boxes and notes read theirs once, when they open, and would put
+ * their own empty text in its place.
+ */
+export const areDraftsBack = createValueStore(false);
+/** Nobody is kept out of the application by a disk that doesn't answer. */
+const MOST_WAIT_MS = 5000;
+
+export function keepDraftsForNextStart(): void {
+  const goOn = () => areDraftsBack.set(true);
+  setTimeout(goOn, MOST_WAIT_MS);
+  whenFirstWindow({
+    begin() {
+      isKeeper = true;
+      takeUpDrafts();
+    },
+    wait: goOn,
   });
+}
 
 /** Whoever signs in next on this computer finds none of another person's words in the composer. */
 export function claimDrafts(userId: string): void {
@@ -105,7 +120,8 @@ function takeUpDrafts(): void {
   textsOnDisk
     .read(ON_DISK)
     .then(takeUp)
-    .catch(reportOnly("storage", { key: "drafts" }));
+    .catch(reportOnly("storage", { key: "drafts" }))
+    .finally(() => areDraftsBack.set(true));
 }
 
 /** Earlier versions kept them in a store that reaches the disk too late, for one person at a time. */

@@ -3,11 +3,16 @@ import { reportOnly } from "../kit/errors";
 
 const LOCK = "tolvo.window";
 
-/** Runs once no window is left that was opened before this one. */
-export function whenFirstWindow(begin: () => void): void {
+/** Begins once no window is left that was opened before this one. Until then it waits, which is told at once. */
+export function whenFirstWindow({ begin, wait }: { begin: () => void; wait: () => void }): void {
   const hold = () => {
     begin();
     return new Promise(() => {}); // held for as long as the window lives
   };
-  navigator.locks.request(LOCK, hold).catch(reportOnly("storage", { key: "windows" }));
+  const holdIfFree = (lock: Lock | null) => {
+    if (lock) return hold();
+    wait();
+    return navigator.locks.request(LOCK, hold);
+  };
+  navigator.locks.request(LOCK, { ifAvailable: true }, holdIfFree).catch(reportOnly("storage", { key: "windows" }));
 }

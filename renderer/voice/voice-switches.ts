@@ -1,6 +1,6 @@
 /** The user's voice settings on this computer: whether Tolvo may be talked with, is muted, and reads answers aloud. */
 import { readStored, reportError, writeStored } from "../kit";
-import { createValueStore } from "./value-store";
+import { createValueStore } from "../kit/value-store";
 
 const ENABLED = "tolvo.voice.enabled";
 const MUTED = "tolvo.voice.muted";

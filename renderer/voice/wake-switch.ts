@@ -1,5 +1,5 @@
 /** Whether the user wants to be heard without a key, for as long as this window lives. */
-import { createValueStore } from "./value-store";
+import { createValueStore } from "../kit/value-store";
 
 const enabled = createValueStore(false);
 

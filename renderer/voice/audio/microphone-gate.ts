@@ -3,7 +3,7 @@
  * held or the wake phrase is listened for, and a second longer, so that short holds don't open it again and again.
  */
 import { errName } from "../../kit";
-import { createValueStore } from "../value-store";
+import { createValueStore } from "../../kit/value-store";
 import { vlog } from "../voice-log";
 import { onWakeWordChange, wakeWordEnabled } from "../wake-switch";
 import type { MicrophoneCapture } from "./capture";

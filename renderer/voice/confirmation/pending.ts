@@ -1,6 +1,6 @@
 /** The one change that waits for the user's yes. Nothing that was only heard changes anything before. */
 import { errKind, extractError, isUserFacingBackendError, reportCaught } from "../../kit";
-import { createValueStore } from "../value-store";
+import { createValueStore } from "../../kit/value-store";
 
 export type ConfirmRequest = {
   title: string;

@@ -1,10 +1,11 @@
 /** After “Hey Tolvo”, words go without a key to the field in focus, else to Tolvo, until the user has done. */
+
+import { createValueStore } from "../../kit/value-store";
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { voiceConfirmOpen } from "../confirmation/pending";
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { dictationTarget } from "../dictation/target";
 import { chatSpeaker } from "../reading/read-aloud";
-import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { onMicFrame, onMicLevel, replayRecent, roomFloor, takeRecent } from "../wake/microphone-tap";
 import { createWakeConversation, REMOTE_TAIL, type WakeConversation, type WakePhase } from "../wake/wake-pauses";

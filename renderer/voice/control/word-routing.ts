@@ -3,6 +3,7 @@
  * assistant of the conversation. Whoever gets them, only one answers.
  */
 import { errKind, reportCaught } from "../../kit";
+import { createValueStore } from "../../kit/value-store";
 import { setHoldWithoutCut, setSquelch, squelched } from "../audio/when-silenced";
 import { answerVoiceConfirm, isAnswerTo, pendingConfirm, questionOf } from "../confirmation/pending";
 import { isAppNote } from "../conversation/lines";
@@ -10,7 +11,6 @@ import type { useTolvoVoiceConversation } from "../conversation/use-tolvo-voice-
 import { playStartCue, playStopCue, primeCueAudio } from "../cues";
 import { type ChatInbox, chatSpeaker } from "../reading/read-aloud";
 import type { SaidWords } from "../tools/world";
-import { createValueStore } from "../value-store";
 import { vlog } from "../voice-log";
 import { voiceMuted } from "../voice-switches";
 import type { WakePhase } from "../wake/wake-pauses";

@@ -1,7 +1,7 @@
 /** What the spoken conversation shows at this moment, for whichever header is on screen. */
 import { useEffect } from "react";
+import { createValueStore } from "../../kit/value-store";
 import type { VoiceLine } from "../conversation/lines";
-import { createValueStore } from "../value-store";
 
 export type VoiceBarView = {
   label: string;

@@ -3,7 +3,7 @@
  * A halt makes all that was begun stale; it stops at its next step.
  */
 import { errKind, reportCaught } from "../../kit";
-import { createValueStore } from "../value-store";
+import { createValueStore } from "../../kit/value-store";
 import { vlog } from "../voice-log";
 import { setVoiceMuted, useReadAloudOn, useVoiceLive } from "../voice-switches";
 import { speechChunks } from "./speech-chunks";

@@ -1,0 +1,21 @@
+// @vitest-environment happy-dom
+import { expect, test, vi } from "vitest";
+
+const readers: ((texts: Map<string, string>) => void)[] = [];
+vi.mock("./kept-on-disk", () => ({
+  textsOnDisk: {
+    keep: async () => {},
+    read: () => new Promise((done) => void readers.push(done)),
+  },
+}));
+vi.mock("./windows", () => ({ whenFirstWindow: ({ begin }: { begin: () => void }) => begin() }));
+const { areDraftsBack, chatDraftKey, claimDrafts, keepDraftsForNextStart, readDraft } = await import("./unsent-text");
+
+test("nothing that reads an unsent text opens before the last start's texts are back", async () => {
+  keepDraftsForNextStart();
+  claimDrafts("ann");
+  expect(areDraftsBack.get()).toBe(false);
+  readers[0]?.(new Map([[`tolvo.chatDrafts/ann/${chatDraftKey("a")}`, "Dear Sir"]]));
+  await vi.waitFor(() => expect(areDraftsBack.get()).toBe(true));
+  expect(readDraft(chatDraftKey("a"))).toBe("Dear Sir");
+});
