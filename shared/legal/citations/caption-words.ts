@@ -25,16 +25,19 @@ export function captionWords(text: string): string[] {
 
 /** The words of a caption as a paper cites it, with its abbreviations. */
 export function citedCaptionWords(text: string): CaptionWord[] {
-  return text
-    .split(/\s+/)
-    .map((token) => token.replace(/^[^\p{L}\d]+/u, "").replace(/[,;:)]+$/, ""))
-    .flatMap((token): CaptionWord[] => {
-      if (!/\.$|['’][A-Za-z]{1,2}$/.test(token)) {
-        return captionWords(token).map((word) => ({ word, isAbbreviation: false }));
-      }
-      const word = token.toLowerCase().replace(/[^a-z\d]/g, "");
-      return isCaptionWord(word) ? [{ word, isAbbreviation: true }] : [];
-    });
+  return (
+    text
+      // "Rapid-Am. Corp."
+      .split(/[\s-]+/)
+      .map((token) => token.replace(/^[^\p{L}\d]+/u, "").replace(/[,;:)]+$/, ""))
+      .flatMap((token): CaptionWord[] => {
+        if (!/\.$|['’](?:[A-Za-z]{1,2}|ship)$/.test(token)) {
+          return captionWords(token).map((word) => ({ word, isAbbreviation: false }));
+        }
+        const word = token.toLowerCase().replace(/[^a-z\d]/g, "");
+        return isCaptionWord(word) ? [{ word, isAbbreviation: true }] : [];
+      })
+  );
 }
 
 function isCaptionWord(word: string): boolean {

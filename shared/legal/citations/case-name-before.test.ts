@@ -5,6 +5,13 @@ import { caseNameBefore, caseNameBehind } from "./case-name-before";
 test.each<[text: string, name: string | undefined]>([
   ["We agree. The Court of Appeals in Smith & Sons, Inc. v. Poe, @1 F.3d 2", "certain: Smith & Sons, Inc. v. Poe"],
   ["Matter of Acme Holdings, @483 U.S. 203", "certain: Matter of Acme Holdings"],
+  [
+    "Nat’l Ins. Co. of Pittsburgh, Pa. v. Merchs. Lines, Inc., @1 F.3d 2",
+    "certain: Nat’l Ins. Co. of Pittsburgh, Pa. v. Merchs. Lines, Inc.",
+  ],
+  ["He won, as in Poe, Ohio v. Doe, @1 F.3d 2", "certain: Ohio v. Doe"],
+  ["§ 61.08, Fla. Stat. Poe v. Doe, @1 So. 2d 3", "certain: Poe v. Doe"],
+  ["He won. Acme Inv. Partners, LLC v. Poe, @1 F.3d 2", "certain: Acme Inv. Partners, LLC v. Poe"],
   ["as in *Estate of Zezi,* @483 U.S. 203", "certain: Estate of Zezi"],
   ["*Lujan* v. *Defenders of Wildlife*, @504 U.S. 555", "certain: Lujan v. Defenders of Wildlife"],
   ["- **Acme v. Zezi** (@483 U.S. 203)", "certain: Acme v. Zezi"],

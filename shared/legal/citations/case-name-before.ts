@@ -1,6 +1,7 @@
 /** The name that a text gives a case where it cites it: one reader for the verifier, the search by name and the links. */
 import { STATE_NAMES } from "../courts/state-names";
 import { endsSentence } from "../sentence-ends";
+import { STATE_OF_COURT } from "../tables/courts-of-states";
 
 export type CaseName = {
   name: string;
@@ -253,15 +254,31 @@ function startOfParty(words: readonly Word[], versus: number): number {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
     // "the Court's Poe v. Doe decision"
     if (words[first]?.isApart || /^[([][^)\]]*$/.test(word) || /^(?:Court|Circuit|Panel)['’]s$/.test(before)) break;
+    // "§ 61.08, Fla. Stat. Poe v. Doe"
+    if (before === "Stat.") break;
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
-      !before.endsWith(",") || COMPANY.test(plainWord(word)) || OFFICE.test(word) || /^(?:\p{Lu}\.|&$)/u.test(word);
+      !before.endsWith(",") ||
+      COMPANY.test(plainWord(word)) ||
+      OFFICE.test(word) ||
+      /^(?:\p{Lu}\.|&$)/u.test(word) ||
+      isStateOfPlace(words, first);
     if (!isJoined || /[;:)\]§]$|[.,](?:["”'’]+|\d+)$/.test(before) || endsBefore(before, word) || !isNameWord(before))
       break;
     if (/^(?:\d|[IVXL]+\.?$)/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
     first--;
   }
   return withoutLead(words, first, versus - 1);
+}
+
+const STATE_SHORT: ReadonlySet<string> = new Set(STATE_OF_COURT.map(([abbreviation]) => abbreviation));
+
+/** "Fire Ins. Co. of Pittsburgh, Pa. v. Doe", but not "as in Poe, Ohio v. Doe" */
+function isStateOfPlace(words: readonly Word[], at: number): boolean {
+  const state = plainWord(words[at]?.text ?? "").toLowerCase();
+  if (!STATE_SHORT.has(state) && !STATES.has(state)) return false;
+  const of = [2, 3].find((back) => words[at - back]?.text === "of");
+  return of !== undefined && /^\p{Lu}/u.test(words[at - of - 1]?.text ?? "");
 }
 
 const HEADING_WORD =

@@ -53,6 +53,10 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Clarence Gideon v. Wainwright", "Gideon v. Wainwright", true],
   ["Oliver Brown, et al. v. Board of Education", "Brown v. Board of Education", true],
   ["US v. Morrison", "United States v. Morrison", true],
+  ["Cont’l Cas. Co. v. Rapid-Am. Corp.", "Continental Casualty Co. v. Rapid-American Corp.", true],
+  ["Microsoft Corp. v. i4i Ltd. P’ship", "Microsoft Corp. v. I4I Ltd. Partnership", true],
+  ["Granite Rock Co. v. Int’l Bhd. of Teamsters", "Granite Rock Co. v. Teamsters", true],
+  ["Matter of M-E-V-G-", "M-E-V-G-", true],
   // "Cal." is no trace of Calandra.
   ["United States v. Calandra", "Regents of Univ. of Cal. v. United States Dept. of Homeland Security", false],
   ["Ky. v. Graham", "Kentucky v. Graham", true],

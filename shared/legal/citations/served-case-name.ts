@@ -14,7 +14,11 @@ const ENTITY_NOISE = words(
  */
 export function servedNameConsistent(draftedName: string, servedName: string): boolean | undefined {
   if (lettersOf(draftedName) === lettersOf(servedName)) return true;
-  const [drafted, served] = [withStates(draftedName.replace(AND_OTHERS, "")), withStates(servedName)];
+  // The Board of Immigration Appeals is served as "M-E-V-G-".
+  if (lettersOf(draftedName.replace(PROCEEDING, "")) === lettersOf(servedName)) return true;
+  const [drafted, served] = [draftedName.replace(AND_OTHERS, ""), servedName].map((name) =>
+    withStates(name.replace(UNION_OF, "")),
+  ) as [string, string];
   const servedWords = citedCaptionWords(served);
   const servedInitials = partiesOf(served).map(initialsOf);
   const parties = partiesOf(drafted);
@@ -48,6 +52,9 @@ export function servedNameConsistent(draftedName: string, servedName: string): b
   }
   return isWhole || undefined;
 }
+
+/** "International Brotherhood of Teamsters" is "Teamsters" as well. */
+const UNION_OF = /\bInt(?:['’]l|ernational) (?:Bhd\.|Brotherhood|Union|Ass['’]n|Association),? (?:of )?(?=\p{Lu})/gu;
 
 /** "Oliver Brown, et al." */
 const AND_OTHERS = /,? et al\b\.?,?/gi;
