@@ -77,7 +77,7 @@ export function createCitationTransport({
   };
 }
 
-type Cluster = { absolute_url?: string; case_name?: string; date_filed?: string };
+type Cluster = { absolute_url?: string; case_name?: string; court?: unknown; date_filed?: string };
 type AnswerRow = {
   citation?: string | null;
   status?: unknown;
@@ -85,14 +85,19 @@ type AnswerRow = {
   clusters?: Cluster[] | null;
   reason?: unknown;
   source?: unknown;
+  next_case_at?: unknown;
 };
 
-function toLookupRow({ citation, status, normalized_citations, clusters, reason, source }: AnswerRow): CaseLookupRow {
+function toLookupRow(row: AnswerRow): CaseLookupRow {
+  const { citation, status, normalized_citations, clusters, reason, source, next_case_at: nextCaseAt } = row;
+  const court = clusters?.[0]?.court;
   return {
     citation: citation ?? "",
     status: typeof status === "number" ? status : 0,
     caseName: clusters?.[0]?.case_name,
     ...yearOf(clusters?.[0]),
+    ...(typeof court === "string" && { court }),
+    ...(typeof nextCaseAt === "number" && { nextCaseAt }),
     normalized: normalized_citations,
     candidates: candidatesFromClusters(clusters),
     ...(typeof reason === "string" && { reason }),

@@ -3,7 +3,7 @@ import { servedNameConsistent } from "../citations/served-case-name";
 import { JOINED_CASES } from "../tables/joined-cases";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
 import type { CaseInDraft, NameInDraft } from "./read-draft";
-import { type OtherCourt, otherCourt } from "./reporter-pages";
+import { areRivalCourts, type OtherCourt, otherCourt, whyNoPage } from "./reporter-pages";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 
@@ -160,7 +160,7 @@ export function judgeCaseRow(
   const outcome = classifyCaseLookup(row, draftName);
   switch (outcome.verdict) {
     case "verified":
-      return { verdict: judgeFound(row, outcome, decisionYear, otherCourt(raw, context.court)) };
+      return { verdict: judgeFound(row, outcome, decisionYear, otherCourt(raw, context.court, row.court)) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found": {
@@ -257,6 +257,36 @@ export function findMisdated(
     else misdated.set(verdict.detail ?? "", { verdict, places: [place] });
   });
   return [...misdated.values()];
+}
+
+/**
+ * Where the draft points to a page that the case can't have, or gives the case to two courts. `told` are the places of
+ * which something else is said.
+ */
+export function findMisplaced(
+  raw: string,
+  row: CaseLookupRow | undefined,
+  found: CaseVerdict,
+  { pages, datings }: CaseInDraft,
+  told: ReadonlySet<number>,
+): OtherAtPlaces[] {
+  if (found.verdict !== "verified") return [];
+  const name = found.caseName ?? "This case";
+  const doubt = (detail: string, places: number[]): OtherAtPlaces => ({
+    verdict: { ...found, verdict: "ambiguous", detail },
+    places,
+  });
+  const beyond = pages.flatMap((page, place) => {
+    const reason = page === undefined || told.has(place) ? undefined : whyNoPage(raw, page, row?.nextCaseAt);
+    return reason ? [doubt(`${name} has no page ${page}: ${reason}. Correct the page.`, [place])] : [];
+  });
+  const rivals = (row?.court ? [] : datings).flatMap(({ court }, place) => {
+    const isRival = court && datings.some((other) => other.court && areRivalCourts(court, other.court));
+    return isRival && !told.has(place) && !beyond.some(({ places }) => places.includes(place)) ? [place] : [];
+  });
+  if (rivals.length === 0) return beyond;
+  const courts = [...new Set(rivals.flatMap((place) => datings[place]?.court ?? []))].join(" and ");
+  return [...beyond, doubt(`${name} is given to two courts here: ${courts}. Correct the wrong one.`, rivals)];
 }
 
 /** "Inc." has its full stop. */

@@ -27,6 +27,11 @@ test.each([
   "Heller v. District of Columbia, 670 F.3d 1299 (D.C. Cir. 2011)",
   "Heller v. District of Columbia, 412 F. Supp. 2d 99 (D.C. Cir. 2011)",
   "Miranda v. Arizona, 384 U.S. 436 (1986)",
+  "Heller v. District of Columbia, 670 F.3d 1244 (9th Cir. 2011)",
+  // Pages that it can't have: before it, behind the next case, and too many.
+  "Miranda v. Arizona, 384 U.S. 436, 43 (1966)",
+  "Ryder v. United States, 515 U.S. 177, 210 (1995)",
+  "Miranda v. Arizona, 384 U.S. 436, 944 (1966)",
   // Subdivisions that never were.
   "Fed. R. Evid. 403(a)",
   "Fed. R. Evid. 602(b)",

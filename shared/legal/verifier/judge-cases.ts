@@ -8,6 +8,7 @@ import {
   type CaseVerdict,
   findMisdated,
   findMisnamed,
+  findMisplaced,
   judgeCaseRow,
   matchRows,
   type OtherAtPlaces,
@@ -88,7 +89,10 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
       const verdict = { ...citation, ...(byName ?? judged.verdict) };
       const misnamed = findMisnamed(verdict, caseInDraft.names);
       const misdated = byName ? [] : findMisdated(citation.raw, matched[i], caseInDraft, now, misnamed);
-      return { id, verdict, others: [...misnamed, ...misdated] };
+      const others = [...misnamed, ...misdated];
+      const told = new Set(others.flatMap(({ places }) => places));
+      const misplaced = byName ? [] : findMisplaced(citation.raw, matched[i], verdict, caseInDraft, told);
+      return { id, verdict, others: [...others, ...misplaced] };
     }),
   );
   remember(

@@ -45,9 +45,11 @@ export type CaseInDraft = {
   names: (NameInDraft | undefined)[];
   /** The court and year that it gives the case at each place. */
   datings: Dating[];
+  /** The page of the reporter that it points to at each place. */
+  pages: (number | undefined)[];
   context: CaseContext;
   decisionYear?: number;
-  /** Changes when the draft renames the case anywhere, or changes its court or year. */
+  /** Changes when the draft renames the case anywhere, or changes its court, its year or the pages cited. */
   captionKey: string;
 };
 
@@ -108,6 +110,7 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
   const context = caseCiteContext(text, start, end);
   const names = occurrences.map((place) => nameAt(text, place));
   const datings = occurrences.map((place) => datingAt(text, place.start, place.end));
+  const pages = occurrences.map((place) => pageAt(text, place));
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
@@ -119,11 +122,24 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
   return {
     names,
     datings,
+    pages,
     context,
     ...(decisionYear && { decisionYear }),
-    captionKey: [[...called].sort().join("\x01"), [...dated].sort().join("\x01")].join("\0"),
+    captionKey: [called, dated, new Set(pages)].map((each) => [...each].sort().join("\x01")).join("\0"),
   };
 }
+
+/** "61" in "523 U.S. 57, 61 (1998)" and "523 U.S. at 61", and nothing in "523 U.S. 57, 118 S. Ct. 974". */
+const PAGE_BEHIND = /^,\s?(?:at )?(?:pp?\. ?)?(\d{1,5})(?=[,;.)\]–-]|\s?[([&]|\snn?\.|$)/;
+
+function pageAt(text: string, { start, end }: Span): number | undefined {
+  const written = text.slice(start, end);
+  const page = isShortForm(written)
+    ? / at (?:pp?\. ?)?(\d+)/.exec(written)
+    : PAGE_BEHIND.exec(text.slice(end, end + PAGE_WINDOW));
+  return page ? Number(page[1]) : undefined;
+}
+const PAGE_WINDOW = 20;
 
 function nameAt(text: string, { start, end }: Span): NameInDraft | undefined {
   if (isShortForm(text.slice(start, end))) {

@@ -11,9 +11,14 @@ export type OtherCourt = { named: string; decidedBy: string };
 
 export const isOfSupremeCourt = (cited: string): boolean => SUPREME_COURT_REPORTS.test(cited);
 
-/** The court in "504 U.S. 555 (11th Cir. 1992)" or "651 F.3d 684 (N.D. Ill. 2011)", which those reports can't be of. */
-export function otherCourt(cited: string, named: string | undefined): OtherCourt | undefined {
+/**
+ * The court in "504 U.S. 555 (11th Cir. 1992)" or "651 F.3d 684 (N.D. Ill. 2011)", which those reports can't be of, or
+ * another circuit than the one that `decided` the case.
+ */
+export function otherCourt(cited: string, named: string | undefined, decided = ""): OtherCourt | undefined {
   if (!named) return undefined;
+  const [own, known] = [circuitOf(named), circuitOf(decided)];
+  if (own && known && own !== known) return { named, decidedBy: `the ${decided}` };
   const isOfCircuit = /\bCir\./.test(named);
   const isFederal = LOWER_FEDERAL_COURT.test(named);
   const isOfState = stateOfCourt(named) !== undefined;
@@ -23,6 +28,36 @@ export function otherCourt(cited: string, named: string | undefined): OtherCourt
     return { named, decidedBy: "a federal court of appeals" };
   // Of a district court the Supreme Court names only the state: "(Minn. 1987)".
   if (TRIAL_REPORTS.test(cited) && isOfCircuit) return { named, decidedBy: "a federal trial court" };
+  return undefined;
+}
+
+/** "9", "D.C." or "Fed.". */
+const circuitOf = (court: string): string | undefined =>
+  /^(\d+(?=\p{L}+ Cir\.)|D\. ?C\.(?= Cir\.)|Fed\.(?= Cir\.))/u.exec(court)?.[1];
+
+/** Which courts can't both have decided one case: two circuits, or a state's high court and one below it. */
+function rankOfCourt(court: string): string | undefined {
+  const state = stateOfCourt(court);
+  return circuitOf(court) ?? (state && `${state} ${/\bApp\b|\bDCA\b|\bDist\b/.test(court) ? "appeals" : "high"}`);
+}
+
+export function areRivalCourts(one: string, other: string): boolean {
+  const [rank, otherRank] = [rankOfCourt(one), rankOfCourt(other)];
+  return rank !== undefined && otherRank !== undefined && rank !== otherRank;
+}
+
+/** The longest decisions: a trial court's may fill a volume, and a state's own reports have small pages. */
+const longestIn = (cited: string): number =>
+  TRIAL_REPORTS.test(cited) ? Number.POSITIVE_INFINITY : LARGE_PAGES.test(cited) ? 300 : 600;
+const LARGE_PAGES = /^\d+ (?:U\. ?S\.|S\. ?Ct\.|F\. ?(?:2d|3d|4th)|(?:S\. ?[WE]|N\. ?[WE]|So|P|A)\. ?(?:2d|3d)) /;
+
+/** Why a page is none of the case that begins where the citation says. */
+export function whyNoPage(cited: string, page: number, nextCaseAt?: number): string | undefined {
+  const first = Number(/\d+$/.exec(cited)?.[0]);
+  if (page < first) return `it begins only at page ${first}`;
+  if (nextCaseAt && page > nextCaseAt) return `another case begins at page ${nextCaseAt}`;
+  if (page > first + longestIn(cited))
+    return `it begins at page ${first}, and no decision in these reports is that long`;
   return undefined;
 }
 

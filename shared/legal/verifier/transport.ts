@@ -17,6 +17,10 @@ export type CaseLookupRow = {
   caseName?: string;
   /** When the first of its opinions was decided, where the index says so. */
   year?: number;
+  /** Who decided it, as a citation names the court, where the index says so. */
+  court?: string;
+  /** Where the next case begins that is known in the volume. */
+  nextCaseAt?: number;
   normalized?: string[];
   candidates: CaseCandidate[];
   reason?: string;

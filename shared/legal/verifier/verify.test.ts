@@ -251,6 +251,26 @@ test("of two cases without a page in one volume each is looked for by its own na
   expect(asked).toEqual(["Iancu v. Brunetti", "Zezi v. Rudazer"]);
 });
 
+test("one case can't be of two circuits, nor of a state's high court and the one below it", async () => {
+  const transport: CitationTransport = {
+    ...silentTransport,
+    lookupCaseCitations: async (cites) =>
+      cites.map((citation) => ({ citation, status: 200, caseName: "Poe v. Doe", candidates: [] })),
+  };
+  const seen = async (text: string) =>
+    (await verifyCitationsInText(text, { transport })).map(
+      ({ verdict, occurrences }) => `${verdict} ${occurrences.length}`,
+    );
+  const poe = "Poe v. Doe, 644 S.W.2d 449";
+  expect(await seen(`${poe} (Tex. 1982); ${poe} (Tex. App.—Waco 1982). Poe, 644 S.W.2d at 451.`)).toEqual([
+    "verified 1",
+    "ambiguous 2",
+  ]);
+  expect(await seen("Poe v. Doe, 1 F.3d 2 (2d Cir. 1993); Poe v. Doe, 1 F.3d 2, 4 (2nd Cir. 1993).")).toEqual([
+    "verified 2",
+  ]);
+});
+
 test("a footnote's number before a volume makes no case an invented one", async () => {
   const verdicts = await verifyCitationsInText("1504 U.S. 555 (1992). 2999 U.S. 555 (1992).", {
     transport: transportTo(gateway.url, "test"),

@@ -13,7 +13,8 @@ const REPORTER_CITATION = /^(\d{1,4}) (\D.*?) (\d{1,5})$/;
 const NAME_NOISE = new Set(["inc", "corp", "co", "llc", "ltd", "the", "of", "and", "v", "vs", "in", "re", "et", "al"]);
 
 /** One row a citation: found, shared by several opinions, missing, or not a citation that anybody knows. */
-export function lookUpCitation({ cases }: Corpus, citation: string) {
+export function lookUpCitation(corpus: Corpus, citation: string) {
+  const { cases } = corpus;
   const wanted = normalCitation(citation);
   const found = cases.filter((each) => each.citations.some((own) => normalCitation(own) === wanted));
   if (found.length > 0) {
@@ -25,8 +26,10 @@ export function lookUpCitation({ cases }: Corpus, citation: string) {
         id: each.clusterId,
         ...(each.path && { absolute_url: each.path }),
         case_name: each.caseName,
+        court: courtName(each.court),
         ...(each.dateFiled && { date_filed: each.dateFiled }),
       })),
+      ...nextCaseBehind(corpus, citation),
       source: "courtlistener",
     };
   }
@@ -37,6 +40,34 @@ export function lookUpCitation({ cases }: Corpus, citation: string) {
   // The local index is a small selection: what it lacks may well exist, unless no such volume was ever printed.
   if (lastVolume && Number(volume) > lastVolume) return { ...row, status: 404, source: "stattera" };
   return { ...row, status: 404, source: "stattera", reason: "reporter_not_indexed" };
+}
+
+const firstPages = new WeakMap<Corpus, ReadonlyMap<string, readonly number[]>>();
+
+/** Where the next case begins that is known in the volume: what is cited from there on is no page of this one. */
+export function nextCaseBehind(corpus: Corpus, citation: string): { next_case_at?: number } {
+  const known = firstPages.get(corpus) ?? readFirstPages(corpus);
+  firstPages.set(corpus, known);
+  const { volume, page } = placeOf(citation);
+  const next = known.get(volume)?.find((first) => first > page);
+  return next ? { next_case_at: next } : {};
+}
+
+function readFirstPages({ cases }: Corpus): ReadonlyMap<string, readonly number[]> {
+  const pages = new Map<string, number[]>();
+  for (const { volume, page } of cases.flatMap(({ citations }) => citations.map(placeOf))) {
+    pages.set(
+      volume,
+      [...(pages.get(volume) ?? []), page].sort((a, b) => a - b),
+    );
+  }
+  return pages;
+}
+
+/** "523us" and 57 for "523 U. S. 57". */
+function placeOf(citation: string): { volume: string; page: number } {
+  const [, volume = "", page] = /^(.*\D)(\d+)$/.exec(citation.trim()) ?? [];
+  return { volume: normalCitation(volume), page: Number(page) };
 }
 
 export function findCaseByName({ cases }: Corpus, query: { name: string; court: string; year?: number }) {

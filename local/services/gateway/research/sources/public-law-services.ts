@@ -1,7 +1,7 @@
 /** The public services of the law as the research routes ask them. */
 
 import { openCorpus } from "../corpus";
-import { lookUpCitation } from "../look-up-case";
+import { lookUpCitation, nextCaseBehind } from "../look-up-case";
 import { createCaseLaw } from "./case-law";
 import { createFederalRegister } from "./federal-register";
 import { openKept } from "./kept-answers";
@@ -84,7 +84,7 @@ export function createLaw({
 
 /** The service's own answer holds, also that there is no such case; the bundled selection speaks while it can't be asked. */
 function rowOf(citation: string, row: Awaited<ReturnType<ReturnType<typeof createCaseLaw>["lookUp"]>>[number]) {
-  if (row) return row;
+  if (row) return { ...row, ...nextCaseBehind(openCorpus(), citation) };
   const own = lookUpCitation(openCorpus(), citation);
   if (own.status === 200 || own.status === 300) return own;
   return { citation, status: 503, normalized_citations: [], clusters: [] };
