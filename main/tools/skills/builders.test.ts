@@ -11,7 +11,9 @@ import type { CourtFormatRecord } from "../../../shared/legal/court-rules/record
 import { courtRecord } from "../../../shared/legal/court-rules/testing";
 import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
 import { courtFormatGate } from "../../legal/court/docx/court-format-gate";
+import { parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
+import { withTexts } from "../../legal/word/docx-parts";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
 import { readZipEntry } from "../../legal/word/zip";
@@ -152,12 +154,37 @@ test.each(PRESET_COURT_IDS)("a brief with tables and short quotations keeps the 
       { type: "heading", text: "Argument" },
       { type: "paragraph", text: `${cite}, says so:` },
       { type: "quote", text: "A short one." },
+      { type: "table", headers: ["Date", "What happened"], rows: [["May 18, 2026", "The landlord signed."]] },
     ],
   };
   await buildExample("docx", () => JSON.stringify(spec));
   const file = readFileSync(join(root, "Generated Documents/docx.docx"));
+  const styles = readZipEntry(file, "word/styles.xml")?.toString();
+  expect(styles).toMatch(/w:styleId="TableText">(?:(?!<\/w:style>).)*w:line="240"/);
   const found = courtFormatGate(file, { title: "Notice", isFiling: true, record, preferredFaces: [] });
   expect(found.violation?.violations ?? []).toEqual([]);
+});
+
+test("a case number that takes two lines has a parenthesis beside each, and is read whole", async () => {
+  writeFileSync(join(root, ".tolvo/court-formats/xx-trial.json"), JSON.stringify(toBuilderRecord(courtRecord())));
+  const caption = {
+    type: "caption",
+    layout: "parenthesis",
+    court: ["UNITED STATES DISTRICT COURT"],
+    first: { names: ["OSSABAW COATINGS, INC."], label: "Plaintiff" },
+    second: { names: ["MARLON J. TEAGUE"], label: "Defendant" },
+    caseLines: ["CIVIL ACTION NO. 1:26-cv-02817-TWC"],
+  };
+  const blocks = [caption, { type: "heading", text: "Motion", level: 1 }, { type: "paragraph", text: "It moves." }];
+  await buildExample("docx", () => JSON.stringify({ court_format: "xx-trial", blocks }));
+  const file = readFileSync(join(root, "Generated Documents/docx.docx"));
+  const paragraphs = docxParagraphs(file) ?? [];
+  const place = paragraphs.findIndex((text) => text.startsWith("CIVIL"));
+  expect(paragraphs[place - 1]).toMatch(/^\)\s\)$/);
+  expect(parseFiling({ name: "Motion.docx", paragraphs }).caseNumber).toBe("1:26-cv-02817-TWC");
+  const xml = readZipEntry(file, "word/document.xml")?.toString() ?? "";
+  const revised = withTexts(file, new Map([["word/document.xml", xml.replace("It moves", "It asks")]])) ?? file;
+  expect(currentEditorStructure(revised)?.spec).toContain("It asks");
 });
 
 test("in broad type a table keeps its words and dates whole, and two marks lead to one footnote", async () => {

@@ -1,4 +1,5 @@
 /** How the parties of a caption stand in its left column. */
+import { type CourtPageStyle, PAPER_IN } from "../../../shared/editor/court-page";
 import type { CaptionParty, CaptionRecord } from "../../../shared/editor/records";
 import type { FieldProps } from "./field";
 import { isTexts } from "./paths";
@@ -6,6 +7,7 @@ import { isTexts } from "./paths";
 export const PAREN_LEFT_IN = 3.4;
 export const PAREN_MID_IN = 0.35;
 export const TERMINATION_LEFT_IN = 3.25;
+export const RIGHT_INSET_IN = 0.15;
 export const CELL_PAD_IN = 0.075;
 export const DEFAULT_TERMINATOR = `${"_".repeat(40)}/`;
 
@@ -85,11 +87,22 @@ const FURTHER_LINES_IN = 0.25;
 
 const isInCapitals = (word: string) => word === word.toUpperCase() && word !== word.toLowerCase();
 
+const wrapLine = (text: string, widthIn: number, sizePt: number): string[] =>
+  wrapWords(text, widthIn * 72, (word) => sizePt * (isInCapitals(word) ? 0.62 : 0.5));
+
+/** A line of the case that takes two rows has two parentheses beside it. */
+export function caseParentheses(text: string, { paper, margins, sizePt }: CourtPageStyle): string {
+  const textWidth = PAPER_IN[paper][0] - margins.left - margins.right;
+  const room = textWidth - PAREN_LEFT_IN - PAREN_MID_IN - RIGHT_INSET_IN - 0.2;
+  return wrapLine(text, room, sizePt)
+    .map(() => ")")
+    .join("\n");
+}
+
 /** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
 function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {
   return rows.flatMap(({ text, indent }) => {
-    const widthPt = (PAREN_LEFT_IN - 0.2 - indent) * 72;
-    return wrapWords(text, widthPt, (word) => sizePt * (isInCapitals(word) ? 0.62 : 0.5)).map((line, index) => ({
+    return wrapLine(text, PAREN_LEFT_IN - 0.2 - indent, sizePt).map((line, index) => ({
       line,
       indent: indent + (index > 0 ? FURTHER_LINES_IN : 0),
     }));

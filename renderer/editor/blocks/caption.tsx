@@ -2,6 +2,7 @@
 import { NodeViewWrapper, type ReactNodeViewProps } from "@tiptap/react";
 import { Columns2, Heading1, Rows3 } from "lucide-react";
 import { type CSSProperties, type FocusEvent, Fragment, type ReactNode, useRef, useState } from "react";
+import type { CourtPageStyle } from "../../../shared/editor/court-page";
 import { type CaptionLine, type CaptionRecord, captionGrid } from "../../../shared/editor/records";
 import { type BlockEdit, useBlockEdit } from "./block-edit";
 import {
@@ -10,11 +11,13 @@ import {
   captionFieldProps,
   captionLeadRows,
   captionRowFields,
+  caseParentheses,
   DEFAULT_TERMINATOR,
   isCaption,
   PAREN_LEFT_IN,
   PAREN_MID_IN,
   parenthesisCaseStart,
+  RIGHT_INSET_IN,
   TERMINATION_LEFT_IN,
   wrapRow,
 } from "./caption-layout";
@@ -23,7 +26,6 @@ import { BlockTools, Line, line, pageOf, type Tool } from "./lines";
 import { keyOf, setIn } from "./paths";
 import { UnknownBlock } from "./unknown-block";
 
-const RIGHT_INSET_IN = 0.15;
 const inset = (left = 0, more: CSSProperties = {}): CSSProperties => ({
   paddingLeft: `${CELL_PAD_IN + left}in`,
   paddingRight: `${CELL_PAD_IN}in`,
@@ -61,7 +63,7 @@ export function CourtCaptionView(props: ReactNodeViewProps) {
           {record.rows ? (
             <CaptionRows edit={edit} record={record} />
           ) : isParenthesis ? (
-            <ParenthesisCaption edit={edit} record={record} sizePt={pageOf(props.editor)?.sizePt ?? 12} />
+            <ParenthesisCaption edit={edit} record={record} page={pageOf(props.editor)} />
           ) : (
             <TerminationCaption edit={edit} record={record} />
           )}
@@ -103,7 +105,7 @@ const CaseLine = ({ edit, index }: { edit: BlockEdit; index: number }) => (
 );
 
 /** A long name is shown in pieces, one a line; whoever puts the caret into one edits the whole name. */
-function ParenthesisCaption({ edit, record, sizePt }: Props & { sizePt: number }) {
+function ParenthesisCaption({ edit, record, page }: Props & { page: CourtPageStyle | null }) {
   const [wholeKey, setWholeKey] = useState<string>();
   const latest = useRef(wholeKey);
   const edited = (key: string | undefined) => {
@@ -118,7 +120,7 @@ function ParenthesisCaption({ edit, record, sizePt }: Props & { sizePt: number }
     const key = row.field && keyOf(captionFieldProps(row.field).path);
     const isWhole = key !== undefined && key === wholeKey;
     const whole = { indent: row.indent, range: undefined, suffix: row.suffix };
-    const pieces = isWhole ? [whole] : wrapRow(row, sizePt);
+    const pieces = isWhole ? [whole] : wrapRow(row, page?.sizePt ?? 12);
     return pieces.map((piece, part) => ({ row, piece, key, name: `${key ?? place}/${part}` }));
   });
   const cases = record.caseLines ?? [];
@@ -130,6 +132,7 @@ function ParenthesisCaption({ edit, record, sizePt }: Props & { sizePt: number }
       <Grid columns={[PAREN_LEFT_IN, PAREN_MID_IN]}>
         {Array.from({ length: count }, (_, number) => {
           const { row, piece, key, name = `more/${number}` } = rows[number] ?? {};
+          const caseLine = cases[number - start];
           const isText = !row?.field || (piece?.range && piece.range[0] === piece.range[1] && piece.range[0] > 0);
           return (
             <Fragment key={name}>
@@ -151,13 +154,9 @@ function ParenthesisCaption({ edit, record, sizePt }: Props & { sizePt: number }
                 ) : null}
                 {piece?.suffix}
               </Line>
-              <Line style={inset()}>)</Line>
+              <Line style={inset()}>{page && caseLine ? caseParentheses(caseLine, page) : ")"}</Line>
               <div style={inset(RIGHT_INSET_IN)}>
-                {number >= start && number - start < cases.length ? (
-                  <CaseLine edit={edit} index={number - start} />
-                ) : (
-                  <Line />
-                )}
+                {caseLine !== undefined ? <CaseLine edit={edit} index={number - start} /> : <Line />}
               </div>
             </Fragment>
           );

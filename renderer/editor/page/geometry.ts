@@ -6,9 +6,13 @@ import { COURT_FACES, courtFontStack, type FaceStyle, OTHER_LINE_FACTOR } from "
 export const PX_PER_IN = 96;
 export const PX_PER_PT = 96 / 72;
 
-export function courtLineHeightPt(page: CourtPageStyle, kind: LineKind | "body", style: FaceStyle = "regular"): number {
+export function courtLineHeightPt(
+  page: CourtPageStyle,
+  kind: LineKind | "body" | "table",
+  style: FaceStyle = "regular",
+): number {
   const factor = COURT_FACES[page.font]?.lineFactor[style] ?? OTHER_LINE_FACTOR;
-  const isSingle = kind !== "body" && page.singleSpaced?.includes(kind);
+  const isSingle = kind === "table" || (kind !== "body" && page.singleSpaced?.includes(kind));
   const single = Math.round(page.sizePt * factor * 20) / 20;
   return single * (isSingle ? 1 : page.lineSpacing);
 }
@@ -30,6 +34,7 @@ export function courtSheet(page: CourtPageStyle): CourtSheet {
     "--tde-first-indent": `${firstLineIndentIn}in`,
     "--tde-align": page.align === "justify" ? "justify" : "left",
     "--tde-line-body": points(courtLineHeightPt(page, "body")),
+    "--tde-line-table": points(courtLineHeightPt(page, "table")),
     "--tde-line-heading-bold": points(courtLineHeightPt(page, "heading", "bold")),
     ...Object.fromEntries(kinds),
     width: `${width}in`,

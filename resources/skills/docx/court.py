@@ -11,6 +11,7 @@ from word import cell, indent, paragraph, row, run, spacing, tab, table
 
 PARTIES_WIDTH = {"parenthesis": 3.4, "termination-line": 3.25}
 PARENTHESIS_WIDTH = 0.35
+CASE_INDENT = 0.15
 TERMINATOR = "_" * 40 + "/"
 SIGNATURE_INDENT = 3.25
 RULE_LETTERS = 32
@@ -59,7 +60,7 @@ def filed_caption(body, block):
     rows = []
     for left, right in itertools.zip_longest(*sides.values(), fillvalue={"text": ""}):
         parts = [part(left), *([part({"text": ")"})] if has_parentheses else [])]
-        parts.append(part(right, 0.15 if has_parentheses else 0))
+        parts.append(part(right, CASE_INDENT if has_parentheses else 0))
         rows.append(row(cell(content, width) for content, width in zip(parts, widths)))
     body.add(table(rows, widths))
 
@@ -86,8 +87,11 @@ def party_lines(block):
 def parenthesis_caption(body, block):
     """Each line has a parenthesis of its own beside it, so long names are broken here and not by Word."""
     size = body.page.size
-    left = [line for text, place in party_lines(block) for line in broken(text, place, size)]
-    cases = block["caseLines"]
+    names_room = PARTIES_WIDTH["parenthesis"] - 0.2
+    case_room = body.page.text_width / 1440 - PARTIES_WIDTH["parenthesis"] - PARENTHESIS_WIDTH - CASE_INDENT - 0.2
+    left = [line for text, place in party_lines(block) for line in broken(text, place, size, names_room)]
+    # In one paragraph still: a number is read behind the words that say what it is.
+    cases = ["\n".join(line for line, _ in broken(text, 0, size, case_room)) for text in block["caseLines"]]
     start = max(0, (len(left) - len(cases)) // 2)
     left += [("", 0)] * (start + len(cases) - len(left))
     widths = [twips(PARTIES_WIDTH["parenthesis"]), twips(PARENTHESIS_WIDTH)]
@@ -95,7 +99,7 @@ def parenthesis_caption(body, block):
     rows = []
     for number, (text, place) in enumerate(left):
         case = cases[number - start] if 0 <= number - start < len(cases) else ""
-        contents = [(text, indent(place)), (")", ""), (case, indent(0.15))]
+        contents = [(text, indent(place)), (")" + "\n)" * case.count("\n"), ""), (case, indent(CASE_INDENT))]
         rows.append(
             row(
                 cell(paragraph(body.text(words), "TolvoCaption", keep=True, place=where), width)
@@ -105,9 +109,9 @@ def parenthesis_caption(body, block):
     body.add(table(rows, widths))
 
 
-def broken(text, place, size):
+def broken(text, place, size, room):
     """About as many words as fit; those in capitals are wider."""
-    width = (PARTIES_WIDTH["parenthesis"] - 0.2 - place) * 72
+    width = (room - place) * 72
     lines, line, used = [], "", 0
     for word in text.split():
         letter = size * (0.62 if word.isupper() else 0.5)

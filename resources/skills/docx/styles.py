@@ -36,7 +36,7 @@ def court_styles(page):
             for level in range(1, 7)
         ),
         style("Quote", "Quote", "Normal", spacing(0, page.size, page.spacing("quote")) + indent(1, 0, 1)),
-        style("TableText", "Table Text", "Normal", spacing(2, 2, page.line)),
+        style("TableText", "Table Text", "Normal", spacing(2, 2, 1)),
         style("Footer", "footer", "Normal", spacing(0, 0, 1) + '<w:jc w:val="center"/>'),
     ]
 

@@ -181,6 +181,8 @@ export function isExemptFromSpacing(
   { styleId, heading, text }: MeasuredParagraph,
   exemptions: readonly SpacingExemption[],
 ): boolean {
+  // Rules on spacing speak of the text; a table would fall apart.
+  if (styleId === "TableText") return true;
   const kind = KIND_BY_STYLE.get(styleId) ?? (heading ? "heading" : undefined);
   return exemptions.some(
     (exemption) => exemption.kind === kind && (!exemption.minWords || countWords(text) >= exemption.minWords),
