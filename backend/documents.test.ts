@@ -1,6 +1,7 @@
 // @vitest-environment edge-runtime
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
+import { NO_FORMAT_RULES, noticeFor } from "../shared/legal/court-rules/missing-rules";
 import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
@@ -882,17 +883,21 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
   const ask = (content: string) => lead.mutation(api.chats.startLocalTurn, { chatId, content, place });
   const turn = await ask("Draft it.");
-  const deliver = (assistantMessageId: Id<"chatMessages">, ...filenames: string[]) =>
-    lead.mutation(api.chats.patchAssistantMessage, {
+  let said = "Done.";
+  const deliver = (assistantMessageId: Id<"chatMessages">, ...filenames: string[]) => {
+    const papers = filenames.map((filename) => ({
+      type: "document" as const,
+      path: `Generated Documents/${filename}`,
+      filename,
+    }));
+    const content = [...papers, { type: "text" as const, text: said }];
+    return lead.mutation(api.chats.patchAssistantMessage, {
       assistantMessageId,
       status: "complete",
       toolEvents: [],
-      content: filenames.map((filename) => ({
-        type: "document" as const,
-        path: `Generated Documents/${filename}`,
-        filename,
-      })),
+      content,
     });
+  };
   const save = (items: { pattern: string; match: string; unit: number }[], filename = "Motion.docx") =>
     generate(`Generated Documents/${filename}`, {
       generatedFromChatId: chatId,
@@ -968,5 +973,17 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   await save([]);
   await deliver(repair.assistantMessageId, "Motion.docx");
   expect(await notes()).toEqual([]);
+
+  // What the reply itself has told of the court isn't told again.
+  for (const [reply, count] of [
+    [noticeFor("us-district-gand").tellUser, 0],
+    ["Done.", 1],
+  ] as const) {
+    said = reply;
+    const { assistantMessageId } = await ask("Now the reply brief.");
+    await save([{ ...court, match: NO_FORMAT_RULES }], "Reply.docx");
+    await deliver(assistantMessageId, "Reply.docx");
+    expect(await notes()).toHaveLength(count);
+  }
   await settle();
 });

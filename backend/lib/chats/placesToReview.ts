@@ -1,5 +1,6 @@
 import { counted } from "../../../shared/counted";
 import { shorten } from "../../../shared/cut-text";
+import { NO_FORMAT_RULES, tellsOfMissingRules } from "../../../shared/legal/court-rules/missing-rules";
 import { reviewItemText } from "../../../shared/review-items";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
@@ -35,7 +36,7 @@ async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false):
   const own = pathsOf(content).filter((path) => !writtenSince.has(path));
   const papers = await Promise.all(own.map((path) => findGenerated(ctx, matterId, path)));
   const earlier = (await latestOf(ctx, chatId)).filter((row) => row.stopReason === NOTE && row.orderAt < reply.orderAt);
-  const text = noteOn(papers, earlier.map((note) => JSON.stringify(note.content)).join());
+  const text = noteOn(papers, JSON.stringify(earlier.map((note) => note.content)), JSON.stringify(content));
   // Behind the next question or reply stands the note of another one.
   const next = following.find(({ stopReason, authorUserId }) => stopReason === NOTE || authorUserId);
   const known = next?.stopReason === NOTE ? next : undefined;
@@ -86,7 +87,11 @@ const pathsOf = (content: Message["content"]): string[] =>
 const OF_COURT = "court_format_unverified";
 
 /** What several papers share is said of all of them together. */
-function noteOn(papers: readonly Awaited<ReturnType<typeof findGenerated>>[], saidBefore: string): string {
+function noteOn(
+  papers: readonly Awaited<ReturnType<typeof findGenerated>>[],
+  saidBefore: string,
+  reply: string,
+): string {
   const filesOf = new Map<string, string[]>();
   for (const paper of papers) {
     if (!paper || paper.status === "deleted") continue;
@@ -96,6 +101,7 @@ function noteOn(papers: readonly Awaited<ReturnType<typeof findGenerated>>[], sa
     )) {
       const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
       if (pattern === OF_COURT && saidBefore.includes(JSON.stringify(text).slice(1, -1))) continue;
+      if (match === NO_FORMAT_RULES && tellsOfMissingRules(reply)) continue;
       const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
       // Places are each paper's own.
       const key = unit > 0 ? `${line}\0${paper.filename}` : line;

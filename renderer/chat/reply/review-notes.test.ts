@@ -20,7 +20,7 @@ test("the places of a note open the document at the words found there", () => {
   ].join("\n");
   const lines = linkReviewNotePlaces(note, documentOf).split("\n");
   expect(lines.map((line) => line.replace(/\(tolvo-cite[^)]*\)/, "(…)")).slice(1)).toEqual([
-    "- [paragraph 4](…) · quoted words not found in the file: the (late) notice … (×3)",
+    "- quoted words not found in the file: [the (late) notice …](…) (×3)",
     "- [line 12](…): [DATE]",
     "- line 13 · requirement for this kind of document",
     "",

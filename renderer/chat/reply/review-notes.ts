@@ -1,13 +1,14 @@
 /**
- * The notes that the checks of a delivered document leave in the chat: each item names a place in the document, and
- * that place becomes a link.
+ * The notes that the checks of a delivered document leave in the chat: what was found becomes a link to its place. Nobody
+ * sees the numbers of paragraphs, so they aren't shown.
  */
 import { CITE_SCHEME } from "../../../shared/cite-link";
 import { REVIEW_ITEM_LABELS } from "../../../shared/review-items";
 
 const HEADER = /^[⚠✓]\ufe0f?\s+\*\*(.+?)\*\*\s+(?:was delivered with|— the follow-up citation check)/u;
-const ITEM = /^- (?:paragraph|line) \d+(?: · (.*)|: (.*))$/;
-const PLACE = /(?:paragraph|line) \d+/;
+const ITEM = /^- (paragraph|line) \d+(?: · (.*)|: (.*))$/;
+const LINE = /line \d+/;
+const PARAGRAPH = /^- paragraph \d+(?: · |: )/;
 const REPEAT = /\s\(×\d+\)$/;
 
 /** `documentOf` finds the document of a file name. */
@@ -28,9 +29,13 @@ export function linkReviewNotePlaces(text: string, documentOf: (name: string) =>
       continue;
     }
     previous = item ? { line, count: 1 } : undefined;
-    const words = item && documentId ? wordsOf(item[1], item[2]) : undefined;
-    const href = `${CITE_SCHEME}${documentId}?as=place&q=${hrefPart(words ?? "")}`;
-    output.push(words ? line.replace(PLACE, (place) => `[${place}](${href})`) : line);
+    const words = item && documentId ? wordsOf(item[2], item[3]) : undefined;
+    const link = (text: string) => `[${text}](${CITE_SCHEME}${documentId}?as=place&q=${hrefPart(words ?? "")})`;
+    if (item?.[1] === "paragraph") {
+      const shown = line.replace(PARAGRAPH, "- ");
+      const start = words ? shown.lastIndexOf(words) : -1;
+      output.push(start < 0 ? shown : shown.slice(0, start) + link(asText(shown.slice(start))));
+    } else output.push(words ? line.replace(LINE, link) : line);
   }
   return output.join("\n");
 }
@@ -41,6 +46,8 @@ export function wordsOf(afterDot: string | undefined, afterColon: string | undef
   const label = REVIEW_ITEM_LABELS.find((known) => afterDot?.startsWith(`${known}: `));
   return label && tidy(afterDot?.slice(label.length + 2) ?? "");
 }
+
+const asText = (words: string): string => words.replace(/[\\[\]*_`]/g, "\\$&");
 
 const tidy = (text: string): string | undefined => text.replace(REPEAT, "").replace(/\s*…$/, "").trim() || undefined;
 

@@ -43,8 +43,8 @@ export function LiveDraftBody({ documentId, state, saveIssues, onDirtyChange, hi
       canEdit &&
       courtCaution !== undefined &&
       fingerprint(courtCaution.items) !== dismissed &&
-      !courtCautionAcknowledged(documentId, courtCaution.items),
-    [canEdit, courtCaution, dismissed, documentId],
+      !courtCautionAcknowledged(courtCaution.court, courtCaution.items),
+    [canEdit, courtCaution, dismissed],
   );
   const mayCaution = useQuietMoment(isCautionDue);
   return (

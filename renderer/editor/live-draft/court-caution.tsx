@@ -1,28 +1,28 @@
 /**
- * What a lawyer has to check by hand before filing, where the rules of a court are not complete. Asked again once the
- * list changes.
+ * What a lawyer has to check by hand before filing, where the rules of a court are not complete. Said once for all papers
+ * of the court, and again when the list changes.
  */
 import { BaseModal, errName, ModalSubmitButton, reportCaught, useModalExit } from "../../kit";
 import { CourtRuleTip } from "./court-rule-tip";
 
-const ackKey = (documentId: string) => `tolvo-law.court-caution.${documentId}`;
+const ackKey = (court: string) => `tolvo-law.court-caution.${court}`;
 /** Any change of the list makes the caution due again. */
 export const fingerprint = (items: readonly string[]) => items.join("\n");
 
-export function courtCautionAcknowledged(documentId: string, items: readonly string[]): boolean {
+export function courtCautionAcknowledged(court: string, items: readonly string[]): boolean {
   try {
-    return localStorage.getItem(ackKey(documentId)) === fingerprint(items);
+    return localStorage.getItem(ackKey(court)) === fingerprint(items);
   } catch (error) {
-    reportCaught("court-caution-ack-read", errName(error), { documentId });
+    reportCaught("court-caution-ack-read", errName(error));
     return false;
   }
 }
 
-function acknowledge(documentId: string, items: readonly string[]): void {
+function acknowledge(court: string, items: readonly string[]): void {
   try {
-    localStorage.setItem(ackKey(documentId), fingerprint(items));
+    localStorage.setItem(ackKey(court), fingerprint(items));
   } catch (error) {
-    reportCaught("court-caution-ack-write", errName(error), { documentId });
+    reportCaught("court-caution-ack-write", errName(error));
   }
 }
 
@@ -31,7 +31,7 @@ type Props = { documentId: string; court: string; items: string[]; onClose: () =
 export function CourtCautionModal({ documentId, court, items, onClose }: Props) {
   const { isExiting, beginExit } = useModalExit(onClose);
   const confirm = () => {
-    acknowledge(documentId, items);
+    acknowledge(court, items);
     beginExit();
   };
   return (

@@ -3,6 +3,15 @@ import { paperTwips, requiredMargins } from "./paper-and-margins";
 import { type CourtFormatRecord, isPageField, NO_TYPOGRAPHY, PAGE_FIELDS, type PageField } from "./record";
 import { bodyLineSpacing, paperLineSpacing } from "./spacing";
 
+const NOT_COMPLETE = "The court rules Tolvo works from aren't yet complete for";
+
+/** Whether a reply has passed on the notice: nothing else need say it again. */
+export const tellsOfMissingRules = (reply: string): boolean => reply.replaceAll("’", "'").includes(NOT_COMPLETE);
+
+/** What a check says of a paper whose court isn't known at all. */
+export const NO_FORMAT_RULES =
+  "This reads as a court filing, and Tolvo holds no format rules for its court: the layout was checked, the court's own rules weren't. Check them before filing.";
+
 type NewCourtNotice = {
   validated: false;
   status: "new" /** Goes into the reply as it stands. */;
@@ -20,7 +29,7 @@ export function noticeFor(courtId: string, courtName?: string): NewCourtNotice {
   return {
     validated: false,
     status: "new",
-    tellUser: `The court rules Tolvo works from aren't yet complete for ${court}. Before filing, confirm this court's requirements yourself — the file types the clerk accepts (some courts take certain papers only as Word), page or word limits, caption and signature conventions, and any required certificates — against its rules and e-filing guidance.`,
+    tellUser: `${NOT_COMPLETE} ${court}. Before filing, confirm this court's requirements yourself — the file types the clerk accepts (some courts take certain papers only as Word), page or word limits, caption and signature conventions, and any required certificates — against its rules and e-filing guidance.`,
   };
 }
 

@@ -1,6 +1,7 @@
 /** Says of a generated paper whether it keeps its court's format, and what a repair would mend. */
 import type { CourtFormatViolation, ReviewFlags, ReviewHit } from "../../../../bridge/records";
 import { type PreferredFace, renderWithPreference } from "../../../../shared/legal/court-rules/choose-typeface";
+import { NO_FORMAT_RULES } from "../../../../shared/legal/court-rules/missing-rules";
 import { type CourtFormatRecord, type LengthLimit, ruleName } from "../../../../shared/legal/court-rules/record";
 import { isLetterOrMemo } from "../letter-or-memo";
 import { verifyPaper } from "./check-paper";
@@ -34,9 +35,7 @@ export function courtFormatGate(bytes: Uint8Array, input: CourtFormatGateInput):
   const { title, isFiling, record, preferredFaces, preferredSizePt } = input;
   if (!isFiling) return { hits: [] };
   if (!record) {
-    const message =
-      "This reads as a court filing, and Tolvo holds no format rules for its court: the layout was checked, the court's own rules weren't. Check them before filing.";
-    return { hits: [hit(message)] };
+    return { hits: [hit(NO_FORMAT_RULES)] };
   }
 
   const { render } = renderWithPreference(record, preferredFaces, preferredSizePt);
