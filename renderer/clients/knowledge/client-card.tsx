@@ -86,7 +86,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
                   removeNoun="this name"
                   value={alias}
                   canEdit={canEdit}
-                  onSave={(name) => save({ aliases: aliases.toSpliced(place, 1, ...(name ? [name] : [])) })}
+                  onSave={(name, from) => save({ aliases: replaced(aliases, from, name) })}
                 />
               ))}
               <Collapse open={adding === "aka"} openMs={200} closeMs={160}>
@@ -228,6 +228,12 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
     </Paper>
   );
 }
+
+/** By its text: a colleague may have taken another name off the list meanwhile. */
+const replaced = (names: readonly string[], from: string, name: string): string[] =>
+  names.includes(from)
+    ? names.flatMap((each) => (each !== from ? each : name ? name : []))
+    : [...names, ...(name ? [name] : [])];
 
 const joined = (...pieces: (string | false | undefined)[]) => pieces.filter(Boolean).join(" · ");
 

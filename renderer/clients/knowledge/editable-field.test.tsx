@@ -31,13 +31,14 @@ test("only what was saved counts as saved, and words that fail after their field
   unmount();
   render(<PassingNotices />);
   await act(async () => answers[2]?.reject(new Error("offline")));
+  expect(screen.getByText("Name “Dora Lee” was not saved.")).toBeTruthy();
   fireEvent.click(screen.getByRole("button", { name: "Try again" }));
-  expect(onSave).toHaveBeenLastCalledWith("Dora Lee");
+  expect(onSave).toHaveBeenLastCalledWith("Dora Lee", "Ann Lee");
 });
 
 test.each([
-  ["2/14/80", [["1980-02-14"]]],
-  ["", [[""]]],
+  ["2/14/80", [["1980-02-14", "1979-02-14"]]],
+  ["", [["", "1979-02-14"]]],
   ["2/14/", []],
 ])("leaving the screen by a key after typing the date %j saves %j", async (typed, saved) => {
   const onSave = vi.fn(async () => {});

@@ -9,6 +9,7 @@ import {
   errKind,
   FieldNote,
   formatCalendarDay,
+  isUserFacingBackendError,
   notify,
   parseDay,
   reportCaught,
@@ -23,8 +24,8 @@ import { checkEdit, type Edit, type FieldKind } from "./check-edited-value";
 type EditableFieldProps = {
   label: string;
   value: string | undefined;
-  /** Answers with false when the user has given the change up. */
-  onSave: (text: string) => Promise<unknown>;
+  /** `from` is what the edit began with. Answers with false when the user has given the change up. */
+  onSave: (text: string, from: string) => Promise<unknown>;
   canEdit?: boolean;
   kind?: FieldKind;
   /** Makes it a list to choose from. */
@@ -42,7 +43,7 @@ type EditableFieldProps = {
   className?: string;
 };
 
-const SHOWN_OF_REMOVED = 160;
+const MOST_SHOWN = 160;
 
 export function EditableField(props: EditableFieldProps) {
   const { label, value = "", canEdit = true, required = false, multiline = false, className = "" } = props;
@@ -103,13 +104,12 @@ export function EditableField(props: EditableFieldProps) {
         title={`Remove ${props.removeNoun ?? label.toLowerCase()}?`}
         body={
           <>
-            <strong>{shorten(words, SHOWN_OF_REMOVED)}</strong> will be taken off the record. You can add it again
-            later.
+            <strong>{shorten(words, MOST_SHOWN)}</strong> will be taken off the record. You can add it again later.
           </>
         }
         confirmLabel="Remove"
         busyLabel="Removing…"
-        onConfirm={() => props.onSave("")}
+        onConfirm={() => props.onSave("", value)}
         onClose={() => setIsRemoving(false)}
       />
     </div>
@@ -236,27 +236,32 @@ function useEdit(props: EditableFieldProps, value: string) {
     opener.current?.focus();
   }, [draft]);
 
-  /** For a field that has left the screen, and can't hold the words any more. */
+  /** For a field that has left the screen: the notice holds the only copy of the words. */
   const tellUnsaved = useCallback(
-    (save: EditableFieldProps["onSave"], text: string) =>
-      notify(`“${label}” was not saved.`, { tone: "bad", action: { label: "Try again", run: () => save(text) } }),
+    (failure: unknown, text: string, save: () => Promise<unknown>) => {
+      const what = text ? `${label} “${shorten(text, MOST_SHOWN)}” was not saved` : `“${label}” was not removed`;
+      // What was refused would be refused again.
+      if (isUserFacingBackendError(failure)) notify(`${what}. ${failure.data.message}`, { tone: "bad" });
+      else notify(`${what}.`, { tone: "bad", action: { label: "Try again", run: save } });
+    },
     [label],
   );
 
   const commit = async (typed: string, byKey = false) => {
     const now = latest.current;
     if (now.isBusy || !now.draft) return;
-    const result = checkEdit({ text: typed, from: now.draft.from }, { value: now.value, required, kind });
+    const { from } = now.draft;
+    const result = checkEdit({ text: typed, from }, { value: now.value, required, kind });
     if (result.step === "leave") return end(byKey);
     if (result.step === "refuse") return setError(result.problem);
     setIsBusy(true);
     setError(undefined);
-    setDraft({ text: typed, from: now.draft.from });
+    setDraft({ text: typed, from });
     try {
-      if ((await now.onSave(result.text)) !== false) setSaves((count) => count + 1);
+      if ((await now.onSave(result.text, from)) !== false) setSaves((count) => count + 1);
       end(byKey);
     } catch (failure) {
-      if (!isShown.current) return tellUnsaved(now.onSave, result.text);
+      if (!isShown.current) return tellUnsaved(failure, result.text, () => now.onSave(result.text, from));
       reportCaught("editable-field-save", errKind(failure));
       setIsBusy(false);
       setError("That didn't save. Try again.");
@@ -274,7 +279,8 @@ function useEdit(props: EditableFieldProps, value: string) {
       if (!left || isSaving) return;
       const result = checkEdit(left, { value: stored, required, kind });
       if (result.step !== "save") return;
-      onSave(result.text).catch(() => tellUnsaved(onSave, result.text));
+      const save = () => onSave(result.text, left.from);
+      save().catch((failure) => tellUnsaved(failure, result.text, save));
     },
     [latest, required, kind, tellUnsaved],
   );

@@ -2,10 +2,20 @@ import { useMutation } from "convex/react";
 import { useEffect, useId, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { GroupHead, guardAction, INPUT, notify, tellFailure, useLatest, useShown, useUnsaved } from "../../kit";
+import {
+  errKind,
+  GroupHead,
+  guardAction,
+  INPUT,
+  notify,
+  reportCaught,
+  useLatest,
+  useShown,
+  useUnsaved,
+} from "../../kit";
 
 const SAVED_MS = 1600;
-const LOST = "The note that you just wrote about somebody on the matter couldn't be saved. Please write it again.";
+const LOST = "The note that you just wrote about somebody on the matter couldn't be saved.";
 
 type MatterNotesProps = { matterId: Id<"projects">; id: Id<"matterParties">; stored?: string };
 
@@ -34,6 +44,9 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
     return () => clearTimeout(timer);
   }, [state]);
 
+  const send = () => update({ id, matterNotes: text.trim() });
+  /** Its field is gone: the notice holds the only copy. */
+  const tellLost = () => notify(LOST, { tone: "bad", action: { label: "Try again", run: send } });
   const save = async () => {
     if (!isChanged) {
       // A space at the end is no note of one's own: kept, it would stand in the way of a colleague's next words.
@@ -41,12 +54,12 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
       return;
     }
     setState("saving");
-    const isSaved = await guardAction(() => update({ id, matterNotes: text.trim() }), {
+    const isSaved = await guardAction(send, {
       area: "matter-party-notes",
       ids: { id },
       fallback: "Couldn't save that note — your text is still here; try again.",
       onStart: () => setError(undefined),
-      onError: (problem) => (isShown.current ? setError(problem) : notify(LOST, { tone: "bad" })),
+      onError: (problem) => (isShown.current ? setError(problem) : tellLost()),
     });
     // Whoever has written on meanwhile has new words to save.
     if (isSaved) setTyped((now) => (now === text ? undefined : now));
@@ -54,7 +67,11 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
   };
   // The sheet may close, or turn to somebody else, while the cursor is still in the field.
   const saveRest = useLatest(() => {
-    if (isChanged) void update({ id, matterNotes: text.trim() }).catch(tellFailure("matter-party-notes", { id }, LOST));
+    if (!isChanged) return;
+    send().catch((error) => {
+      reportCaught("matter-party-notes", errKind(error), { id });
+      tellLost();
+    });
   });
   useEffect(() => () => saveRest.current(), [saveRest]);
   const status = { rest: isChanged ? "Unsaved — click away to save" : "", saving: "Saving…", saved: "Saved" }[state];
