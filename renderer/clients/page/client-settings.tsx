@@ -19,7 +19,7 @@ import {
 } from "../../kit";
 import { type Client, ENTITY_LABEL, type FirmMember } from "./client-facts";
 import { RecordActions, type RecordActionsProps } from "./close-merge-delete";
-import { type ClientForm, clientChanges, companyChanges, formOf } from "./settings-rules";
+import { type ClientForm, clientChanges, companyChanges, formOf, withNewer } from "./settings-rules";
 
 type ClientSettingsProps = RecordActionsProps & { isCompany: boolean; members: readonly FirmMember[] };
 
@@ -57,7 +57,13 @@ const CONTACT_METHODS = [
 function ClientFields({ client, members }: Pick<ClientSettingsProps, "client" | "members">) {
   const update = useMutation(backend.parties.update);
   const [form, setForm] = useState(() => formOf(client));
-  const { saving, isDirty, touch, submit } = useFormSaving(client, () => update(clientChanges(client, form)));
+  const [taken, setTaken] = useState(form);
+  const { saving, isDirty, touch, submit } = useFormSaving(client, async () => {
+    const next = withNewer(client, taken, form);
+    await update(clientChanges(client, next));
+    setForm(next);
+    setTaken(next);
+  });
   const set = (change: Partial<ClientForm>) => {
     setForm({ ...form, ...change });
     touch();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Client } from "./client-facts";
-import { clientChanges, companyChanges, formOf } from "./settings-rules";
+import { clientChanges, companyChanges, formOf, withNewer } from "./settings-rules";
 
 const client = {
   _id: "p1",
@@ -27,6 +27,17 @@ test.each([
   ],
 ] as const)("%s", (_, stored, change, sent) => {
   expect(clientChanges(stored, { ...formOf(stored), ...change })).toEqual(sent);
+});
+
+test("a save keeps what a colleague has changed since the settings were opened", () => {
+  const taken = formOf(client);
+  const newer = { ...client, entityType: "government", relationshipAttorneyId: "u2" } as unknown as Client;
+  expect(withNewer(newer, taken, { ...taken, contactMethod: "phone" })).toEqual({
+    entityType: "government",
+    clientStatus: "active",
+    leadId: "u2",
+    contactMethod: "phone",
+  });
 });
 
 test("only what differs from the saved settings of a company is sent", () => {

@@ -18,6 +18,12 @@ export const formOf = (client: Client): ClientForm => ({
   contactMethod: client.preferredContactMethod ?? "",
 });
 
+/** The form with whatever a colleague has changed on the record since, and nobody has changed here. */
+export function withNewer(client: Client, taken: ClientForm, form: ClientForm): ClientForm {
+  const changed = Object.entries(form).filter(([field, value]) => value !== taken[field as keyof ClientForm]);
+  return { ...formOf(client), ...Object.fromEntries(changed) };
+}
+
 export function clientChanges(client: Client, form: ClientForm): FunctionArgs<typeof backend.parties.update> {
   const { entityType, clientStatus, leadId, contactMethod } = form;
   return {
