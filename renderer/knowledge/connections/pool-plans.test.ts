@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type ClientMatter, type PoolTarget, planPoolEdit, planPoolSubmit } from "./pool-plans";
+import { type ClientMatter, type PoolTarget, planPoolEdit, planPoolSubmit, withChanges } from "./pool-plans";
 
 const matter = (id: string, client?: string) => ({ id, client }) as ClientMatter;
 const pool = (...members: ClientMatter[]): PoolTarget => ({
@@ -83,4 +83,9 @@ test.each([
   ["no name", " ", [matter("a", "x")], { disabledReason: "Name the pool" }],
 ] as const)("changing a pool: %s", (_, name, checked, expected) => {
   expect(planPoolEdit({ currentName: "Lamont", name, members, checked })).toMatchObject(expected);
+});
+
+test("a matter that a colleague adds to the pool, or takes out, isn't put back by a save", () => {
+  expect(withChanges(["a", "c"], ["a", "b"], ["a", "b", "d"])).toEqual(["a", "c", "d"]);
+  expect(withChanges(["a", "b", "c"], ["a", "b"], ["a"])).toEqual(["a", "c"]);
 });

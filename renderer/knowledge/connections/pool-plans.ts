@@ -100,6 +100,12 @@ export function planPoolEdit(asked: {
   };
 }
 
+/** The ticked matters after somebody else has changed the pool. */
+export const withChanges = <Id>(ticked: readonly Id[], before: readonly Id[], after: readonly Id[]): Id[] => [
+  ...ticked.filter((id) => !before.includes(id) || after.includes(id)),
+  ...after.filter((id) => !before.includes(id) && !ticked.includes(id)),
+];
+
 /** Two matters without a client need not belong to the same one. */
 const clientKey = ({ id, client }: ClientMatter): string => client ?? `none:${id}`;
 const spansClients = (keys: readonly string[]): boolean => new Set(keys).size > 1;

@@ -4,7 +4,14 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { errKind, extractError, isUserFacingBackendError, reportCaught } from "../../kit";
-import { isLockedInPool, type PoolChoice, type PoolTarget, planPoolEdit, planPoolSubmit } from "./pool-plans";
+import {
+  isLockedInPool,
+  type PoolChoice,
+  type PoolTarget,
+  planPoolEdit,
+  planPoolSubmit,
+  withChanges,
+} from "./pool-plans";
 
 type MatterId = Id<"projects">;
 type PoolId = Id<"matterPools">;
@@ -31,12 +38,13 @@ export function usePoolDialog(props: PoolDialogProps, onSaved: () => void) {
   const [ticked, setTicked] = useState<readonly MatterId[]>(props.preselect);
   const [isReviewed, setIsReviewed] = useState(false);
   const [scope, setScope] = useState<Scope>(viewedClientPartyId ? "client" : "all");
-  // What the user has changed since stays, whatever happens to the pool meanwhile.
-  const [isFilled, setIsFilled] = useState(false);
-  if (edited && !isFilled) {
-    setIsFilled(true);
-    setTicked(edited.members.map(({ _id }) => _id));
-    setName(edited.name);
+  // What the user has changed since stays, and so does what a colleague has changed: a save must not undo it.
+  const [seen, setSeen] = useState<readonly MatterId[]>();
+  const members = edited?.members.map(({ _id }) => _id);
+  if (edited && members && members.join() !== seen?.join()) {
+    setSeen(members);
+    setTicked(seen ? withChanges(ticked, seen, members) : members);
+    if (!seen) setName(edited.name);
   }
 
   const first = props.initialMode === "existing" ? pools?.[0]?.poolId : undefined;
