@@ -3,6 +3,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isReason } from "../../../shared/conflict-reason";
 import { notWebAddress, parseWebAddress, siteAddress } from "../../../shared/web-address";
 import { errKind, isUserFacingBackendError, reportCaught } from "../../kit";
 import { type RoleConflict, reasonFor, roleConflictFromError } from "../../people/conflicts/role-conflict";
@@ -38,7 +39,10 @@ export function useWebsiteForm(
   const offered = commented ? [commented.party] : parties;
   const chosen = offered.find(({ partyId }) => partyId === whose);
   const isReady =
-    address.trim() !== "" && (isNew ? companyName !== "" && organizationId !== undefined : chosen !== undefined);
+    address.trim() !== "" &&
+    (isNew
+      ? companyName !== "" && organizationId !== undefined && (!conflict || isReason(reason))
+      : chosen !== undefined);
 
   const findParty = async (): Promise<Id<"parties"> | undefined> => {
     if (!isNew) return chosen?.partyId;
@@ -83,7 +87,11 @@ export function useWebsiteForm(
   };
   return {
     address,
-    setAddress,
+    setAddress: (typed: string) => {
+      setAddress(typed);
+      // Without a name the company goes by its address.
+      if (!name.trim()) dropConflict();
+    },
     whose,
     setWhose,
     name,

@@ -3,8 +3,9 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errKind, reportCaught, tellFailure } from "../../kit";
-import { type ConflictHit, nameConflictsFromError } from "../conflicts/name-conflict-rules";
+import { seenIn } from "../../../shared/seen-conflicts";
+import { describeMutationError, errKind, reportCaught, tellFailure } from "../../kit";
+import { type ConflictHit, MORE_FOUND, nameConflictsFromError } from "../conflicts/name-conflict-rules";
 import type { OtherRole } from "../team-roles";
 import { teamChanges } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
@@ -80,8 +81,8 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
         setSavedName(typed);
       }
       if (row === "client" && value.client && value.client !== flow.client) {
-        const conflictResolution = clientHits && value.resolution.trim();
-        await reassignClient({ matterId, clientPartyId: value.client, conflictResolution });
+        const review = clientHits && { conflictResolution: value.resolution.trim(), conflictsSeen: seenIn(clientHits) };
+        await reassignClient({ matterId, clientPartyId: value.client, ...review });
         flow.pickClient(value.client, value.clientName ?? "");
       }
       if (row === "lead" && value.lead && value.lead !== lead) {
@@ -96,9 +97,9 @@ export function useNewTeam(flow: NewMatter, close: () => void) {
     const text = "Couldn't save that change — try again, or fix it from the matter's Settings.";
     void run(save, (failure) => {
       const found = row === "client" ? nameConflictsFromError(failure) : undefined;
-      if (!found) return sentence("matter-wizard-confirm", text)(failure);
+      if (!found) return describeMutationError("matter-wizard-confirm", failure, {}, text);
       setClientHits(found);
-      return undefined;
+      return clientHits && MORE_FOUND;
     });
   };
 

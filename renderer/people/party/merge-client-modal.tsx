@@ -43,6 +43,8 @@ export function MergeClientModal(props: {
   const [error, setError] = useState<string>();
   const self = directory?.find(({ _id }) => _id === selfId);
   const kept = directory?.find(({ _id }) => _id === keptId);
+  // Until both are known, nobody could be warned that the firm is for one and against the other.
+  const canMerge = kept !== undefined && moving !== undefined && ofKept !== undefined && !isBusy;
   const candidates = useMemo(
     () => directory && ((typed: string) => [findTargets(directory, selfId, typed)]),
     [directory, selfId],
@@ -50,7 +52,7 @@ export function MergeClientModal(props: {
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
-    if (!keptId || isBusy) return;
+    if (!keptId || !canMerge) return;
     setIsBusy(true);
     setError(undefined);
     try {
@@ -74,7 +76,7 @@ export function MergeClientModal(props: {
       footer={
         <>
           <ModalCancelButton onClick={beginExit} disabled={isBusy} />
-          <ModalSubmitButton disabled={!keptId || isBusy} isBusy={isBusy} busyLabel="Merging…">
+          <ModalSubmitButton disabled={!canMerge} isBusy={isBusy} busyLabel="Merging…">
             Merge
           </ModalSubmitButton>
         </>
