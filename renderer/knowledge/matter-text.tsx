@@ -63,7 +63,7 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
         value={text}
         readOnly={isBusy}
         onChange={({ target }) => setText(target.value)}
-        onKeyDown={(event) => event.key === "Escape" && close()}
+        onKeyDown={(event) => event.key === "Escape" && !isBusy && !event.nativeEvent.isComposing && close()}
         className={`resize-y py-2 ${INPUT}`}
       />
       {saving.state === "failed" && <FieldNote error={saving.problem} />}

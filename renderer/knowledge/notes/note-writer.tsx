@@ -12,7 +12,7 @@ export function NoteWriter(props: {
   onSave: () => void;
   onCancel: () => void;
   canSave: boolean;
-  /** What is typed while the text is on its way would be lost when the writer closes. */
+  /** What is typed while the text is on its way would be lost when the writer closes, and the text if it then fails. */
   isBusy: boolean;
   saveLabel?: string;
   problem?: string;
@@ -29,9 +29,10 @@ export function NoteWriter(props: {
         readOnly={props.isBusy}
         onChange={({ target }) => props.onChange(target.value)}
         onKeyDown={(event) => {
-          if (event.key === "Escape") props.onCancel();
-          // While an input method composes a word, Return takes that word.
-          if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
+          // While an input method composes a word, both keys are for that word.
+          if (event.nativeEvent.isComposing) return;
+          if (event.key === "Escape" && !props.isBusy) props.onCancel();
+          if (event.key !== "Enter" || event.shiftKey) return;
           event.preventDefault();
           props.onSave();
         }}
@@ -39,7 +40,7 @@ export function NoteWriter(props: {
       />
       {props.problem && <FieldNote error={props.problem} />}
       <div className="flex justify-end gap-2">
-        <PlainButton size="sm" onClick={props.onCancel}>
+        <PlainButton size="sm" disabled={props.isBusy} onClick={props.onCancel}>
           Cancel
         </PlainButton>
         <PrimaryButton size="sm" disabled={!props.canSave} onClick={props.onSave}>

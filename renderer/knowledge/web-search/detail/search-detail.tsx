@@ -157,7 +157,12 @@ function useSteering({ id: investigationId }: Investigation) {
   const [note, setNote] = useState<string>();
   const run = async (area: string, request: () => Promise<unknown>) => {
     setIsBusy(true);
-    await guardAction(request, { area, ids: { investigationId }, onError: setProblem });
+    await guardAction(request, {
+      area,
+      ids: { investigationId },
+      onStart: () => setProblem(undefined),
+      onError: setProblem,
+    });
     setIsBusy(false);
   };
   return {
@@ -165,10 +170,8 @@ function useSteering({ id: investigationId }: Investigation) {
     problem,
     note,
     stop: () => run("web-search-stop", () => stop({ investigationId })),
-    resume: () => {
-      setProblem(undefined);
-      return run("web-search-resume", async () => setProblem((await resume({ investigationId })).off || undefined));
-    },
+    resume: () =>
+      run("web-search-resume", async () => setProblem((await resume({ investigationId })).off || undefined)),
     exportLog: () => {
       setNote(undefined);
       return run("web-search-export", async () => {
