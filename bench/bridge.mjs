@@ -21,7 +21,7 @@ await new Promise((done) => plain.listen(0, "localhost", () => done(undefined)))
 const { port } = /** @type {import("node:net").AddressInfo} */ (plain.address());
 
 process.env.TOLVO_HEADLESS = "1";
-const standIn = "../out/node_modules/electron/index.cjs";
+const standIn = "../out/node_modules/electron/index.js";
 /** @type {typeof import("../local/shell/index")} */
 const { app, BrowserWindow, ipcMain } = createRequire(import.meta.url)(standIn);
 app.setPath("userData", folder);

@@ -8,6 +8,12 @@ import { findBrowser } from "./shell/browser";
 export const ROOT = fileURLToPath(new URL("../..", import.meta.url));
 const FETCH_LIMIT_MS = 120_000;
 
+/** For Node, what our built programs need to load fast and to fail readably. */
+export const forBuiltPrograms = ["readable-errors", "keep-compiled"].flatMap((hook) => [
+  "--require",
+  `${ROOT}local/${hook}.cjs`,
+]);
+
 /** The browser's debugging port is open to every account of this machine, so only a start that asks for it has one. */
 export async function chooseShell(options: {
   headless: boolean;
@@ -32,7 +38,7 @@ export async function chooseShell(options: {
     return {
       program: process.execPath,
       args: [
-        "--enable-source-maps",
+        ...forBuiltPrograms,
         ...hooks,
         ...(early ? ["--import", `${ROOT}local/open-browser-early.mjs`] : []),
         `${ROOT}out/bootstrap/bootstrap.js`,

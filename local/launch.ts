@@ -10,7 +10,7 @@ import { parseArgs } from "node:util";
 import { SERVICE_VARIABLES, type ServiceAddresses } from "../shared/service-addresses";
 import { homeOf, personsHome, privateFolder, systemPrograms } from "./launch-environment";
 import { runSelfTest } from "./launch-self-test";
-import { chooseShell, ROOT } from "./launch-shell";
+import { chooseShell, forBuiltPrograms, ROOT } from "./launch-shell";
 import { isAlive } from "./shell/alive";
 
 const FIRST_ATTORNEY = "attorney@firm.example";
@@ -35,7 +35,7 @@ export async function launch(args: string[]): Promise<void> {
       ? { addresses: Promise.resolve(running), started: Promise.resolve() }
       : startServices(options.data, children);
     // The window opens meanwhile, and ends when one of these fails.
-    const checks = Promise.all([services.started, checkAddresses(services.addresses, options.signIn)]);
+    const checks = Promise.all([services.started, checkStart(services, options.signIn)]);
     checks.catch(() => {}); // heard of below
 
     const { child, ready } = await startDesktop(options, services.addresses.then(addressVariables), children);
@@ -107,9 +107,12 @@ const isAnswering = (address: string) =>
     () => false,
   );
 
-async function checkAddresses(known: Promise<ServiceAddresses>, signIn: string | undefined): Promise<void> {
-  const addresses = await known;
+type Services = { addresses: Promise<ServiceAddresses>; started: Promise<void> };
+
+async function checkStart(services: Services, signIn: string | undefined): Promise<void> {
+  const addresses = await services.addresses;
   for (const [name, address] of Object.entries(addresses)) if (address) console.log(`${name}: ${address}`);
+  await services.started;
   if (signIn) await requirePerson(signIn, addresses.web);
 }
 
@@ -120,11 +123,11 @@ async function requirePerson(email: string, web: string): Promise<void> {
 }
 
 /** Their addresses are known before they have all started: whoever calls until then waits for the answer. */
-function startServices(data: string, children: ChildProcess[]) {
+function startServices(data: string, children: ChildProcess[]): Services {
   const child = fork(join(import.meta.dirname, "services.js"), [privateFolder(data, "services")], {
     // Files on their way to the disk must not keep the records from theirs.
     env: { ...homeOf(data, "home"), UV_THREADPOOL_SIZE: "16" },
-    execArgv: ["--enable-source-maps"],
+    execArgv: forBuiltPrograms,
   });
   children.push(child);
   child.once("exit", () => rmSync(runningFile(data), { force: true }));

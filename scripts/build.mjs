@@ -4,7 +4,6 @@
  */
 import { execFileSync } from "node:child_process";
 import { readdirSync, readFileSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
 import { fileURLToPath, pathToFileURL } from "node:url";
 import tailwind from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
@@ -58,7 +57,7 @@ const APPLICATION = {
         "disk-thread": "main/workspace/intake/disk-thread.ts",
         "wake-word-worker": "main/voice/wake/listener.ts",
       },
-      "es",
+      "cjs",
       !isPackaged,
     ),
   // Apart from the main module, and free of packages: it has to work when an update has broken both.
@@ -78,7 +77,7 @@ const LOCAL = {
         services: "local/launch-services.ts",
         "storage-thread": "local/services/storage/storage-thread.ts",
       },
-      "es",
+      "cjs",
       true,
     ),
   // Found as `electron` by everything in `out/`, unless real Electron loads it.
@@ -111,7 +110,6 @@ export async function buildTargets(names, isPackaged = false) {
       const target = { ...APPLICATION, ...(isPackaged ? {} : LOCAL) }[name];
       if (!target) throw new Error(`There is no build target "${name}". Known: ${targetNames.join(", ")}.`);
       await build({ root, configFile: false, logLevel: "warn", define, ...target(out, isPackaged) });
-      if (name === "shell") await writeFile(`${out}node_modules/electron/package.json`, '{ "main": "index.cjs" }\n');
     }),
   );
   // Left as it is, the mode would reach every program started from here.
@@ -172,14 +170,17 @@ const WHOLE_PACKAGES = [
   "pdfkit",
   "playwright-core",
   "sherpa-onnx-node",
-  // Asks for a stack while it loads: among our own code that has Node decode the whole source map.
+  // Asks for a stack while it loads: among our own code that would have the whole source map decoded.
   "prosemirror-model",
 ];
 
-/** @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format */
+/**
+ * Large programs are built as "cjs", whose compiled form Node can keep from one start to the next.
+ * @param {string} outDir @param {Record<string, string>} input @param {"es" | "cjs"} format
+ */
 function forNode(outDir, input, format = "es", sourcemap = false) {
-  const extension = format === "cjs" ? "cjs" : "js";
   return {
+    plugins: [moduleKind(format === "cjs" ? "commonjs" : "module")],
     // A start would read the other packages' hundreds of files one by one.
     ssr: { noExternal: /** @type {const} */ (true), external: WHOLE_PACKAGES },
     build: {
@@ -195,11 +196,26 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
         input: Object.fromEntries(Object.entries(input).map(([name, path]) => [name, `${root}${path}`])),
         output: {
           format,
-          entryFileNames: `[name].${extension}`,
-          chunkFileNames: `[name]-[hash].${extension}`,
+          entryFileNames: "[name].js",
+          chunkFileNames: "[name]-[hash].js",
           sourcemapExcludeSources: true, // Every start reads the maps; the sources lie beside them.
         },
       },
+    },
+  };
+}
+
+/**
+ * Tells Node how to read the files of a folder.
+ * @param {"commonjs" | "module"} type
+ * @returns {import("vite").Plugin}
+ */
+function moduleKind(type) {
+  const source = `${JSON.stringify({ type })}\n`;
+  return {
+    name: "module-kind",
+    generateBundle() {
+      this.emitFile({ type: "asset", fileName: "package.json", source });
     },
   };
 }

@@ -8,7 +8,7 @@ const { join } = require("node:path");
 if (!process.versions.electron) {
   // Node raises the limit by itself when it starts.
   process.setFdLimit = () => {};
-  const standIn = join(__dirname, "../../out/node_modules/electron/index.cjs");
+  const standIn = join(__dirname, "../../out/node_modules/electron/index.js");
   const resolve = Module._resolveFilename;
   Module._resolveFilename = function (name, ...rest) {
     return name === "electron" ? standIn : resolve.call(this, name, ...rest);

@@ -3,7 +3,7 @@ import { fileURLToPath, pathToFileURL } from "node:url";
 import { isDevelopmentBuild } from "../../shared/service-addresses";
 
 export const PAGE_FILE = fileURLToPath(new URL("../renderer/index.html", import.meta.url));
-export const PRELOAD_FILE = fileURLToPath(new URL("../preload/preload.cjs", import.meta.url));
+export const PRELOAD_FILE = fileURLToPath(new URL("../preload/preload.js", import.meta.url));
 
 /** Set by whoever runs the screens' development server beside the application. */
 export const developmentServer = isDevelopmentBuild ? process.env.TOLVO_PAGE_URL : undefined;

@@ -5,10 +5,11 @@ import { startStorage } from "./index";
 import type { ThreadAddress, ThreadOptions } from "./thread";
 
 const { data, ahead, port } = workerData as ThreadOptions;
-const { url, keys, stop } = await startStorage({ data, clock: createClock(ahead), ...(port && { port }) });
-const address: ThreadAddress = { url, keys };
-parentPort?.postMessage(address);
-parentPort?.once("message", async () => {
-  await stop();
-  process.exit();
+void startStorage({ data, clock: createClock(ahead), ...(port && { port }) }).then(({ url, keys, stop }) => {
+  const address: ThreadAddress = { url, keys };
+  parentPort?.postMessage(address);
+  parentPort?.once("message", async () => {
+    await stop();
+    process.exit();
+  });
 });

@@ -3,6 +3,7 @@
  * the shell and Node themselves, so that it still works when an update has broken everything else.
  */
 import { execFile } from "node:child_process";
+import { createRequire } from "node:module";
 import { promisify } from "node:util";
 import { app, dialog, shell } from "electron";
 import { isDevelopmentBuild } from "../../../shared/service-addresses";
@@ -12,10 +13,10 @@ import { createRecovery, type Question } from "./repair-installation";
 
 declare const __CRASH_REPORTS__: string;
 
-const MAIN_MODULE = new URL("../main/main.js", import.meta.url).href;
 const FLUSH_LIMIT_MS = 500;
 
-const loadMain = () => import(/* @vite-ignore */ MAIN_MODULE);
+// Not by `import`, which would first search the whole text for what it exports.
+const loadMain = async () => createRequire(import.meta.url)("../main/main.js");
 if (app.isPackaged) await loadGuarded();
 else await loadMain();
 

@@ -167,7 +167,8 @@ test.runIf(process.platform === "linux")(
     try {
       cpSync("out/bootstrap", join(build, "bootstrap"), { recursive: true });
       mkdirSync(join(build, "main"));
-      writeFileSync(join(build, "main/main.js"), 'import "./lost-in-the-update.js";');
+      writeFileSync(join(build, "main/package.json"), '{ "type": "commonjs" }');
+      writeFileSync(join(build, "main/main.js"), 'require("./lost-in-the-update.js");');
       const start = (...args: string[]) =>
         run(["--require", resolve("local/shell/hook.cjs"), join(build, "bootstrap/bootstrap.js"), ...args]);
       const broken = await start();
@@ -179,7 +180,7 @@ test.runIf(process.platform === "linux")(
 
       writeFileSync(
         join(build, "main/main.js"),
-        'import { app } from "electron"; app.whenReady().then(() => setTimeout(() => app.quit(), 200));',
+        'const { app } = require("electron"); app.whenReady().then(() => setTimeout(() => app.quit(), 200));',
       );
       expect((await start()).output).toContain("this one loaded — cleared bootstrap-failure.json");
     } finally {

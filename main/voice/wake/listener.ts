@@ -7,20 +7,24 @@ const SAMPLE_RATE = 16_000;
 
 const post = (message: FromListener) => process.parentPort.postMessage(message);
 
-try {
-  const { default: engine } = await import("sherpa-onnx-node");
-  const spotter = new engine.KeywordSpotter(settingsFor(process.env.TOLVO_WAKE_MODEL_DIR ?? ""));
-  const spot = createSpotting(spotter);
-  process.parentPort.on("message", ({ data }: { data: ToListener }) => {
-    if (data?.type === "audio" && data.pcm instanceof Uint8Array) spot(data.pcm);
-  });
-  post({ type: "ready" });
-} catch (error) {
-  console.error("[wake-word]", error);
-  post({ type: "error", code: "load" });
-  process.exitCode = 1;
-  // The message has to be on its way before the process ends.
-  setTimeout(() => process.exit(), 50);
+void listen();
+
+async function listen(): Promise<void> {
+  try {
+    const { default: engine } = await import("sherpa-onnx-node");
+    const spotter = new engine.KeywordSpotter(settingsFor(process.env.TOLVO_WAKE_MODEL_DIR ?? ""));
+    const spot = createSpotting(spotter);
+    process.parentPort.on("message", ({ data }: { data: ToListener }) => {
+      if (data?.type === "audio" && data.pcm instanceof Uint8Array) spot(data.pcm);
+    });
+    post({ type: "ready" });
+  } catch (error) {
+    console.error("[wake-word]", error);
+    post({ type: "error", code: "load" });
+    process.exitCode = 1;
+    // The message has to be on its way before the process ends.
+    setTimeout(() => process.exit(), 50);
+  }
 }
 
 function createSpotting(spotter: KeywordSpotter) {

@@ -1,0 +1,44 @@
+import { spawn } from "node:child_process";
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { text } from "node:stream/consumers";
+import { expect, onTestFinished, test, vi } from "vitest";
+
+const hooks = ["readable-errors", "keep-compiled"].flatMap((name) => ["--require", resolve(`local/${name}.cjs`)]);
+const FILLER = "// long\n".repeat(20_000);
+
+/** Beside the built programs, for only those are kept. */
+function newFolder(): string {
+  const folder = mkdtempSync(resolve("out/program-"));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  writeFileSync(join(folder, "package.json"), '{ "type": "commonjs" }');
+  return folder;
+}
+
+function run(file: string) {
+  const child = spawn(process.execPath, [...hooks, file], { stdio: ["ignore", "pipe", "pipe"] });
+  return { child, output: text(child.stdout), errors: text(child.stderr) };
+}
+
+test("a program is kept compiled, and a changed one of the same length runs as it is now", async () => {
+  const folder = newFolder();
+  const file = join(folder, "program.js");
+  writeFileSync(file, `${FILLER}console.log(25); import("node:os").then(() => setInterval(() => {}, 1000));`);
+  const first = run(file);
+  const isKept = () => readdirSync(folder).some((name) => name.endsWith(".compiled"));
+  await vi.waitFor(() => expect(isKept()).toBe(true), { interval: 50, timeout: 30_000 });
+  first.child.kill();
+  expect(await first.output).toBe("25\n");
+
+  writeFileSync(file, `${FILLER}console.log(30); import("node:os").then(() => console.log("end"));        `);
+  expect(await run(file).output).toBe("30\nend\n");
+});
+
+test("an error names the line of the source that a program was built from", async () => {
+  const folder = newFolder();
+  const file = join(folder, "program.js");
+  writeFileSync(file, 'function fail() { throw new Error("no"); }\nfail();\n//# sourceMappingURL=program.js.map');
+  const map = { version: 3, sources: ["../../local/some-source.ts"], names: [], mappings: "AAUA;AACA" };
+  writeFileSync(`${file}.map`, JSON.stringify(map));
+  expect(await run(file).errors).toMatch(/Error: no\n +at fail \(\S+\/local\/some-source\.ts:11:1\)/);
+});
