@@ -1,6 +1,6 @@
 /** Whether words that a paper quotes stand in an opinion, also where it says that it left out the court's citations. */
 import { findQuote } from "../quote-place";
-import { lostNegation, normalizeForQuoteMatch } from "./holds-quotation";
+import { lostNegation, needleMatches, normalizeForQuoteMatch } from "./holds-quotation";
 
 /** "*560" says where a printed page begins, maybe in the middle of a quoted sentence. */
 export const withoutPageMarks = (opinion: string): string => opinion.replace(/\*\d{1,5}\b ?/g, "");
@@ -18,14 +18,22 @@ export function leavesOutCitations(paper: string, quote: string): boolean {
 
 /** `isWithoutCitations` where the paper says so of these words. */
 export function standsInOpinion(opinion: string, quote: string, isWithoutCitations: boolean): boolean {
-  if (findQuote(opinion, quote)) return !losesNegation(opinion, quote);
+  if (holds(opinion, quote)) return !losesNegation(opinion, quote);
+  if (!isWithoutCitations) return false;
   const withGaps = quote.replace(/([.,;:?!]["”’']?) /g, "$1 … ");
   // What a court says of a case in parentheses goes with its citation.
-  const bare = () => opinion.replace(/\([^()]*\)/g, " ");
-  return isWithoutCitations && findQuote(opinion, withGaps) !== undefined && !losesNegation(bare(), withGaps);
+  return holds(opinion, withGaps) && !losesNegation(opinion.replace(/\([^()]*\)/g, " "), withGaps);
 }
+
+/** The second reader also knows "even-handed" and "evenhanded" for one word. */
+const holds = (opinion: string, quote: string): boolean =>
+  findQuote(opinion, quote) !== undefined || needleMatches(plain(opinion), plain(quote));
 
 const LEAVES_OUT = /…|\.\s?\.|\*\s?\*|\[/;
 
 const losesNegation = (opinion: string, quote: string): boolean =>
-  LEAVES_OUT.test(quote) && lostNegation(normalizeForQuoteMatch(opinion), normalizeForQuoteMatch(quote)) !== undefined;
+  LEAVES_OUT.test(quote) && lostNegation(plain(opinion), plain(quote)) !== undefined;
+
+/** Without quotation marks, which each print nests in its own way. */
+const plain = (text: string): string =>
+  normalizeForQuoteMatch(text.replace(/(?<!\p{L})[‘’'"“”]|[‘’'"“”](?!\p{L})/gu, ""));

@@ -12,7 +12,7 @@ const ABBREVIATIONS = new Set(
     "exch found gov't indem lab mem mun nat pac par petrol power rests sch ship sales shipp coll cas chem county dir def " +
     "acad adm'r admin adver aff affs agric assoc atl austl auto ave bankr bhd cath cent cmty coal commc'n comput condo " +
     "conf cong consol cont'l coop corr det distrib div econ emps env't est ests exam'r exec exp fed'n fid guar hist " +
-    "immigr indep info inst inv invs juv laby labs libr liab litig loc maint mar mech merch merchs metro mortg p'ship " +
+    "immigr indep info inst inv invs juv laby labs libr liab litig offs loc maint mar mech merch merchs metro mortg p'ship " +
     "pers pharms pres prob prod prods prot prots recs refin reg'l rehab resol ret rsrv rts sci secs soc'y std sub sur " +
     "tchr tchrs techs telecomm temp tpk transcon twp unif util utils vill"
   ).split(" "),

@@ -254,8 +254,8 @@ function startOfParty(words: readonly Word[], versus: number): number {
     const [before = "", word = ""] = [words[first - 1]?.text, words[first]?.text];
     // "the Court's Poe v. Doe decision"
     if (words[first]?.isApart || /^[([][^)\]]*$/.test(word) || /^(?:Court|Circuit|Panel)['’]s$/.test(before)) break;
-    // "§ 61.08, Fla. Stat. Poe v. Doe"
-    if (before === "Stat.") break;
+    // "§ 61.08, Fla. Stat. Poe v. Doe", "Id. Poe v. Doe"
+    if (/^(?:Stat|[Ii]d|[Ii]bid)\.$/.test(before)) break;
     // "Chevron, U.S.A., Inc. v. Doe", "Rock Island, A. & L. R. Co. v. Doe"
     const isJoined =
       !before.endsWith(",") ||
