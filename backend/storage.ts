@@ -15,6 +15,7 @@ import {
 } from "./lib/fileAddresses";
 import { type FileType, fileTypeOf } from "./lib/fileTypes";
 import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
+import { sayIn } from "./lib/ownWords";
 import { extensionOf, withExtension } from "./lib/paths";
 import { findTicket, issueTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
@@ -64,10 +65,8 @@ export const issueForMatter = internalMutation({
 
 export const requestClientUploadUrl = action({
   args: { partyId: v.id("parties"), ...file },
-  handler: async (ctx, args): Promise<UploadTicket> => {
-    if (args.sizeBytes > MAX_LIBRARY_BYTES) invalid("Files of the client library may have at most 500 MB.");
-    return uploadTicket(await ctx.runMutation(internal.storage.issueForClient, args), args.contentType);
-  },
+  handler: async (ctx, args): Promise<UploadTicket> =>
+    uploadTicket(await ctx.runMutation(internal.storage.issueForClient, args), args.contentType),
 });
 
 export const issueForClient = internalMutation({
@@ -75,6 +74,9 @@ export const issueForClient = internalMutation({
   handler: async (ctx, { partyId, ...upload }) => {
     const party = await requireLibrary(ctx, "write", partyId);
     const user = await requireUser(ctx);
+    if (upload.sizeBytes > MAX_LIBRARY_BYTES) {
+      invalid((await sayIn(ctx, party.organizationId))("Files of the client library may have at most 500 MB."));
+    }
     return issueTicket(ctx, libraryFolder(party), {
       ...upload,
       purpose: "client",
