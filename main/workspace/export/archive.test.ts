@@ -3,6 +3,7 @@ import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSy
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { SAY } from "../../../shared/edition-words";
 import { fetchAbsentDrafts } from "./absent-drafts";
 import { collectExportFiles, writeArchive } from "./archive";
 import { archiveNameOf } from "./export-matter";
@@ -62,6 +63,14 @@ test("an export that fails leaves the earlier archive and no other trace", async
   await expect(writeArchive(root, files, join(out, "no/folder.zip"))).rejects.toThrow("ENOENT");
   expect(readFileSync(target, "utf8")).toBe("the earlier archive");
   expect(readdirSync(out)).toEqual(["Matter.zip"]);
+});
+
+test("a legal department finds its company's documents under their own name", async () => {
+  put("Client Files/Bylaws.txt");
+  const target = join(out, "Matter.zip");
+  await writeArchive(root, [join(root, "Client Files/Bylaws.txt")], target, new Map(), SAY.in_house);
+  const names = execFileSync("python3", ["-m", "zipfile", "-l", target], { encoding: "utf8" });
+  expect(names).toMatch(/^Company Files\/Bylaws\.txt /m);
 });
 
 test.each([

@@ -2,6 +2,7 @@
 import { open, readdir } from "node:fs/promises";
 import { join, relative, sep } from "node:path";
 import { foldSegment } from "../../../shared/disk-file-names";
+import { SAY, type Say } from "../../../shared/edition-words";
 import { errorCode } from "../../../shared/reports";
 import { CLIENT_FILES_DIR, GENERATED_DIR, SOURCES_DIR } from "../../../shared/workspace-paths";
 import { replaceFile } from "../../files/replace-file";
@@ -48,11 +49,15 @@ export async function writeArchive(
   target: string,
   /** What stands in for a file, both by their paths in the workspace. */
   originals: ReadonlyMap<string, string> = new Map(),
+  say: Say = SAY.firm,
 ): Promise<void> {
   const sources = files.map((path) => {
     const name = nameInArchive(root, path);
     const original = originals.get(name);
-    return { name, path: original === undefined ? path : join(root, original) };
+    // On disk the folder has one name in every edition.
+    const isShared = name.startsWith(`${CLIENT_FILES_DIR}/`);
+    const shown = isShared ? say(CLIENT_FILES_DIR) + name.slice(CLIENT_FILES_DIR.length) : name;
+    return { name: shown, path: original === undefined ? path : join(root, original) };
   });
   await replaceFile(target, async (beside) => {
     const archive = await open(beside, "wx");

@@ -6,6 +6,8 @@ import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ArchiveResult } from "../../../bridge/records";
 import { foldSegment } from "../../../shared/disk-file-names";
+import { SAY } from "../../../shared/edition-words";
+import type { Edition } from "../../../shared/editions";
 import { errorCode } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
 import { withBackend } from "../../account/backend";
@@ -25,8 +27,9 @@ export async function exportMatter(
   matterName: string,
 ): Promise<ArchiveResult> {
   const { roots, upkeep, budget, documents, findOriginals } = workspaces();
-  const refusal = await beginExport(matterId);
-  if (refusal) return { ok: false, error: refusal };
+  const begun = await beginExport(matterId);
+  if (typeof begun === "string") return { ok: false, error: begun };
+  const say = SAY[begun.edition];
 
   const { failed } = await upkeep.hydrateAllSources(matterId);
   if (failed.length > 0) {
@@ -67,15 +70,16 @@ export async function exportMatter(
     reportCaught("client-file-export", errorCode(error, "originals"));
     return {
       ok: false,
-      error:
+      error: say(
         "Some documents were changed on this computer, and the firm's own versions could not be fetched for the export. Check your connection and try again.",
+      ),
     };
   }
 
-  const target = await askForTarget(window, archiveNameOf(matterName));
+  const target = await askForTarget(window, say("Save client file archive"), archiveNameOf(matterName));
   if (!target) return { ok: false, canceled: true };
   try {
-    await writeArchive(root, files, target, originals);
+    await writeArchive(root, files, target, originals, say);
   } catch (error) {
     reportCaught("client-file-export", errorCode(error, "write-failed"));
     return {
@@ -95,14 +99,13 @@ async function listDrafts(matterId: string) {
   return listing.live;
 }
 
-/** The sentence with which the export is refused, if it is. */
-async function beginExport(matterId: string): Promise<string | undefined> {
+/** For whom the matter is kept, or the sentence with which the export is refused. */
+async function beginExport(matterId: string): Promise<{ edition: Edition } | string> {
   try {
-    const isTold = await withBackend(async (client) => {
-      await client.mutation(api.matterExport.begin, { matterId: matterId as Id<"projects"> });
-      return true;
-    });
-    return isTold ? undefined : "You're signed out — sign in again, then export.";
+    const begun = await withBackend((client) =>
+      client.mutation(api.matterExport.begin, { matterId: matterId as Id<"projects"> }),
+    );
+    return begun ?? "You're signed out — sign in again, then export.";
   } catch (error) {
     const { code, message } = (error as { data?: { code?: unknown; message?: unknown } }).data ?? {};
     if (code === "FORBIDDEN" && typeof message === "string") return message;
@@ -111,9 +114,9 @@ async function beginExport(matterId: string): Promise<string | undefined> {
   }
 }
 
-async function askForTarget(window: BrowserWindow, fileName: string): Promise<string | undefined> {
+async function askForTarget(window: BrowserWindow, title: string, fileName: string): Promise<string | undefined> {
   const options = {
-    title: "Save client file archive",
+    title,
     defaultPath: await saveLocation().defaultPathFor(fileName),
     filters: [{ name: "Zip archive", extensions: ["zip"] }],
   };
