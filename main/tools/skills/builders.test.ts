@@ -13,6 +13,7 @@ import { checkAgainstFilingForm } from "../../host/prompts/filing-form";
 import { courtFormatGate } from "../../legal/court/docx/court-format-gate";
 import { parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
 import { scanFile } from "../../legal/paper-checks/scan/scan-file";
+import { isChangedInWord } from "../../legal/word/built-paper";
 import { withTexts } from "../../legal/word/docx-parts";
 import { docxParagraphs } from "../../legal/word/docx-text";
 import { currentEditorStructure, docxEditorStructure } from "../../legal/word/editor-structure";
@@ -289,6 +290,19 @@ paper.save("Generated Documents/Set.docx")`;
       .replace(item, item + added)
       .replace(/<w:p>(?:(?!<w:p>).)*The end.*?<\/w:p>/, ""),
   );
+});
+
+test("words changed where they stand leave a built paper its builder's, who asks for them the next time", async () => {
+  const path = "Generated Documents/Built.docx";
+  const build = () => run("python3", [".tolvo/skills/docx/make_docx.py", ".tolvo/build/built.json", path]);
+  await buildExample("docx");
+  const spec = { blocks: [{ type: "paragraph", text: "Fall Line produces the documents within fourteen days." }] };
+  writeFileSync(join(root, ".tolvo/build/built.json"), JSON.stringify(spec));
+  expect(await build()).toMatch(/^Wrote/);
+  writeFileSync(join(root, ".tolvo/build/changes.json"), '[{"find": "fourteen", "replace": "ten"}]');
+  await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path]);
+  expect(isChangedInWord(readFileSync(join(root, path)))).toBe(false);
+  expect(await build()).toContain("changed to: Fall Line produces the documents within ten days.");
 });
 
 test("words that stand twice in a paragraph are one place to add below, or to take away", async () => {

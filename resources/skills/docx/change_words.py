@@ -13,8 +13,10 @@ from html import unescape
 from itertools import islice
 from xml.sax.saxutils import escape
 
+from package import DOCUMENT
 from page import SpecError, run_program
 from saved_edits import LINE_CHARS
+from structure import STRUCTURE, with_new_words
 from make_docx import read_spec, write_file
 
 PARTS = re.compile(r"word/(?:document|footnotes|endnotes|header\d*|footer\d*)\.xml")
@@ -212,6 +214,9 @@ def change_file(data, changes):
         for number in reversed(range(len(places))):
             name, paragraph, at = find_words(read_parts(texts), change)[number]
             texts[name] = apply(texts[name], edits_for(texts[name], change, paragraph, at))
+    old = {info.filename: content.decode("utf-8") for info, content in files if info.filename in (DOCUMENT, STRUCTURE)}
+    if len(old) == 2:
+        texts[STRUCTURE] = with_new_words(old[STRUCTURE], old[DOCUMENT], texts[DOCUMENT])
     buffer = io.BytesIO()
     with zipfile.ZipFile(buffer, "w") as archive:
         for info, content in files:

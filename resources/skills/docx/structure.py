@@ -39,8 +39,18 @@ def structure_xml(spec, page, content, records, document):
     if sections is not None and not spec.get("footnotes"):
         payload |= editor_model(spec, page, sections)
         payload |= {"words": digest(letters(content)), "records": records}
+    return payload_xml(payload)
+
+
+def payload_xml(payload):
     text = base64.b64encode(json.dumps(payload, ensure_ascii=False).encode("utf-8")).decode("ascii")
     return f"<tolvoStructure>{text}</tolvoStructure>"
+
+
+def with_new_words(text, before, after):
+    """A paper whose words are changed where they stand still looks as it was built: nobody has set it in Word."""
+    payload = read_structure(text)
+    return payload_xml({**payload, "body": digest(after)}) if payload and payload.get("body") == digest(before) else text
 
 
 def editor_model(spec, page, sections):
