@@ -974,10 +974,11 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   await deliver(repair.assistantMessageId, "Motion.docx");
   expect(await notes()).toEqual([]);
 
-  // What the reply itself has told of the court isn't told again.
+  // What a reply has told of the court isn't told again.
   for (const [reply, count] of [
-    [noticeFor("us-district-gand").tellUser, 0],
     ["Done.", 1],
+    [noticeFor("us-district-gand").tellUser, 0],
+    ["Shorter now.", 0],
   ] as const) {
     said = reply;
     const { assistantMessageId } = await ask("Now the reply brief.");

@@ -35,8 +35,13 @@ async function writeNote(ctx: MutationCtx, reply: Message, isOnlyKnown = false):
   const writtenSince = new Set(following.flatMap((message) => pathsOf(message.content)));
   const own = pathsOf(content).filter((path) => !writtenSince.has(path));
   const papers = await Promise.all(own.map((path) => findGenerated(ctx, matterId, path)));
-  const earlier = (await latestOf(ctx, chatId)).filter((row) => row.stopReason === NOTE && row.orderAt < reply.orderAt);
-  const text = noteOn(papers, JSON.stringify(earlier.map((note) => note.content)), JSON.stringify(content));
+  const earlier = (await latestOf(ctx, chatId)).filter((row) => row.orderAt < reply.orderAt);
+  const notes = earlier.filter(({ stopReason }) => stopReason === NOTE);
+  const said = {
+    inNotes: JSON.stringify(notes.map((note) => note.content)),
+    inReplies: JSON.stringify([content, ...earlier.map((message) => message.content)]),
+  };
+  const text = noteOn(papers, said);
   // Behind the next question or reply stands the note of another one.
   const next = following.find(({ stopReason, authorUserId }) => stopReason === NOTE || authorUserId);
   const known = next?.stopReason === NOTE ? next : undefined;
@@ -89,8 +94,7 @@ const OF_COURT = "court_format_unverified";
 /** What several papers share is said of all of them together. */
 function noteOn(
   papers: readonly Awaited<ReturnType<typeof findGenerated>>[],
-  saidBefore: string,
-  reply: string,
+  said: { inNotes: string; inReplies: string },
 ): string {
   const filesOf = new Map<string, string[]>();
   for (const paper of papers) {
@@ -100,8 +104,8 @@ function noteOn(
       (a, b) => a.unit - b.unit,
     )) {
       const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
-      if (pattern === OF_COURT && saidBefore.includes(JSON.stringify(text).slice(1, -1))) continue;
-      if (match === NO_FORMAT_RULES && tellsOfMissingRules(reply)) continue;
+      if (pattern === OF_COURT && said.inNotes.includes(JSON.stringify(text).slice(1, -1))) continue;
+      if (match === NO_FORMAT_RULES && tellsOfMissingRules(said.inReplies)) continue;
       const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
       // Places are each paper's own.
       const key = unit > 0 ? `${line}\0${paper.filename}` : line;

@@ -122,7 +122,9 @@ async function runOn(
     message: [
       `Deliverable: ${path}`,
       "Unresolved citation placeholders:",
-      ...placeholders.map(({ unitKind, unit, match }) => `- ${unitKind} ${unit}: ${match}`),
+      ...placeholders.map(
+        ({ unitKind, unit, match, snippet }) => `- ${unitKind === "line" ? `line ${unit}` : `“${snippet}”`}: ${match}`,
+      ),
       "Resolve them per your instructions.",
     ].join("\n"),
   });
