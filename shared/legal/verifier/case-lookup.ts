@@ -129,6 +129,8 @@ const INDEX_GAP_DETAIL =
 /** The index itself says that it lacks the page, whatever the year. */
 const REPORTER_GAP_DETAIL =
   "NOT checked: the case-law index at hand holds only some of the published decisions. That is no sign that the case is fabricated — look it up in the reporter, Westlaw or Lexis.";
+const ORDER_DETAIL =
+  "NOT checked: the case-law index holds opinions, and not orders such as a denial of certiorari. Look this one up in the reporter.";
 const UNKNOWN_FORM_DETAIL =
   "The case-law index does not recognize this citation's reporter or format — check it is written as volume, reporter, page (e.g. 419 So. 3d 85) and verify it by hand.";
 
@@ -144,7 +146,7 @@ type CaseJudgement = {
 export function judgeCaseRow(
   raw: string,
   row: CaseLookupRow | undefined,
-  { names, decisionYear, context }: CaseInDraft,
+  { names, decisionYear, context, isOrder }: CaseInDraft,
   now: number,
 ): CaseJudgement {
   const say = (verdict: CitationVerdict["verdict"], detail?: string, more: Partial<CitationVerdict> = {}) => ({
@@ -166,6 +168,7 @@ export function judgeCaseRow(
     case "not_found": {
       const court = otherCourt(raw, context.court);
       if (court) return say("ambiguous", impossibleCourt(raw, court));
+      if (isOrder) return say("unverifiable", ORDER_DETAIL);
       return isIndexGap(row, raw, decisionYear, now)
         ? {
             ...say("unverifiable", isRecent(decisionYear) ? INDEX_GAP_DETAIL : REPORTER_GAP_DETAIL, {
@@ -271,14 +274,9 @@ export function findMisplaced(
   told: ReadonlySet<number>,
 ): OtherAtPlaces[] {
   if (found.verdict !== "verified") return [];
-  const name = found.caseName ?? "This case";
-  const doubt = (detail: string, places: number[]): OtherAtPlaces => ({
-    verdict: { ...found, verdict: "ambiguous", detail },
-    places,
-  });
   const beyond = pages.flatMap((page, place) => {
-    const reason = page === undefined || told.has(place) ? undefined : whyNoPage(raw, page, row?.nextCaseAt);
-    return reason ? [doubt(`${name} has no page ${page}: ${reason}. Correct the page.`, [place])] : [];
+    const verdict = page === undefined || told.has(place) ? undefined : judgePage(raw, row, found, page);
+    return verdict ? [{ verdict, places: [place] }] : [];
   });
   const rivals = (row?.court ? [] : datings).flatMap(({ court }, place) => {
     const isRival = court && datings.some((other) => other.court && areRivalCourts(court, other.court));
@@ -286,7 +284,21 @@ export function findMisplaced(
   });
   if (rivals.length === 0) return beyond;
   const courts = [...new Set(rivals.flatMap((place) => datings[place]?.court ?? []))].join(" and ");
-  return [...beyond, doubt(`${name} is given to two courts here: ${courts}. Correct the wrong one.`, rivals)];
+  const detail = `${found.caseName ?? "This case"} is given to two courts here: ${courts}. Correct the wrong one.`;
+  return [...beyond, { verdict: { ...found, verdict: "ambiguous", detail }, places: rivals }];
+}
+
+/** Nothing when the case may have the page. */
+export function judgePage(
+  raw: string,
+  row: CaseLookupRow | undefined,
+  found: CaseVerdict,
+  page: number,
+): CaseVerdict | undefined {
+  const reason = found.verdict === "verified" ? whyNoPage(raw, page, row?.nextCaseAt) : undefined;
+  if (!reason) return undefined;
+  const detail = `${found.caseName ?? "This case"} has no page ${page}: ${reason}. Correct the page.`;
+  return { ...found, verdict: "ambiguous", detail };
 }
 
 /** "Inc." has its full stop. */

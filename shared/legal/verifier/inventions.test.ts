@@ -125,6 +125,23 @@ test("a case is held to its court and year at each place where it is cited", asy
   ]);
 });
 
+test("“Id.” points to no page that the case before it can't have", async () => {
+  const ryder = "Ryder v. United States, 515 U.S. 177, 182 (1995)";
+  const lujan = "Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992)";
+  const doubted = async (text: string) =>
+    (await check(text)).flatMap(({ verdict, occurrences }) =>
+      verdict === "ambiguous" ? occurrences.map(({ start, end }) => text.slice(start, end)) : [],
+    );
+  expect(await doubted(`${ryder} (quoting ${lujan}). Id. at 184. It is so. Id. at 210.`)).toEqual(["Id. at 210"]);
+  // Whoever cites something else in between, a list or two reporters may mean that.
+  for (const between of [
+    "The deposition agrees. Smith Dep. 5.",
+    `${lujan}; ${ryder}.`,
+    "347 U.S. 483, 74 S. Ct. 686 (1954).",
+  ])
+    expect(await doubted(`${ryder}. ${between} Id. at 210.`), between).toEqual([]);
+});
+
 test("parts that the Constitution doesn't have are told, and no others", async () => {
   const real =
     "U.S. Const. amend. XIV, § 1; U.S. Const. art. III, § 2, cl. 1; U. S. Const. amend. I; Fla. Const. art. X, § 29.";

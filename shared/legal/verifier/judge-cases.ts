@@ -10,6 +10,7 @@ import {
   findMisnamed,
   findMisplaced,
   judgeCaseRow,
+  judgePage,
   matchRows,
   type OtherAtPlaces,
 } from "./case-lookup";
@@ -80,7 +81,7 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
       const behindNote = matched[i]?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
       if (behindNote) {
         health.noteAnswered("courtlistener");
-        return { id, verdict: { ...citation, ...behindNote }, others: [] };
+        return { id, verdict: { ...citation, ...behindNote }, others: [], beyond: [] };
       }
       const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
@@ -92,14 +93,18 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
       const others = [...misnamed, ...misdated];
       const told = new Set(others.flatMap(({ places }) => places));
       const misplaced = byName ? [] : findMisplaced(citation.raw, matched[i], verdict, caseInDraft, told);
-      return { id, verdict, others: [...others, ...misplaced] };
+      const beyond = caseInDraft.idPages.flatMap(({ page, start, end }) => {
+        const judgement = byName ? undefined : judgePage(citation.raw, matched[i], verdict, page);
+        return judgement ? [{ ...verdict, ...judgement, occurrences: [{ start, end }] }] : [];
+      });
+      return { id, verdict, others: [...others, ...misplaced], beyond };
     }),
   );
   remember(
     run,
-    results.filter(({ others }) => others.length === 0),
+    results.filter(({ others, beyond }) => others.length + beyond.length === 0),
   );
-  return results.flatMap(({ verdict, others }) => splitByPlaces(verdict, others));
+  return results.flatMap(({ verdict, others, beyond }) => [...splitByPlaces(verdict, others), ...beyond]);
 }
 
 /** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */

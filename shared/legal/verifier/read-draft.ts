@@ -15,6 +15,7 @@ import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-
 import { parseCitations } from "../citations/parse-citations";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { findMissingParts, type MissingPart } from "./constitution-parts";
+import { findIdPages, type IdPage } from "./id-pages";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { withShortRules } from "./short-rules";
@@ -47,6 +48,10 @@ export type CaseInDraft = {
   datings: Dating[];
   /** The page of the reporter that it points to at each place. */
   pages: (number | undefined)[];
+  /** Where it points to another page by "Id." alone. */
+  idPages: IdPage[];
+  /** It cites an order about the case, such as "cert. denied, 400 U.S. 925". */
+  isOrder: boolean;
   context: CaseContext;
   decisionYear?: number;
   /** Changes when the draft renames the case anywhere, or changes its court, its year or the pages cited. */
@@ -68,6 +73,7 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
+  const idPages = findIdPages(text, parsed);
   const missingParts = onlyKinds ? [] : findMissingParts(text);
   const unrecognizedRules = findUnrecognizedRuleCitations(text, parsed);
   const read = [...parsed.flatMap(({ occurrences }) => occurrences), ...missingParts, ...unrecognizedRules];
@@ -76,7 +82,7 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
       partsByCase(text, citation).map((part) => ({
         citation: part,
         claims: claims.get(citation) ?? NO_CLAIMS,
-        ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, part) }),
+        ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, part, idPages.get(citation)) }),
       })),
     ),
     loose: onlyKinds ? [] : quoted.loose,
@@ -105,12 +111,13 @@ function partsByCase(text: string, citation: ParsedCitation): ParsedCitation[] {
   return Array.from(places.values(), (occurrences) => ({ ...citation, occurrences }));
 }
 
-function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInDraft {
+function readCaseInDraft(text: string, { occurrences }: ParsedCitation, idPages: IdPage[] = []): CaseInDraft {
   const { start, end } = occurrences[0] ?? { start: 0, end: 0 };
   const context = caseCiteContext(text, start, end);
   const names = occurrences.map((place) => nameAt(text, place));
   const datings = occurrences.map((place) => datingAt(text, place.start, place.end));
   const pages = occurrences.map((place) => pageAt(text, place));
+  const isOrder = ORDER_BEFORE.test(text.slice(Math.max(0, start - ORDER_CHARS), start));
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
     name
@@ -123,11 +130,19 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation): CaseInD
     names,
     datings,
     pages,
+    idPages,
+    isOrder,
     context,
     ...(decisionYear && { decisionYear }),
-    captionKey: [called, dated, new Set(pages)].map((each) => [...each].sort().join("\x01")).join("\0"),
+    captionKey: [called, dated, new Set([...pages, ...idPages.map(({ page }) => page)]), new Set([isOrder])]
+      .map((each) => [...each].sort().join("\x01"))
+      .join("\0"),
   };
 }
+
+const ORDER_BEFORE =
+  /\b(?:cert(?:\.|iorari)|reh['’]?g|rehearing|appeal|stay|review|leave to appeal)(?: en banc)? (?:denied|granted|dismissed|den\.|dism(?:['’]d|\.))[*_]*,[\s*_]*$/;
+const ORDER_CHARS = 50;
 
 /** "61" in "523 U.S. 57, 61 (1998)" and "523 U.S. at 61", and nothing in "523 U.S. 57, 118 S. Ct. 974". */
 const PAGE_BEHIND = /^,\s?(?:at )?(?:pp?\. ?)?(\d{1,5})(?=[,;.)\]–-]|\s?[([&]|\snn?\.|$)/;

@@ -271,6 +271,21 @@ test("one case can't be of two circuits, nor of a state's high court and the one
   ]);
 });
 
+test("an order that denies review stands in no index of opinions", async () => {
+  const transport: CitationTransport = {
+    ...silentTransport,
+    lookupCaseCitations: async (cites) => cites.map((citation) => ({ citation, status: 404, candidates: [] })),
+  };
+  const verdicts = await verifyCitationsInText(
+    "Poe v. Doe, 428 F.2d 1071 (D.C. Cir. 1970), cert. denied, 400 U.S. 925 (1970).",
+    { transport },
+  );
+  expect(verdicts.map(({ raw, verdict }) => `${raw} ${verdict}`)).toEqual([
+    "428 F.2d 1071 not_found",
+    "400 U.S. 925 unverifiable",
+  ]);
+});
+
 test("a footnote's number before a volume makes no case an invented one", async () => {
   const verdicts = await verifyCitationsInText("1504 U.S. 555 (1992). 2999 U.S. 555 (1992).", {
     transport: transportTo(gateway.url, "test"),

@@ -1,0 +1,38 @@
+/** The pages that "Id. at 512" points to, where it surely means the case cited before. */
+import type { ParsedCitation, Span } from "../citations/citation";
+import { lastUpTo } from "../citations/plain-text";
+
+export type IdPage = Span & { page: number };
+
+/** No line of a transcript ("Id. at 12:5"), and no screen of a database ("Id. at *3"). */
+const ID_AT = /(?<![A-Za-z])[Ii]d\.?[*_]*,? at (?:pp?\. ?)?(\d{1,4})(?![\d:])/g;
+const LONGEST_GAP = 600;
+/** Something else may have been cited in between. */
+const OTHER_SOURCE =
+  /[§¶;[]|\bvs?\. |\bsupra\b|\d [A-Z][A-Za-z.'’ ]{1,14}\d|\b(?:Ex|Exh|Dkt|Doc|ECF|Tr|Dep|Decl|Aff|Compl|Answer|Br|Mot|Mem|App|R|Art|Lease|Agreement|Contract|Letter|Report|Record|Restatement|Treatise)\b/;
+const QUOTED_CASE = /\((?:quoting|citing|quoted in|cited in)\b[^()]*(?:\([^()]*\)[^()]*)*\)/g;
+const ONLY_PAGES = /^[\s,\d–-]*$/;
+
+export function findIdPages(text: string, citations: readonly ParsedCitation[]): Map<ParsedCitation, IdPage[]> {
+  const found = new Map<ParsedCitation, IdPage[]>();
+  // What a case quotes in parentheses is not what "Id." means.
+  const read = text.replace(QUOTED_CASE, (aside) => " ".repeat(aside.length));
+  const places = citations
+    .flatMap((citation) => citation.occurrences.map((place) => ({ ...place, citation })))
+    .filter(({ start }) => read[start] !== " ")
+    .sort((a, b) => a.start - b.start);
+  const starts = places.map(({ start }) => start);
+  for (const { index: start, 0: written, 1: page } of read.matchAll(ID_AT)) {
+    const at = lastUpTo(starts, start);
+    const [before, last] = [places[at - 1], places[at]];
+    if (last?.citation.kind !== "case" || last.citation.incomplete || last.citation.databaseCite) continue;
+    const between = read.slice(last.end, start);
+    if (between.length > LONGEST_GAP || OTHER_SOURCE.test(between)) continue;
+    // Of a list or of parallel reporters any may be meant.
+    const lead = before ? read.slice(before.end, last.start) : "";
+    if (before && (lead.includes(";") || ONLY_PAGES.test(lead))) continue;
+    const span = { start, end: start + written.length, page: Number(page) };
+    found.set(last.citation, [...(found.get(last.citation) ?? []), span]);
+  }
+  return found;
+}
