@@ -3,7 +3,6 @@ import type { Doc } from "../../backend/_generated/dataModel";
 import type { StampTone } from "../kit";
 
 export type PartyRole = Doc<"matterParties">["role"];
-type Side = "ours" | "opposing" | "neutral";
 
 /** The sides in which a party can be added, with what each one means. */
 export const ROLES = [
@@ -39,14 +38,8 @@ export const ROLE_TONE: Record<PartyRole, StampTone> = {
   other: "plain",
 };
 
-const OUR_ROLES: readonly string[] = ["client", "co_counsel"];
-const OPPOSING_ROLES: readonly string[] = ["opposing_party", "opposing_counsel"];
-
 /** Older rows may hold roles that no list offers any more. */
 export const partyRoleLabel = (role: string): string => PARTY_ROLE_LABEL[role] ?? role.replaceAll("_", " ");
-
-export const sideOf = (role: string): Side =>
-  OUR_ROLES.includes(role) ? "ours" : OPPOSING_ROLES.includes(role) ? "opposing" : "neutral";
 
 export const DESIGNATIONS = [
   ...(["Plaintiff", "Defendant", "Petitioner", "Respondent", "Appellant", "Appellee"] as const),

@@ -1,10 +1,11 @@
 /** Which roles nobody can have at the same time on matters of one firm. */
+import * as sides from "../../../shared/party-sides";
 import type { Doc } from "../../_generated/dataModel";
 
 export type PartyRole = Doc<"matterParties">["role"];
 
-export const OUR_SIDE: PartyRole[] = ["client", "co_counsel"];
-export const OTHER_SIDE: PartyRole[] = ["opposing_party", "opposing_counsel"];
+export const OUR_SIDE: readonly PartyRole[] = sides.OUR_SIDE;
+export const OTHER_SIDE: readonly PartyRole[] = sides.OTHER_SIDE;
 /** What somebody must not be elsewhere without a reason. A firm can't freely question its own client on the stand. */
 export const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
   client: OTHER_SIDE,

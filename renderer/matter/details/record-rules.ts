@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
+import { personName } from "../../people/team-roles";
 import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
 
 const NEAR_DAYS = 30;
@@ -25,8 +26,6 @@ export function limitationOf(events: readonly CalendarEvent[], now = Date.now())
 type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];
 
 export function leadOf(team: readonly TeamMember[]): string | undefined {
-  const lead = team.find(({ user, role }) => user && role === "lead_attorney");
-  if (!lead?.user) return undefined;
-  const { firstName, lastName, email } = lead.user;
-  return [firstName, lastName].filter(Boolean).join(" ") || email;
+  const user = team.find((member) => member.user && member.role === "lead_attorney")?.user;
+  return user ? personName(user) : undefined;
 }

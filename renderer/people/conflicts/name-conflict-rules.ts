@@ -5,8 +5,8 @@
 
 import type { Doc } from "../../../backend/_generated/dataModel";
 import { MOST_PLACES } from "../../../shared/most-places";
+import { sideOf } from "../../../shared/party-sides";
 import { isUserFacingBackendError } from "../../kit";
-import { sideOf } from "../party-roles";
 
 export const RESOLUTION_MAX = 2000;
 

@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
+import { sideOf } from "../../../shared/party-sides";
 import {
   BaseModal,
   describeMutationError,
@@ -19,7 +20,7 @@ import {
 } from "../../kit";
 import { isNamed, type PartyRecord, useDirectory } from "../directory";
 import { PartyFace } from "../party-face";
-import { isOrganization, partyRoleLabel, sideOf } from "../party-roles";
+import { isOrganization, partyRoleLabel } from "../party-roles";
 
 const LISTED_AT_ONCE = 8;
 
