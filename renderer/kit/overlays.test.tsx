@@ -8,6 +8,7 @@ import { Drawer } from "./drawer";
 import { BaseModal, ConfirmModal, TURN_OUT_MS, useModalExit } from "./modal";
 import { createOverlayStack } from "./overlay-stack";
 import { SearchSelect } from "./search-select";
+import { useSlidePane } from "./use-pane-width";
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -236,4 +237,17 @@ test("every row of a searchable choice can be reached by keyboard", () => {
   choose("kings", "ArrowUp", "ArrowUp");
   choose("kings", "ArrowUp");
   expect(onChange.mock.calls).toEqual([["Kings County Civil"], ["kings"], [undefined]]);
+});
+
+test("a document that is opened while the pane slides away stays open", () => {
+  const onClose = vi.fn();
+  const { result, rerender } = renderHook((shown: string) => useSlidePane(onClose, shown), { initialProps: "lease" });
+  act(() => void vi.advanceTimersByTime(50));
+  act(() => result.current.beginClose());
+  rerender("motion");
+  act(() => void vi.advanceTimersByTime(2000));
+  expect([result.current.open, onClose.mock.calls.length]).toEqual([true, 0]);
+  act(() => result.current.beginClose());
+  act(() => void vi.advanceTimersByTime(2000));
+  expect([result.current.open, onClose.mock.calls.length]).toEqual([false, 1]);
 });

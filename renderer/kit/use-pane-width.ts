@@ -19,18 +19,23 @@ import {
 const REFLOW_SETTLE_MS = 150;
 const KEY_STEP_PX = 32;
 
-/** `open` turns true a frame after the first drawing, so that there is a closed pane to slide from. */
-export function useSlidePane(onClose: () => void): { open: boolean; beginClose: () => void } {
+/**
+ * `open` turns true a frame after the first drawing, so that there is a closed pane to slide from. `shown`: what the pane
+ * shows; opened while it slides away, another document stays.
+ */
+export function useSlidePane(onClose: () => void, shown?: string): { open: boolean; beginClose: () => void } {
   const [open, setOpen] = useState(false);
   const latest = useLatest(onClose);
   const closing = useRef<ReturnType<typeof setTimeout>>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: anew for each document
   useEffect(() => {
     const frame = requestAnimationFrame(() => setOpen(true));
     return () => {
       cancelAnimationFrame(frame);
       clearTimeout(closing.current);
+      closing.current = undefined;
     };
-  }, []);
+  }, [shown]);
   const beginClose = () => {
     setOpen(false);
     closing.current ??= setTimeout(() => latest.current(), SLIDE_MS);

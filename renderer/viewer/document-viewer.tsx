@@ -40,7 +40,7 @@ export function DocumentViewer(props: DocumentViewerProps) {
   // The latest request counts: the host's, or one for a marker of the report.
   const isMarkerLatest = marker?.documentId === documentId && (marker.quoteAt ?? 0) > (props.quoteAt ?? 0);
   const place: Place = isMarkerLatest ? marker : props;
-  const { open, beginClose } = useSlidePane(props.onClose);
+  const { open, beginClose } = useSlidePane(props.onClose, documentId);
   const doc = useQuery(api.documents.get, { documentId });
   const draft = useLiveDraft({
     documentId,

@@ -31,7 +31,7 @@ const DocxPreviewRender = lazyPart(
 type LocalFile = { organizationId: string; relPath: string };
 
 export function LocalFileViewer({ organizationId, relPath, onClose }: LocalFile & { onClose: () => void }) {
-  const { open, beginClose } = useSlidePane(onClose);
+  const { open, beginClose } = useSlidePane(onClose, relPath);
   useEscapeKey(beginClose);
   const file = useLocalFile(organizationId, relPath);
   const fileName = baseName(relPath);
