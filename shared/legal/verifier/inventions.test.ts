@@ -56,6 +56,8 @@ test.each([
   "Frothingham v. Mellon, 262 U.S. 447 (1923)",
   "Conestoga Wood Specialties Corp. v. Burwell, 573 U.S. 682 (2014)",
   "Bivens v. Six Unknown Named Agents of Federal Bureau of Narcotics, 403 U.S. 388 (1971)",
+  "Miranda v. Arizona, 384 U.S. 436, 1966",
+  "Miranda v. Arizona, 384 U.S. 436, 444-45, 478 (1966)",
   "Newman v. Piggie Park Enterprises, Inc., 390 U.S. 400 (1968)",
   "Brown v. Topeka Board of Education, 347 U.S. 483 (1954)",
   "City of Richmond v. J.A. Croson Co., 488 U.S. 469 (1989)",

@@ -144,8 +144,12 @@ const ORDER_BEFORE =
   /\b(?:cert(?:\.|iorari)|reh['’]?g|rehearing|appeal|stay|review|leave to appeal)(?: en banc)? (?:denied|granted|dismissed|den\.|dism(?:['’]d|\.))[*_]*,[\s*_]*$/;
 const ORDER_CHARS = 50;
 
-/** "61" in "523 U.S. 57, 61 (1998)" and "523 U.S. at 61", and nothing in "523 U.S. 57, 118 S. Ct. 974". */
-const PAGE_BEHIND = /^,\s?(?:at )?(?:pp?\. ?)?(\d{1,5})(?=[,;.)\]–-]|\s?[([&]|\snn?\.|$)/;
+/**
+ * "61" in "523 U.S. 57, 61 (1998)" and "523 U.S. at 61", and nothing before "118 S. Ct. 974" or "2003-Ohio-2573", nor
+ * the year of a careless "388 U.S. 1, 1967."
+ */
+const PAGE_BEHIND =
+  /^,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?=[,;.)\]]|[–-]\d|\s?[([&]|\snn?\.|$)/;
 
 function pageAt(text: string, { start, end }: Span): number | undefined {
   const written = text.slice(start, end);

@@ -38,8 +38,10 @@ const circuitOf = (court: string): string | undefined =>
 /** Which courts can't both have decided one case: two circuits, or a state's high court and one below it. */
 function rankOfCourt(court: string): string | undefined {
   const state = stateOfCourt(court);
-  return circuitOf(court) ?? (state && `${state} ${/\bApp\b|\bDCA\b|\bDist\b/.test(court) ? "appeals" : "high"}`);
+  return circuitOf(court) ?? (state && `${state} ${LOWER_COURT.test(court) ? "lower" : "high"}`);
 }
+
+const LOWER_COURT = /\b(?:App|DCA|Dist|Ch|Super|Commw|Cir|Cnty)\b/;
 
 export function areRivalCourts(one: string, other: string): boolean {
   const [rank, otherRank] = [rankOfCourt(one), rankOfCourt(other)];
@@ -53,7 +55,9 @@ const LARGE_PAGES = /^\d+ (?:U\. ?S\.|S\. ?Ct\.|F\. ?(?:2d|3d|4th)|(?:S\. ?[WE]|
 
 /** Why a page is none of the case that begins where the citation says. */
 export function whyNoPage(cited: string, page: number, nextCaseAt?: number): string | undefined {
-  const first = Number(/\d+$/.exec(cited)?.[0]);
+  // "T.C. Memo. 2011-84" and "2012 IL 110662" begin at no page.
+  const first = Number(/^\d{1,3} \D.* (\d+)$/.exec(cited)?.[1]);
+  if (Number.isNaN(first)) return undefined;
   if (page < first) return `it begins only at page ${first}`;
   if (nextCaseAt && page > nextCaseAt) return `another case begins at page ${nextCaseAt}`;
   if (page > first + longestIn(cited))
