@@ -1,9 +1,10 @@
 "use node";
 
 import { v } from "convex/values";
-import { api, internal } from "./_generated/api";
+import { api } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
+import { findToRead } from "./lib/findToRead";
 import { readObject } from "./lib/objectStorage";
 import { textToHtml, toHtml } from "./lib/word/wordHtml";
 
@@ -13,7 +14,7 @@ const ONLY_TEXT = "These are the words of the file. Download it to see its layou
 export const renderDocxHtml = action({
   args: { documentId: v.id("documents") },
   handler: async (ctx, args): Promise<{ html: string; warnings: string[] }> => {
-    const document = await ctx.runQuery(internal.storage.documentToRead, args);
+    const document = await findToRead(ctx, args.documentId);
     if (!document) return notFound("This document is no longer there, or not open to you.");
     const rendered = await toHtml(await readObject(document.storageKey));
     if (rendered.html) return rendered;

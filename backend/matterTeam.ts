@@ -2,8 +2,8 @@ import { v } from "convex/values";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { findRecord, requireRecord, requireUser } from "./access";
-import { invalid } from "./lib/errors";
+import { findRecord, mayInvite, requireRecord, requireUser } from "./access";
+import { invalid, refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
@@ -39,7 +39,10 @@ export const assign = mutation({
 
 type Assignment = { userId: Id<"users">; role: Doc<"matterTeam">["role"] };
 
-/** The team fills its own places; only matter admins make or unmake matter admins. Without a role somebody leaves. */
+/**
+ * The team fills its own places; only matter admins make or unmake matter admins. Support staff give and take none, which
+ * would last beyond their own access. Without a role somebody leaves.
+ */
 export async function requireRoleRight(
   ctx: MutationCtx,
   matterId: Id<"projects">,
@@ -47,8 +50,13 @@ export async function requireRoleRight(
 ): Promise<Doc<"projects">> {
   const matter = await requireRecord(ctx, "write", matterId);
   const present = (await findPlace(ctx, matterId, userId))?.role;
-  const isForAdmins = role !== present && (runsMatter(role) || runsMatter(present));
-  return isForAdmins ? requireRecord(ctx, "matterAdmin", matterId) : matter;
+  if (role === present) return matter;
+  const caller = await requireUser(ctx);
+  if (!(await mayInvite(ctx, caller._id, "write", matter))) {
+    const say = await sayIn(ctx, matter.organizationId);
+    return refuse("FORBIDDEN", say("Only the firm's own people decide who works on its matters."));
+  }
+  return runsMatter(role) || runsMatter(present) ? requireRecord(ctx, "matterAdmin", matterId) : matter;
 }
 
 const findPlace = (ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">) =>

@@ -2,9 +2,18 @@
 import { v } from "convex/values";
 import { escapeXml } from "../shared/xml";
 import { internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
-import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
-import { findRecord, forbid, requireLibrary, requireOrg, requireRecord, requireUser } from "./access";
+import type { Doc, Id } from "./_generated/dataModel";
+import { action, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
+import {
+  currentUser,
+  findRecord,
+  findSeat,
+  forbid,
+  requireLibrary,
+  requireOrg,
+  requireRecord,
+  requireUser,
+} from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
 import {
   ADDRESS_LIFETIME_S,
@@ -14,6 +23,7 @@ import {
   uploadTicket,
 } from "./lib/fileAddresses";
 import { type FileType, fileTypeOf } from "./lib/fileTypes";
+import { findToRead } from "./lib/findToRead";
 import { deleteObject, libraryFolder, MIB, matterFolder } from "./lib/objectStorage";
 import { sayIn } from "./lib/ownWords";
 import { extensionOf, withExtension } from "./lib/paths";
@@ -218,7 +228,7 @@ export const requireUpload = internalMutation({
 export const requestDownloadUrl = action({
   args: { documentId: v.id("documents"), disposition: attachment },
   handler: async (ctx, { documentId, disposition }): Promise<{ downloadUrl: string; expiresInSeconds: number }> => {
-    const document = await ctx.runQuery(internal.storage.documentToRead, { documentId });
+    const document = await findToRead(ctx, documentId);
     if (!document) return notFound("This document is no longer there, or not open to you.");
     const downloadUrl = await downloadAddress(document.storageKey, disposition && document.filename);
     return { downloadUrl, expiresInSeconds: ADDRESS_LIFETIME_S };
@@ -230,6 +240,8 @@ export const requestVersionDownloadUrl = action({
   handler: async (ctx, { versionId, disposition }): Promise<{ downloadUrl: string }> => {
     const version = await ctx.runQuery(internal.storage.versionToRead, { versionId });
     if (!version) return notFound("This version is no longer there, or not open to you.");
+    if (version.bySupport)
+      await ctx.runMutation(internal.supportAccess.noteDownload, { documentId: version.documentId });
     return { downloadUrl: await downloadAddress(version.storageKey, disposition && version.filename) };
   },
 });
@@ -240,14 +252,16 @@ export const requestRenditionUrl = action({
     ctx,
     { documentId, soft, disposition },
   ): Promise<{ downloadUrl?: string; expiresInSeconds?: number }> => {
-    const document = await ctx.runQuery(internal.storage.documentToRead, { documentId });
-    const isPdfReady = document?.pdfRenditionStatus === "ready";
-    const key = document?.imageRenditionKey ?? (isPdfReady ? document.pdfRenditionKey : undefined);
+    const document = await findToRead(ctx, documentId, (found) => previewKey(found) !== undefined);
+    const key = document && previewKey(document);
     if (!document || !key) return soft ? {} : notFound("There is no preview of this document.");
     const name = disposition && withExtension(document.filename, extensionOf(key));
     return { downloadUrl: await downloadAddress(key, name), expiresInSeconds: ADDRESS_LIFETIME_S };
   },
 });
+
+const previewKey = ({ imageRenditionKey, pdfRenditionStatus, pdfRenditionKey }: Doc<"documents">) =>
+  imageRenditionKey ?? (pdfRenditionStatus === "ready" ? pdfRenditionKey : undefined);
 
 export const requestAvatarUrl = action({
   args: { key: v.string() },
@@ -260,7 +274,10 @@ export const requestAvatarUrl = action({
 
 export const documentToRead = internalQuery({
   args: { documentId: v.id("documents") },
-  handler: (ctx, { documentId }): Promise<Doc<"documents"> | null> => findRecord(ctx, "read", "documents", documentId),
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    return document && { document, bySupport: await isSupport(ctx, document.organizationId) };
+  },
 });
 
 export const versionToRead = internalQuery({
@@ -268,9 +285,17 @@ export const versionToRead = internalQuery({
   handler: async (ctx, { versionId }) => {
     const version = await findRecord(ctx, "read", "documentVersions", versionId);
     const document = version && (await ctx.db.get(version.documentId));
-    return document && { storageKey: version.storageKey, filename: document.filename };
+    if (!document) return null;
+    const { _id: documentId, filename, organizationId } = document;
+    return { storageKey: version.storageKey, documentId, filename, bySupport: await isSupport(ctx, organizationId) };
   },
 });
+
+/** Whether the caller looks into the firm as one of the product's staff. */
+async function isSupport(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> {
+  const user = await currentUser(ctx);
+  return user !== null && (await findSeat(ctx, user, organizationId))?.support === true;
+}
 
 export const isAvatar = internalQuery({
   args: { key: v.string() },

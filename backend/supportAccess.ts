@@ -148,6 +148,37 @@ export const recordOpen = mutation({
   },
 });
 
+const LOOK_MS = 30 * 60_000;
+
+/**
+ * Whatever program asks for a file, the log names it. All of a matter's files are fetched for its copy on a computer:
+ * what the firm sees of that outside the matter's own log is that somebody was there.
+ */
+export const noteDownload = internalMutation({
+  args: { documentId: v.id("documents") },
+  handler: async (ctx, { documentId }) => {
+    const document = await ctx.db.get(documentId);
+    const user = document && (await currentUser(ctx));
+    if (!user) return;
+    const { organizationId, matterId, clientPartyId: partyId, filename } = document;
+    const where = { organizationId, matterId, partyId };
+    await audit(ctx, { action: "support.download", ...where, documentId, metadata: { filename } });
+    const action = "support.access_viewed";
+    const latest = await ctx.db
+      .query("auditEntries")
+      .withIndex("by_actor", (q) =>
+        q
+          .eq("actorUserId", user._id)
+          .eq("action", action)
+          .eq("matterId", matterId)
+          .gt("timestamp", Date.now() - LOOK_MS),
+      )
+      .first();
+    const name = matterId && (await ctx.db.get(matterId))?.name;
+    if (!latest) await audit(ctx, { action, ...where, metadata: { name } });
+  },
+});
+
 export const expire = internalMutation({
   args: { grantId: v.id("supportGrants") },
   handler: async (ctx, { grantId }) => {

@@ -162,6 +162,7 @@ import type * as lib_fieldsByModel from "../lib/fieldsByModel.js";
 import type * as lib_fileAddresses from "../lib/fileAddresses.js";
 import type * as lib_fileRequestLinks from "../lib/fileRequestLinks.js";
 import type * as lib_fileTypes from "../lib/fileTypes.js";
+import type * as lib_findToRead from "../lib/findToRead.js";
 import type * as lib_firmActivity from "../lib/firmActivity.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
@@ -464,6 +465,7 @@ declare const fullApi: ApiFromModules<{
   "lib/fileAddresses": typeof lib_fileAddresses;
   "lib/fileRequestLinks": typeof lib_fileRequestLinks;
   "lib/fileTypes": typeof lib_fileTypes;
+  "lib/findToRead": typeof lib_findToRead;
   "lib/firmActivity": typeof lib_firmActivity;
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;

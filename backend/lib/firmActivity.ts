@@ -16,8 +16,9 @@ const MOST_FOR_GUESTS = 500;
 const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
 /** Who comes into the firm, leaves it and runs it. */
 const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member)\./.test(action);
-/** What somebody only looked at stays in the matter's own log. */
-const isForHome = ({ action }: Entry): boolean => action !== "doc.open";
+/** What somebody only looked at stays in the matter's own log; and who leaves the firm leaves all their matters at once. */
+const isForHome = ({ action, metadata }: Entry): boolean =>
+  !["doc.open", "support.download"].includes(action) && metadata?.via !== "left_firm";
 
 /** A matter's newest entries, for its guests as far as they may see them. */
 export const activityOnMatter = (ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean): Promise<Entry[]> =>

@@ -252,7 +252,8 @@ export const research = {
   })
     .index("by_matter", ["matterId", "timestamp"])
     .index("by_party", ["partyId", "timestamp"])
-    .index("by_org", ["organizationId", "timestamp"]),
+    .index("by_org", ["organizationId", "timestamp"])
+    .index("by_actor", ["actorUserId", "action", "matterId", "timestamp"]),
 
   /** One row for each billed piece of the assistant's work. */
   usageEvents: defineTable({

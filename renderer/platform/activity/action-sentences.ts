@@ -12,6 +12,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "doc.provenance": (m) =>
     `marked ${text(m, "filename") || "a document"} as ${spaced(m, "provenance") ?? "of unknown origin"}`,
   "doc.retry_extraction": "re-ran extraction",
+  "doc.sound": (m) => `sent the sound of ${text(m, "filename") || "a recording"} to be written down`,
   "doc.ocr_confirm": (m) => `approved reading ${number(m, "documents") || "the"} held documents`,
   "doc.ocr_skip": (m) => `skipped reading ${number(m, "documents") || "the"} held documents`,
   "doc.reprocess_sweep": (m) => {
@@ -133,6 +134,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "support.access_ended": "ended support access",
   "support.access_viewed": "opened this on support access",
   "support.access_used": "made a change on support access",
+  "support.download": (m) => `fetched ${text(m, "filename") ?? "a document"} on support access`,
 
   "auth.session_revoked": (m) => (m.scope === "others" ? "signed out every other device" : "signed a device out"),
   "auth.passkey_enrolled": (m) =>
