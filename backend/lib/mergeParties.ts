@@ -2,7 +2,7 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { isMatterAdmin } from "../access";
+import { isMatterAdmin, matterScope } from "../access";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
@@ -38,7 +38,7 @@ const ALSO_KNOWN = {
 } as const;
 
 export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
-  await refuseForeignMatters(ctx, merged);
+  await refuseForeignMatters(ctx, keep, merged);
   await refuseBothSides(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
@@ -111,14 +111,28 @@ function joinLists<Entry extends { preferred?: boolean }>(
 
 // What prevents it
 
-/** A merge changes the client of the merged record's matters, as their settings do. */
-async function refuseForeignMatters(ctx: QueryCtx, merged: Party): Promise<void> {
+/**
+ * A merge changes the client of the merged record's matters, as their settings do, and puts the kept record in its place
+ * among the people of all others.
+ */
+async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
   for await (const matter of matters) {
     if (await isMatterAdmin(ctx, matter)) continue;
     const where = await nameForCheck(ctx, matter);
     refuse("FORBIDDEN", `The merge changes the client of ${where}. Only somebody who runs that matter can do this.`);
   }
+  const open = await matterScope(ctx, merged.organizationId);
+  if (open === "all") return;
+  const places = await standings(ctx, merged._id, { withDeleted: true });
+  const closed = places.find(({ matter }) => !open.includes(matter._id));
+  if (!closed) return;
+  const say = await sayIn(ctx, merged.organizationId);
+  const where = await nameForCheck(ctx, closed.matter);
+  refuse(
+    "FORBIDDEN",
+    say`${merged.name} stands on ${where}, whose people only its team changes. Keep ${merged.name} and merge ${keep.name} into it, or ask an owner or admin of the firm.`,
+  );
 }
 
 type Side = { party: Party; places: Standing[] };
