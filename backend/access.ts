@@ -98,9 +98,8 @@ export async function matterAccess(
       .query("matterTeam")
       .withIndex("by_matter_user", (q) => q.eq("matterId", matter._id).eq("userId", user._id))
       .first();
-    if (place) {
-      return { level: runsMatter(place.role) ? 3 : 2, source: "team", canAsk: true };
-    }
+    // No invitation from the time before they joined outlives their place on the team.
+    return place && { level: runsMatter(place.role) ? 3 : 2, source: "team", canAsk: true };
   }
   const guest = await ctx.db
     .query("projectMembers")

@@ -2,11 +2,11 @@
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
-import { closeWaysIn } from "./lib/leaveFirm";
+import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
@@ -224,6 +224,12 @@ export const remove = mutation({
       await audit(ctx, { action: "member.remove", organizationId, metadata });
     }
     await ctx.db.patch(memberId, { status: "suspended" });
-    if (member) await closeWaysIn(ctx, organizationId, member);
+    await leaveTeams(ctx, { organizationId, userId: seat.userId, until: Date.now(), byUserId: user._id });
+    if (member) await closeWaysIn(ctx, organizationId, member, "declined");
   },
+});
+
+export const leaveMore = internalMutation({
+  args: { organizationId: v.id("organizations"), userId: v.id("users"), until: v.number(), byUserId: v.id("users") },
+  handler: (ctx, leaving) => leaveTeams(ctx, leaving),
 });

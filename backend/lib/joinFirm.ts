@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { workingOrg } from "../access";
-import { closeOffers } from "./leaveFirm";
+import { closeWaysIn, leaveTeams } from "./leaveFirm";
 import { noteNamesake } from "./namesakes";
 import { findMembership, personName } from "./people";
 
@@ -20,14 +20,17 @@ export async function joinFirm(
   const place = placeId && (await ctx.db.get(placeId));
   const seat = await findMembership(ctx, organizationId, userId);
   if (!seat) await ctx.db.insert("organizationMembers", { organizationId, userId, role, status: "active" });
-  else if (seat.status !== "active") await ctx.db.patch(seat._id, { status: "active", role });
+  else if (seat.status !== "active") {
+    await ctx.db.patch(seat._id, { status: "active", role });
+    // Whoever left before places ended with a seat may still have some.
+    await leaveTeams(ctx, { organizationId, userId, until: Date.now(), byUserId: userId });
+  }
   if (!user) return;
   const joined = await findMembership(ctx, organizationId, userId);
   if (joined) await noteNamesake(ctx, joined, personName(user));
   if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   await finishSetup(ctx, user);
-  // What else was to let them in would stay on the firm's list, as if they still waited outside.
-  await closeOffers(ctx, organizationId, user, "approved");
+  await closeWaysIn(ctx, organizationId, user, "approved");
 }
 
 /** Whoever a firm has let in, be it to one matter, has nothing left to set up. */

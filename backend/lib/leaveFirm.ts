@@ -1,11 +1,21 @@
+/** Ends what lets somebody into a firm and its matters besides a seat, when they leave it and when they join it. */
+import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { nameOfUser } from "./people";
+import { audit } from "./writeAudit";
 
-/** Ends every other way into the firm that a person who leaves it may still have. */
+type Answer = "approved" | "declined";
+
+/**
+ * Ends a person's places as a guest of the firm's matters, takes back invitations that nobody has answered, and answers
+ * their own request to join. Whoever joins gets a place on a team instead, which ends when somebody takes them off it.
+ */
 export async function closeWaysIn(
   ctx: MutationCtx,
   organizationId: Id<"organizations">,
   user: Doc<"users">,
+  answer: Answer,
 ): Promise<void> {
   const isOfFirm = async (matterId: Id<"projects">) => (await ctx.db.get(matterId))?.organizationId === organizationId;
   const places = await ctx.db
@@ -21,21 +31,11 @@ export async function closeWaysIn(
   for (const { _id, matterId } of toMatters)
     if (await isOfFirm(matterId)) await ctx.db.patch(_id, { status: "revoked" });
 
-  await closeOffers(ctx, organizationId, user, "declined");
-}
-
-/** Takes back invitations to the firm that nobody has answered, and answers the person's own request to join it. */
-export async function closeOffers(
-  ctx: MutationCtx,
-  organizationId: Id<"organizations">,
-  user: Doc<"users">,
-  answer: "approved" | "declined",
-): Promise<void> {
-  const invites = await ctx.db
+  const toFirm = await ctx.db
     .query("teamInvites")
     .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
     .collect();
-  for (const invite of invites) {
+  for (const invite of toFirm) {
     if (invite.organizationId === organizationId) await ctx.db.patch(invite._id, { status: "revoked" });
   }
   const requests = await ctx.db
@@ -45,4 +45,39 @@ export async function closeOffers(
   for (const request of requests) {
     if (request.organizationId === organizationId) await ctx.db.patch(request._id, { status: answer });
   }
+}
+
+const AT_ONCE = 1000;
+
+export type Leaving = {
+  organizationId: Id<"organizations">;
+  userId: Id<"users">;
+  /** Places that they get after this are new ones. */
+  until: number;
+  byUserId: Id<"users">;
+};
+
+/**
+ * Ends a person's places on the firm's matters: let in again, they begin without any. Whoever brought the firm's old
+ * cases in leads thousands, which takes several steps.
+ */
+export async function leaveTeams(ctx: MutationCtx, leaving: Leaving): Promise<void> {
+  const { organizationId, userId, until, byUserId: actorUserId } = leaving;
+  const everywhere = await ctx.db
+    .query("matterTeam")
+    .withIndex("by_user", (q) => q.eq("userId", userId).lte("_creationTime", until))
+    .collect();
+  // Right after an update a place may not name its firm yet.
+  const isHere = everywhere.map(
+    async (place) => (place.organizationId ?? (await ctx.db.get(place.matterId))?.organizationId) === organizationId,
+  );
+  const here = await Promise.all(isHere);
+  const places = everywhere.filter((_, index) => here[index]);
+  const name = await nameOfUser(ctx, userId);
+  for (const { _id, matterId, role } of places.slice(0, AT_ONCE)) {
+    await ctx.db.delete(_id);
+    const metadata = { role, name, via: "left_firm" };
+    await audit(ctx, { action: "matter_team.unassign", organizationId, matterId, actorUserId, metadata });
+  }
+  if (places.length > AT_ONCE) await ctx.scheduler.runAfter(0, internal.organizationMembers.leaveMore, leaving);
 }

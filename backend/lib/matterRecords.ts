@@ -40,7 +40,7 @@ export async function findLead(ctx: QueryCtx, matter: Matter): Promise<Doc<"user
   return lead ? ctx.db.get(lead.userId) : null;
 }
 
-/** Without those whom the firm has suspended: their places are kept for them, and nobody acts from them. */
+/** Without those whom the firm has suspended, who may still stand there from before places ended with a seat. */
 export async function presentTeamOf(ctx: QueryCtx, matter: Matter): Promise<Doc<"matterTeam">[]> {
   const team = await teamOf(ctx, matter._id);
   const isPresent = await Promise.all(team.map(({ userId }) => isMember(ctx, matter.organizationId, userId)));
@@ -95,7 +95,7 @@ async function namesOfLeads(
   const inFirm = isMany ? await leadsInFirm(ctx, organizationId) : [];
   const names = new Map<string, string | undefined>();
   for (const userId of new Set(inFirm.map((lead) => lead.userId))) {
-    // The place of a suspended lead is kept for them, and nobody acts from it.
+    // Nobody acts from the place of a suspended lead.
     names.set(userId, (await isMember(ctx, organizationId, userId)) ? await nameOfUser(ctx, userId) : undefined);
   }
   const present = inFirm.filter(({ userId }) => names.get(userId) !== undefined);

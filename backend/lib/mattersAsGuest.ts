@@ -22,8 +22,9 @@ export async function mattersAsGuest(
     places.map(async ({ matterId }) => {
       const matter = knownIds.has(matterId) ? null : await ctx.db.get(matterId);
       if (!matter || !isOpen(matter.status)) return [];
-      const isElsewhere = matter.organizationId !== organizationId;
-      return isElsewhere && (await findSeat(ctx, user, matter.organizationId)) ? [] : [matter];
+      const seat = await findSeat(ctx, user, matter.organizationId);
+      // A member is nobody's guest in their own firm.
+      return seat && (!seat.support || matter.organizationId !== organizationId) ? [] : [matter];
     }),
   );
   return shown.flat();
