@@ -11,7 +11,7 @@ const MAX_PATTERNS = 50;
 export const recordStatuteChecks = mutation({
   args: { matterId: v.id("projects"), counts: v.array(v.object({ jurisdiction: v.string(), ...count })) },
   handler: async (ctx, { matterId, counts }) => {
-    await requireRecord(ctx, "read", matterId);
+    await requireRecord(ctx, "write", matterId);
     for (const { jurisdiction, ...added } of counts) {
       const total = await ctx.db
         .query("statuteCheckTotals")
@@ -33,7 +33,7 @@ export const recordStatuteChecks = mutation({
 export const recordUnresolvedCitations = mutation({
   args: { matterId: v.id("projects"), patterns: texts },
   handler: async (ctx, { matterId, patterns }) => {
-    await requireRecord(ctx, "read", matterId);
+    await requireRecord(ctx, "write", matterId);
     if (patterns.length > MAX_PATTERNS) invalid("At most 50 citations are recorded at once.");
     const lastAt = Date.now();
     for (const pattern of patterns) {

@@ -680,22 +680,21 @@ export const recordUploadConsent = mutation({
 export const docsNeedingSidecar = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
-    const matter = await findRecord(ctx, "contribute", "projects", matterId);
+    const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
     const documents = await ctx.db
       .query("documents")
       .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true))
       .collect();
-    const open = await Promise.all(documents.map(({ _id }) => findRecord(ctx, "contribute", "documents", _id)));
-    return open.flatMap((document) => (document ? { documentId: document._id, sizeBytes: document.sizeBytes } : []));
+    return documents.map(({ _id, sizeBytes }) => ({ documentId: _id, sizeBytes }));
   },
 });
 
 export const recordSidecarAttempt = mutation({
   args: { documentId: v.id("documents") },
   handler: async (ctx, { documentId }) => {
-    const { sidecar, status } = await requireRecord(ctx, "contribute", documentId);
-    if (!sidecar) return;
+    const { sidecar, status } = await requireRecord(ctx, "write", documentId);
+    if (!sidecar?.needed) return;
     const attempt = { attempts: sidecar.attempts + 1, lastAttemptAt: Date.now() };
     await ctx.db.patch(documentId, {
       sidecar: { ...sidecar, ...attempt },

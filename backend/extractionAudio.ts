@@ -4,6 +4,7 @@ import { action, internalMutation } from "./_generated/server";
 import { forbid, requireRecord, requireUser } from "./access";
 import { startIngest } from "./lib/reading/startReading";
 import { consumeTicket } from "./lib/uploadTickets";
+import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
 
 const sidecar = {
@@ -22,19 +23,23 @@ export const sidecarUploaded = action({
 export const attachSidecar = internalMutation({
   args: sidecar,
   handler: async (ctx, { documentId, ...audio }): Promise<null> => {
-    const document = await requireRecord(ctx, "contribute", documentId);
+    // What a recording says is what was written down from this: an outsider must not send other words.
+    const document = await requireRecord(ctx, "write", documentId);
     const user = await requireUser(ctx);
+    // Another computer of the firm may have been faster, and what was written down stays.
+    if (!document.sidecar?.needed) return null;
     for (const key of audio.audioKeys) {
       const ticket = await consumeTicket(ctx, key, user._id);
       if (ticket.purpose !== "derived-audio" || ticket.matterId !== document.matterId) return forbid("contribute");
     }
-    const attempts = document.sidecar?.attempts ?? 0;
     await ctx.db.patch(documentId, {
-      sidecar: { needed: false, attempts, ...audio },
+      sidecar: { needed: false, attempts: document.sidecar.attempts, ...audio },
       status: "processing_transcribe",
       updatedAt: Date.now(),
     });
     await startIngest(ctx, documentId);
+    const { organizationId, matterId, filename } = document;
+    await audit(ctx, { action: "doc.sound", organizationId, matterId, documentId, metadata: { filename } });
     return null;
   },
 });

@@ -1,12 +1,15 @@
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 import { whoMay } from "./whoMay.fixture";
 
+afterEach(() => void vi.unstubAllGlobals());
+
 const TEAM = ["owner", "lead", "paralegal"];
 const FIRM = [...TEAM, "support"];
 const ADMINS = ["owner", "lead", "support"];
+const OWN_ADMINS = ["owner", "lead"];
 const EVERYBODY_ON_IT = [...FIRM, "contributor"];
 
 /** What can be brought about on a matter, and by whom. */
@@ -32,20 +35,26 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["memories:removeNote", (ids) => ({ ...matter(ids), memoryId: ids.guestsNoteId }), EVERYBODY_ON_IT],
   ["chats:deleteChat", ({ asEmployeeChatId: chatId }) => ({ chatId }), ["owner"]],
   ["matterCalendarEvents:remove", ({ eventId }) => ({ eventId }), FIRM],
-  ["matterTeam:assign", (ids) => place(ids, ids.paralegal, "lead_attorney"), ADMINS],
-  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "second_chair"), ADMINS],
-  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "paralegal"), FIRM],
-  ["matterTeam:assign", (ids) => place(ids, ids.lead, "paralegal"), ADMINS],
-  ["matterTeam:unassign", (ids) => ({ ...matter(ids), userId: ids.lead }), ADMINS],
+  ["matterTeam:assign", (ids) => place(ids, ids.paralegal, "lead_attorney"), OWN_ADMINS],
+  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "second_chair"), OWN_ADMINS],
+  ["matterTeam:assign", (ids) => place(ids, ids.outsider, "paralegal"), TEAM],
+  ["matterTeam:assign", (ids) => place(ids, ids.lead, "paralegal"), OWN_ADMINS],
+  ["matterTeam:unassign", (ids) => ({ ...matter(ids), userId: ids.lead }), OWN_ADMINS],
   ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.lead), FIRM],
-  ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.paralegal), ADMINS],
+  ["matterSetup:confirm", (ids) => setup(ids, ids.partyId, ids.paralegal), OWN_ADMINS],
   ["matterSetup:confirm", (ids) => setup(ids, ids.otherPartyId), ADMINS],
   ["projects:reassignClient", (ids) => ({ ...matter(ids), clientPartyId: ids.otherPartyId }), ADMINS],
   ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.partyId }), ADMINS],
+  ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.witnessId }), FIRM],
+  ["parties:merge", (ids) => ({ keepId: ids.witnessId, mergeId: ids.otherPartyId }), [...FIRM, "outsider"]],
   ["projects:archive", (ids) => matter(ids), ADMINS],
   ["projectInvites:create", (ids) => ({ ...matter(ids), email: "a@mail.example", role: "viewer" }), TEAM],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
+  ["documents:recordSidecarAttempt", ({ guestsId: documentId }) => ({ documentId }), FIRM],
+  ["extractionAudio:attachSidecar", (ids) => ({ documentId: ids.guestsId, ...SOUND }), FIRM],
+  ["citationStats:recordUnresolvedCitations", (ids) => ({ ...matter(ids), patterns: ["1 U.S. 1"] }), FIRM],
 ];
+const SOUND = { audioKeys: [], segmentOffsetsSec: [], durationMs: 1 };
 const matter = ({ matterId }: MatterIds) => ({ matterId });
 const place = (ids: MatterIds, userId: Id<"users">, role: string) => ({ ...matter(ids), userId, role });
 const setup = (ids: MatterIds, clientPartyId: Id<"parties">, leadUserId?: Id<"users">) => ({
@@ -89,9 +98,15 @@ async function openMatter() {
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
+  const witnessId = await backend.run(async (ctx) => {
+    const partyId = await ctx.db.insert("parties", { organizationId, name: "Joanne Pike" });
+    await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "witness" });
+    return partyId;
+  });
   const ids = {
     organizationId,
     partyId,
+    witnessId,
     matterId,
     ...people,
     otherPartyId: await backend.run((ctx) => ctx.db.insert("parties", { organizationId, name: "Elena Reyes" })),
@@ -203,4 +218,52 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     expect(await codeOf(as("stranger").mutation(api.documents.deleteDocument, { documentId: own._id }))).toBe(
       "FORBIDDEN",
     );
+});
+
+test("whoever joins the firm, leaves it and comes back has only the places they were given since", async () => {
+  const { as, people, organizationId, matterId } = await openFirm();
+  const [owner, guest] = [as("owner"), as("guest")];
+  const join = async () => {
+    await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
+    await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
+  };
+  const isOpen = async () => (await guest.query(api.projects.get, { matterId })) !== null;
+  const place = { matterId, userId: people.guest };
+  expect(await isOpen()).toBe(true);
+  await join();
+  expect(await owner.query(api.projectMembers.listByMatter, { matterId })).toEqual([]);
+  await owner.mutation(api.matterTeam.assign, { ...place, role: "paralegal" });
+  await owner.mutation(api.matterTeam.unassign, place);
+  expect(await isOpen()).toBe(false);
+
+  await owner.mutation(api.matterTeam.assign, { ...place, role: "lead_attorney" });
+  const members = await owner.query(api.organizationMembers.list, { organizationId });
+  const memberId = members.find(({ userId }) => userId === people.guest)?._id;
+  if (memberId) await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  await join();
+  expect(await isOpen()).toBe(false);
+  const [entry] = await owner.query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(entry).toMatchObject({
+    action: "matter_team.unassign",
+    actor: { name: "owner" },
+    metadata: { name: "guest" },
+  });
+});
+
+test("the log names each file that support staff fetch, whatever program asks for it", async () => {
+  const { as, ids } = await openMatter();
+  const { matterId, organizationId, firmsId: documentId } = ids;
+  const storageKeys = { accessKeyId: "a", secretAccessKey: "b", region: "c" };
+  vi.stubGlobal("tolvoServices", { storage: "https://files.example", storageKeys });
+  for (const who of ["support", "support", "lead"] as const) {
+    await as(who).action(api.storage.requestDownloadUrl, { documentId });
+  }
+  const log = await as("lead").query(api.audit.listForMatter, { matterId, limit: 4 });
+  expect(log.map(({ action }) => action).slice(0, 3)).toEqual([
+    "support.download",
+    "support.access_viewed",
+    "support.download",
+  ]);
+  const shown = (await as("owner").query(api.home.activityAll, { organizationId })).map(({ action }) => action);
+  expect(shown.filter((action) => action.startsWith("support."))).toEqual(["support.access_viewed"]);
 });
