@@ -218,10 +218,11 @@ export const update = mutation({
     };
     const added = namesOnlyIn(allNamesOf(named), allNamesOf(party));
     await refuseOpponentsNames(ctx, party, added, { reason, seen });
-    const aliases = await keepFormerNames(ctx, party, named);
+    const { aliases, replacedNames } = await keepFormerNames(ctx, party, named);
     await ctx.db.patch(partyId, {
       ...changes(given),
       ...(aliases && { aliases }),
+      replacedNames,
       ...(phones && { phones: onePreferred(phones) }),
       ...(addresses && { addresses: onePreferred(addresses) }),
       ...(websites && { websites: await replaceSites(ctx, party, websites) }),

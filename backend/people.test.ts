@@ -679,6 +679,21 @@ test("a name that leaves a record goes on being found by conflict checks, and th
   expect(await log()).toMatchObject({ actor: { name: "lead" }, metadata: { removed: "Velt Foods, L.L.C." } });
 });
 
+test("an opponent whose name is changed in small steps is still found, and a corrected typo leaves no other name", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const partyId = await as("lead").mutation(api.parties.create, { organizationId, name: "Meridan Foods Corporation" });
+  await as("lead").mutation(api.matterParties.add, { matterId, partyId, role: "opposing_party" });
+  const rename = (name: string) => as("outsider").mutation(api.parties.update, { partyId, name, aliases: [] });
+  const aliases = async () => (await as("lead").query(api.parties.get, { partyId }))?.aliases;
+  await rename("Meridian Foods Corporation");
+  expect(await aliases()).toEqual([]);
+  for (const name of ["Meridian Foods", "Merdian Foods", "Merdian Food", "Merdan Food"]) await codeOf(rename(name));
+  const names = ["Meridian Foods Corporation"];
+  expect(await as("lead").query(api.conflicts.preview, { organizationId, names })).toMatchObject([
+    { matchedPartyId: partyId, matchedRole: "opposing_party" },
+  ]);
+});
+
 test("a merge loses no note about a matter, and makes nobody their own opponent", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

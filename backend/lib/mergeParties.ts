@@ -83,8 +83,10 @@ export function joinFacts(keep: Party, merged: Party): Partial<Party> {
     ...(merged.aliases ?? []),
   ]);
   const own = new Set([keep.name, keep.legalName ?? ""].map((name) => name.toLowerCase()));
+  const replacedNames = [...(keep.replacedNames ?? []), ...(merged.replacedNames ?? [])];
   return {
     ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
+    ...(replacedNames.length > 0 && { replacedNames }),
     ...(notes && { notes }),
     aliases: names.filter((name) => !own.has(name.toLowerCase())),
     phones: joinLists(keep.phones, merged.phones, ({ number, extension = "" }) => `${number} ${extension}`),

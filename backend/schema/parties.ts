@@ -84,6 +84,8 @@ export const parties = {
     deletedAt: maybeNumber,
     deletedByUserId: v.optional(v.id("users")),
     mergedInto: v.optional(partyId),
+    /** Spellings that a correction replaced: nobody needs to read them as long as a check finds the party by them. */
+    replacedNames: v.optional(texts),
     /** The version of the keys under which `partyNames` holds the party's names. */
     namesFiledAs: maybeNumber,
   })

@@ -9,25 +9,39 @@ import { refuse } from "../errors";
 import { isMarkedClient, mayKnowMatter, placeForCheck, standings } from "./conflictHits";
 import { allNamesOf } from "./filedNames";
 import { createConflictMatcher, isHardlyAnother } from "./matchNames";
+import { SCORE } from "./scores";
 
 type Named = Pick<Doc<"parties">, "name" | "legalName" | "aliases">;
+type Names = Pick<Doc<"parties">, "aliases" | "replacedNames">;
 
-/** The other names that the changed record gets: a former own name is among them, unless the new ones lead there, too. */
-export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, after: Named): Promise<string[]> {
+/**
+ * The other names that the changed record gets: a former own name is among them, unless the new ones lead there, too.
+ * The spellings that a correction replaced are remembered: several small changes can make another name.
+ */
+export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, after: Named): Promise<Names> {
   const { aliases = [] } = after;
-  const isFound = (name: string, { name: own, legalName = "", aliases: others = [] }: Named) => {
+  const { replacedNames = [] } = party;
+  const likeness = (name: string, { name: own, legalName = "", aliases: others = [] }: Named) => {
     const hit = createConflictMatcher(name)({ name: own, aliases: [legalName, ...others].filter(Boolean) });
-    return hit !== undefined && isHardlyAnother(hit);
+    return hit && isHardlyAnother(hit) ? hit.score : 0;
   };
-  if (allNamesOf(party).every((name) => isFound(name, after))) return aliases;
+  const earlier = [...new Set([...replacedNames, ...allNamesOf(party)])];
+  if (earlier.every((name) => likeness(name, after) === SCORE.same)) return { aliases };
   const places = await standings(ctx, party._id, { withDeleted: true });
   const isFirm = (await ctx.db.get(party.organizationId))?.edition === "firm";
-  if (!isFirm || (places.length === 0 && !isMarkedClient(party))) return aliases;
+  if (!isFirm || (places.length === 0 && !isMarkedClient(party))) return { aliases, replacedNames };
 
-  const former = [party.name, party.legalName ?? ""].filter((name) => name && !isFound(name, after));
-  const kept = { ...after, aliases: [...aliases, ...former] };
-  const lost = allNamesOf(party).find((name) => !isFound(name, kept));
-  if (lost === undefined || (await findOrg(ctx, "orgAdmin", party.organizationId))) return kept.aliases;
+  const kept = { ...after, aliases: [...aliases] };
+  const replacedOwn = replacedNames.filter((name) => likeness(name, { ...party, aliases: [] }));
+  for (const name of [party.name, party.legalName ?? "", ...replacedOwn]) {
+    if (name && !likeness(name, kept)) kept.aliases.push(name);
+  }
+  const names = {
+    aliases: kept.aliases,
+    replacedNames: earlier.filter((name) => ![0, SCORE.same].includes(likeness(name, kept))),
+  };
+  const lost = earlier.find((name) => !likeness(name, kept));
+  if (lost === undefined || (await findOrg(ctx, "orgAdmin", party.organizationId))) return names;
   for (const { matter } of places) {
     if (await mayKnowMatter(ctx, matter)) continue;
     const where = await placeForCheck(ctx, matter);
@@ -36,5 +50,5 @@ export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, a
       `Conflict checks find ${party.name} on ${where} by the name “${lost}”. Only its team or an admin can remove that.`,
     );
   }
-  return kept.aliases;
+  return names;
 }
