@@ -206,6 +206,50 @@ test("a question asked in another window ends the turn before it: its note waits
   expect(await as("lead").query(api.chats.workbenchStatus, { matterId })).toEqual([{ chatId, state: "working" }]);
 });
 
+test("an answer that was finished stays as it is, and only who misses an answer can add one later", async () => {
+  const { as, chatId, ask, tail } = await openChat();
+  const { assistantMessageId } = await ask("paralegal", "When is it due?");
+  const reply = (words: string) => ({ content: text(words), toolEvents: [], stopReason: "end_turn" });
+  const end = (words: string) =>
+    codeOf(
+      as("paralegal").mutation(api.chats.patchAssistantMessage, {
+        assistantMessageId,
+        status: "complete",
+        ...reply(words),
+      }),
+    );
+  expect([await end("December 1."), await end("December 31.")]).toEqual(["done", "PRECONDITION_FAILED"]);
+  const others = [
+    as("paralegal").mutation(api.chats.continueLocalTurn, {
+      chatId,
+      interruptedAssistantMessageId: assistantMessageId,
+      content: text("December 31."),
+      toolEvents: [],
+    }),
+    as("paralegal").mutation(api.chats.appendLateCompletion, { chatId, ...reply("December 31.") }),
+  ];
+  expect(await Promise.all(others.map(codeOf))).toEqual(["done", "PRECONDITION_FAILED"]);
+  expect((await tail()).map(({ content }) => content)).toEqual(["When is it due?", text("December 1."), []]);
+});
+
+test("who may not delete a chat starts it over only as far as nobody else has spoken, and the log says so", async () => {
+  const { as, chatId, matterId, tail } = await openChat();
+  const say = (who: Person, content: string) => as(who).mutation(api.chats.queueUserMessage, { chatId, content });
+  const first = await say("paralegal", "One");
+  await say("lead", "Two");
+  const last = await say("paralegal", "Three");
+  const restart = (who: Person, { userMessageId: messageId }: typeof first) =>
+    codeOf(as(who).mutation(api.chats.restartFromMessage, { messageId }));
+  expect([await restart("paralegal", first), await restart("paralegal", last)]).toEqual(["FORBIDDEN", "done"]);
+  expect((await tail()).map(({ content }) => content)).toEqual(["One", "Two"]);
+  expect(await restart("lead", first)).toBe("done");
+  const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 2 });
+  expect(log.map(({ action, actor }) => [action, actor.name])).toEqual([
+    ["chat.restart", "lead"],
+    ["chat.restart", "paralegal"],
+  ]);
+});
+
 test("an account works in one place until it is claimed for another", async () => {
   const { as, ask } = await openChat();
   const home = { ...place, id: "device-9", label: "Mac desktop app" };

@@ -11,7 +11,7 @@ import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } fr
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
-import { chatsOfMatter, toChatRows } from "./lib/chats/chatRows";
+import { chatsOfMatter, mayDeleteChat, toChatRows } from "./lib/chats/chatRows";
 import { addEarlier, noteSummary, renewSummary, summaryOf } from "./lib/chats/chatSummary";
 import { appendNote, citationNote, coverageNote } from "./lib/chats/checkNotes";
 import { findFilesRead, newFilesRead, pathsRead } from "./lib/chats/filesRead";
@@ -22,6 +22,7 @@ import { eraseChat, removeNewest } from "./lib/chats/removeMessages";
 import {
   closeIfSilent,
   closeReply,
+  firstAfter,
   newestMessage,
   nextOrder,
   openReply,
@@ -121,7 +122,10 @@ export const getChat = query({
   args: { chatId: v.string() },
   handler: async (ctx, { chatId }) => {
     const chat = await findRecord(ctx, "read", "chats", chatId);
-    return chat && ((await toChatRows(ctx, [chat]))[0] ?? null);
+    const user = chat && (await currentUser(ctx));
+    if (!user) return null;
+    const [row] = await toChatRows(ctx, [chat]);
+    return row ? { ...row, mayDelete: await mayDeleteChat(ctx, chat, user) } : null;
   },
 });
 
@@ -173,7 +177,7 @@ export const chatContext = query({
 const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
   ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
 
-function toChatMessage({ orderAt, liveAt, filesRead, continuesId, ...shown }: Message) {
+function toChatMessage({ orderAt, liveAt, filesRead, continuesId, isCutOff, ...shown }: Message) {
   return { ...shown, createdAt: shown._creationTime };
 }
 
@@ -256,9 +260,17 @@ export const deleteChat = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }) => {
     if (!(await ctx.db.get(chatId))) return;
-    await eraseChat(ctx, await requireOwnChat(ctx, chatId));
+    const chat = await requireOwnChat(ctx, chatId);
+    await eraseChat(ctx, chat);
+    await noteRemoval(ctx, "chat.delete", chat);
   },
 });
+
+/** A matter's team reads what it asked; of a desk nobody else knows. */
+async function noteRemoval(ctx: MutationCtx, action: "chat.delete" | "chat.restart", chat: Doc<"chats">) {
+  const { _id: chatId, organizationId, matterId, title } = chat;
+  if (matterId) await audit(ctx, { action, organizationId, matterId, chatId, metadata: { title } });
+}
 
 /** Takes back a chat that was opened and never used. */
 export const discardIfBlank = mutation({
@@ -295,13 +307,12 @@ async function requireOwnChat(ctx: MutationCtx, id: Id<"chats">): Promise<Doc<"c
   // What somebody began for the firm isn't theirs any more when they come back as a guest.
   const chat = await requireRecord(ctx, "ask", id);
   const user = await requireUser(ctx);
-  if (chat.ownerId === user._id || (await findOrg(ctx, "orgAdmin", chat.organizationId))) return chat;
-  return refuse(
-    "FORBIDDEN",
-    (await sayIn(ctx, chat.organizationId))(
-      "Only the person who began this chat, or an admin of the firm, can do this.",
-    ),
-  );
+  return (await mayDeleteChat(ctx, chat, user)) ? chat : refuseForeignChat(ctx, chat);
+}
+
+async function refuseForeignChat(ctx: MutationCtx, { organizationId }: Doc<"chats">): Promise<never> {
+  const say = await sayIn(ctx, organizationId);
+  return refuse("FORBIDDEN", say("Only the person who began this chat, or an admin of the firm, can do this."));
 }
 
 // Turns
@@ -343,7 +354,13 @@ export const startLocalTurn = mutation({
   },
 });
 
-/** Runs up to four times a second while a reply streams: it touches the message and nothing else until the end. */
+/**
+ * Runs up to four times a second while a reply streams: it touches the message and nothing else until the end.
+ *
+ * The next question closes a reply at once, and so does a long silence. What its turn has said by its end belongs in its
+ * place all the same; afterwards people rely on the answer, and nobody changes it. That a turn has died a window only
+ * guesses.
+ */
 export const patchAssistantMessage = mutation({
   args: {
     assistantMessageId: v.id("chatMessages"),
@@ -354,13 +371,14 @@ export const patchAssistantMessage = mutation({
   },
   handler: async (ctx, { assistantMessageId, status, ...patch }) => {
     const row = await findOwnReply(ctx, assistantMessageId);
-    if (!row || (row.status !== "streaming" && !isLastWord(status, patch.stopReason))) {
+    const isGuess = patch.stopReason === "stream_died";
+    if (!row || (row.status !== "streaming" && (!row.isCutOff || status === "streaming" || isGuess))) {
       return refuse("PRECONDITION_FAILED", "This reply is already closed.");
     }
     const filesRead = await newFilesRead(ctx, row, patch.toolEvents);
     if (status !== "streaming") {
       if (filesRead) await ctx.db.patch(row._id, { filesRead });
-      return void (await closeReply(ctx, row, { ...patch, status }));
+      return void (await closeReply(ctx, row, { ...patch, status, ...(isGuess && { isCutOff: true }) }));
     }
     const now = Date.now();
     await ctx.db.patch(row._id, { ...patch, ...(filesRead && { filesRead }), updatedAt: now, liveAt: now });
@@ -370,13 +388,6 @@ export const patchAssistantMessage = mutation({
     if (changed) await noteSummary(ctx, chat, { reply: changed });
   },
 });
-
-/**
- * The next question closes a reply at once, and so does a long silence. What its turn has said by its end belongs in its
- * place all the same, and may come twice from a window that was loaded anew. That a turn has died is only guessed.
- */
-const isLastWord = (status: Message["status"], stopReason: string | undefined): boolean =>
-  status !== "streaming" && stopReason !== "stream_died";
 
 const forbidAsking = async (ctx: MutationCtx, chatId: Id<"chats">): Promise<never> =>
   forbid("ask", await sayIn(ctx, (await ctx.db.get(chatId))?.organizationId));
@@ -442,6 +453,13 @@ export const appendLateCompletion = mutation({
   handler: async (ctx, { stopReason, ...args }) => {
     const chat = await requireRecord(ctx, "ask", args.chatId);
     const user = await requireUser(ctx);
+    const cutOff = await ctx.db
+      .query("chatMessages")
+      .withIndex("by_chat_cut_off", (q) => q.eq("chatId", chat._id).eq("isCutOff", true).eq("authorUserId", user._id))
+      .order("desc")
+      .first();
+    if (!cutOff) return refuse("PRECONDITION_FAILED", "No answer of yours is missing in this chat.");
+    await ctx.db.patch(cutOff._id, { isCutOff: undefined });
     const { content, toolEvents, usage } = args;
     const paths = pathsRead(toolEvents);
     const id = await ctx.db.insert("chatMessages", {
@@ -475,7 +493,7 @@ export const cancelStreamingTurn = mutation({
   handler: async (ctx, { chatId }) => {
     const chat = await requireRecord(ctx, "ask", chatId);
     for (const row of await streamingReplies(ctx, chat._id)) {
-      await closeReply(ctx, row, { stopReason: "Stopped by user" });
+      await closeReply(ctx, row, { stopReason: "Stopped by user", isCutOff: true });
     }
   },
 });
@@ -518,7 +536,8 @@ export const summariseEarlier = internalMutation({
 
 /**
  * Drops a question and everything after it, so that it can be asked anew. Where that is too much for one call, the
- * question is still there, and the caller repeats the call until `isDone`.
+ * question is still there, and the caller repeats the call until `isDone`. What colleagues said goes only with the right
+ * to delete the chat.
  */
 export const restartFromMessage = mutation({
   args: { messageId: v.id("chatMessages") },
@@ -527,10 +546,25 @@ export const restartFromMessage = mutation({
     if (!message) return notFound("This message is no longer there.");
     const chat = await requireRecord(ctx, "ask", message.chatId);
     if (message.role !== "user") return invalid("A chat is started over from a question.");
-    await refuseWhileDriven(ctx, await streamingReplies(ctx, chat._id), await requireUser(ctx));
-    return { isDone: await dropFrom(ctx, chat, message.orderAt) };
+    const user = await requireUser(ctx);
+    await refuseWhileDriven(ctx, await streamingReplies(ctx, chat._id), user);
+    if (!(await mayDeleteChat(ctx, chat, user)) && (await hasOthersFrom(ctx, message, user))) {
+      return refuseForeignChat(ctx, chat);
+    }
+    const isDone = await dropFrom(ctx, chat, message.orderAt);
+    if (isDone) await noteRemoval(ctx, "chat.restart", chat);
+    return { isDone };
   },
 });
+
+/** Whether a colleague wrote this message or a later one, or had it answered. */
+async function hasOthersFrom(ctx: QueryCtx, message: Message, user: Doc<"users">): Promise<boolean> {
+  if (message.authorUserId !== user._id) return true;
+  const theirs = await firstAfter(ctx, message, (q) =>
+    q.and(q.neq(q.field("authorUserId"), undefined), q.neq(q.field("authorUserId"), user._id)),
+  );
+  return theirs !== null;
+}
 
 /** Removes the chat's newest messages back to that place, as many as fit one transaction; false when some are left. */
 async function dropFrom(ctx: MutationCtx, chat: Doc<"chats">, orderAt: number): Promise<boolean> {

@@ -124,6 +124,8 @@ export const chats = {
     model: maybeText,
     errorMessage: maybeText,
     stopReason: maybeText,
+    /** Closed before its own turn had said its end, which may still come, once. */
+    isCutOff: v.optional(v.literal(true)),
     autoContinued: maybeFlag,
     chainIndex: maybeNumber,
     /** The reply that ended at a note, and whose turn goes on in this one. */
@@ -136,7 +138,8 @@ export const chats = {
   })
     .index("by_chat", ["chatId", "orderAt"])
     .index("by_chat_status", ["chatId", "status"])
-    .index("by_chat_queued", ["chatId", "queued"]),
+    .index("by_chat_queued", ["chatId", "queued"])
+    .index("by_chat_cut_off", ["chatId", "isCutOff", "authorUserId"]),
 
   /**
    * What a chat has brought so far. Lists show it for every chat of a matter, and must not read (or run again with)

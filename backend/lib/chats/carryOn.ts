@@ -27,8 +27,8 @@ export async function carryOn(
     return refuse("PRECONDITION_FAILED", "Somebody else is getting an answer in this chat.");
   }
   if (await isOvertaken(ctx, reply)) return reply._id;
-  for (const message of running) await closeReply(ctx, message, { stopReason: "interrupted" });
-  if (soFar.content || reply.status === "streaming") {
+  for (const message of running) await closeReply(ctx, message, { stopReason: "interrupted", isCutOff: true });
+  if (reply.status === "streaming" || (soFar.content && reply.isCutOff)) {
     const filesRead = soFar.toolEvents && (await newFilesRead(ctx, reply, soFar.toolEvents));
     if (filesRead) await ctx.db.patch(reply._id, { filesRead });
     await closeReply(ctx, reply, { ...soFar, stopReason: "interrupted" });

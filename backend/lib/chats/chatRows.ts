@@ -1,7 +1,7 @@
 /** A matter's chats as lists show them. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { currentUser, findRecord } from "../../access";
+import { currentUser, findOrg, findRecord } from "../../access";
 import { isFavorite } from "../favorites";
 import { nameOfUser } from "../people";
 
@@ -14,6 +14,13 @@ export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"cha
     .order("desc")
     .take(1000);
 }
+
+/** Who began a chat and the firm's admins; the others may only add to it. */
+export const mayDeleteChat = async (
+  ctx: QueryCtx,
+  { ownerId, organizationId }: Doc<"chats">,
+  user: Doc<"users">,
+): Promise<boolean> => ownerId === user._id || (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
 
 export async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
   const user = await currentUser(ctx);

@@ -69,15 +69,18 @@ export async function openReply(
   return assistantMessageId;
 }
 
-export type Ending = Partial<Pick<Message, "content" | "toolEvents" | "usage" | "stopReason" | "errorMessage">> & {
-  status?: "complete" | "error";
-};
+type Fact = "content" | "toolEvents" | "usage" | "stopReason" | "errorMessage" | "isCutOff";
+export type Ending = Partial<Pick<Message, Fact>> & { status?: "complete" | "error" };
 
 /** Ends a reply for good: nothing in it still reads as running, and the chat is free for the next turn. */
-export async function closeReply(ctx: MutationCtx, reply: Message, { status = "complete", ...ending }: Ending) {
+export async function closeReply(
+  ctx: MutationCtx,
+  reply: Message,
+  { status = "complete", isCutOff, ...ending }: Ending,
+) {
   const now = Date.now();
   const content = withoutRunningSteps(ending.content ?? reply.content);
-  await ctx.db.patch(reply._id, { ...ending, content, status, updatedAt: now, awaitingUser: undefined });
+  await ctx.db.patch(reply._id, { ...ending, content, status, isCutOff, updatedAt: now, awaitingUser: undefined });
   const chat = await ctx.db.get(reply.chatId);
   if (!chat) return;
   const wasNewest = (await newestMessage(ctx, chat._id))?._id === reply._id;
@@ -111,7 +114,7 @@ async function dropNotesInto(ctx: MutationCtx, reply: Message): Promise<void> {
 export async function closeIfSilent(ctx: MutationCtx, reply: Message): Promise<number | undefined> {
   if (reply.status !== "streaming") return undefined;
   if (isLive(reply)) return silenceEndsAt(reply);
-  await closeReply(ctx, reply, { stopReason: "stream_died" });
+  await closeReply(ctx, reply, { stopReason: "stream_died", isCutOff: true });
   return undefined;
 }
 

@@ -14,7 +14,7 @@ export async function freeForTurn(ctx: MutationCtx, chat: Doc<"chats">, user: Do
   await refuseWhileDriven(ctx, running, user);
   for (const message of running) {
     const isOwn = message.authorUserId === user._id;
-    await closeReply(ctx, message, { stopReason: isOwn ? "interrupted" : "stream_died" });
+    await closeReply(ctx, message, { stopReason: isOwn ? "interrupted" : "stream_died", isCutOff: true });
   }
 }
 

@@ -16,7 +16,7 @@ import { likelyHeight, ThreadRow } from "./message-row";
 import { type ChatMessage, hasOpenQuestion } from "./message-text";
 import { PulseCard } from "./pulse-card";
 import { runningReply } from "./running-reply";
-import { hasSeveralAuthors, textToRetry } from "./shown-messages";
+import { hasSeveralAuthors, ownFrom, textToRetry } from "./shown-messages";
 import { useChatMessages } from "./use-chat-messages";
 import { type Narration, useNarration } from "./use-narration";
 import { usePulse } from "./use-pulse";
@@ -78,6 +78,8 @@ type MessageThreadProps = ChatBodyProps & {
   earlier: "none" | "more" | "loading";
   loadEarlier: () => void;
   restartFrom?: MessageBubbleProps["onRestart"];
+  /** Whether the viewer may delete the chat, and with it what colleagues said. */
+  mayDelete?: boolean;
   /** Stands below the newest message. */
   after?: ReactNode;
 };
@@ -90,6 +92,7 @@ export function MessageThread(props: MessageThreadProps) {
   // A question outlives neither its turn nor its chat, nor a note that the user sent instead of an answer.
   const question = running && hasOpenQuestion(running) ? props.pendingQuestion : undefined;
   const showAuthors = props.showAuthors ?? hasSeveralAuthors(messages);
+  const restartableFrom = props.mayDelete ? 0 : ownFrom(messages, props.viewerId);
   const retryText = textToRetry(messages);
   const retry = useMemo(() => (retryText && onResend ? () => onResend(retryText) : undefined), [retryText, onResend]);
   return (
@@ -128,7 +131,7 @@ export function MessageThread(props: MessageThreadProps) {
             pendingQuestion={message === running ? question : undefined}
             onRespondQuestion={props.onRespondQuestion}
             onRetry={message === newest ? retry : undefined}
-            onRestart={onResend && props.restartFrom}
+            onRestart={onResend && place >= restartableFrom ? props.restartFrom : undefined}
             authorName={showAuthors ? message.authorName : undefined}
           />
         ))}

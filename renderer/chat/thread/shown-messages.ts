@@ -9,5 +9,9 @@ export function textToRetry(messages: ChatMessage[]): string {
   return question?.role === "user" && reply && isFailedReply(reply) ? plainText(question.content) : "";
 }
 
+/** The place from which on everything is the viewer's own: what colleagues said isn't theirs to drop. */
+export const ownFrom = (messages: ChatMessage[], viewerId: string | undefined): number =>
+  messages.findLastIndex(({ authorUserId }) => authorUserId !== undefined && authorUserId !== viewerId) + 1;
+
 export const hasSeveralAuthors = (messages: ChatMessage[]): boolean =>
   new Set(messages.flatMap((message) => (message.role === "user" && message.authorName) || [])).size > 1;

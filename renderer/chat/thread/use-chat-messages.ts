@@ -18,6 +18,7 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
     { chatId },
     { initialNumItems: PAGE },
   );
+  const chat = useQuery(backend.chats.getChat, { chatId });
   const restart = useMutation(backend.chats.restartFromMessage);
   const resend = useLatest(onResend);
 
@@ -47,5 +48,6 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
     earlier: status === "CanLoadMore" ? "more" : status === "LoadingMore" ? "loading" : "none",
     loadEarlier: () => loadMore(PAGE),
     restartFrom,
+    mayDelete: chat?.mayDelete ?? false,
   } as const;
 }

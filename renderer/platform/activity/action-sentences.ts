@@ -128,6 +128,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
 
   "chat.create": "started a chat",
   "chat.filed": "moved a chat here from Research",
+  "chat.delete": (m) => `deleted the chat ${text(m, "title") ?? "without a name"}`,
+  "chat.restart": (m) => `removed the latest messages of the chat ${text(m, "title") ?? "without a name"}`,
   "chat.late_completion": "had an answer finish after losing contact",
   "support.access_approved": "let Tolvo's support staff in",
   "support.access_declined": "declined support access",
