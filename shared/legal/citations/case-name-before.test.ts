@@ -11,6 +11,7 @@ test.each<[text: string, name: string | undefined]>([
   ],
   ["He won, as in Poe, Ohio v. Doe, @1 F.3d 2", "certain: Ohio v. Doe"],
   ["§ 61.08, Fla. Stat. Poe v. Doe, @1 So. 2d 3", "certain: Poe v. Doe"],
+  ["In Poe v. Doe the Court applied that rule to all, @1 F.3d 2", "near: Poe v. Doe"],
   ["It is settled. Id. See Poe v. Doe, @1 F.3d 2", "certain: Poe v. Doe"],
   ["He won. Acme Inv. Partners, LLC v. Poe, @1 F.3d 2", "certain: Acme Inv. Partners, LLC v. Poe"],
   ["as in *Estate of Zezi,* @483 U.S. 203", "certain: Estate of Zezi"],

@@ -227,6 +227,8 @@ function isPartOfParty(words: readonly Word[], at: number): boolean {
   const [word = "", next = ""] = [words[at]?.text, words[at + 1]?.text];
   if (!next) return true;
   if (/[;:]$/.test(word) || endsBefore(word, next)) return false;
+  // "in Poe v. Doe the Court held", but "Poe v. Clerk of the Court"
+  if (next === "the" && word !== "of" && /^(?:Supreme|Court|Justices?)\b/.test(words[at + 2]?.text ?? "")) return false;
   return isNameWord(next) || SMALL_RIGHT.test(plainWord(next));
 }
 

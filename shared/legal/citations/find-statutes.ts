@@ -44,9 +44,11 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
     const [section = "", ...names] = groups;
     const { index, 0: written } = match;
     // "section 472 of the Code of Civil Procedure. Labor Code section 200": a sentence may end in the name.
-    for (let name = names.find(Boolean) ?? ""; name; name = name.replace(/\W*\w+\W*$/, "")) {
+    const whole = names.find(Boolean) ?? "";
+    for (let name = whole; name; name = name.replace(/\W*\w+\W*$/, "")) {
       const own = key([name, section]);
-      const end = index + written.lastIndexOf(name) + name.length;
+      // "of the Family Code"
+      const end = index + (name === whole ? written.length : written.lastIndexOf(name) + name.length);
       if (own) return [{ kind, ...(jurisdiction && { jurisdiction }), key: own, start: index, end }];
     }
     return [];

@@ -367,6 +367,9 @@ test.each([
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],
 ])("courts write of their own state's law: %s", (text, citations) => expect(found(text).join(", ")).toBe(citations));
 
+test("a code that is named behind its section is shown whole", () =>
+  expect(parseCitations("See section 1102.5 of the Labor Code.")[0]?.raw).toBe("section 1102.5 of the Labor Code"));
+
 test("the tables hold every form once", () => {
   expect(new Set(RULE_FORMS.map(([, written]) => written.replace(/\s/g, ""))).size).toBe(749);
   for (const [jurisdiction, written, prefix] of RULE_FORMS) {
