@@ -50,8 +50,9 @@ function withoutLook(node: Node): Node {
 }
 
 function carryInto(before: Node, after: Node, theirs: Node): Node {
-  if (before.type !== after.type || after.isAtom || theirs.isTextblock !== after.isTextblock) return after;
+  if (after.isAtom || [before, theirs].some(({ isTextblock }) => isTextblock !== after.isTextblock)) return after;
   if (!after.isTextblock) {
+    if (before.type !== after.type) return after;
     const isRow = after.firstChild?.type.spec.tableRole?.endsWith("cell");
     const isSameShape = [before, theirs].every(({ childCount }) => childCount === after.childCount);
     const content =
@@ -60,14 +61,17 @@ function carryInto(before: Node, after: Node, theirs: Node): Node {
         : carryEdits(before.children, after.children, theirs.children);
     return theirs.copy(Fragment.from(content));
   }
+  // Made a heading here, or one of another level, it has that form; else the one that it has in Word.
+  const isOtherForm = before.type !== after.type || before.attrs.level !== after.attrs.level;
+  const form = isOtherForm ? after : theirs;
   const { textAlign } = after.attrs;
-  const attrs = textAlign === before.attrs.textAlign ? theirs.attrs : { ...theirs.attrs, textAlign };
+  const attrs = textAlign === before.attrs.textAlign ? form.attrs : { ...form.attrs, textAlign };
   const [old, now, their] = [before, after, theirs].map((node) => markedText(node.toJSON() as EditorNode)) as [
     Text,
     Text,
     Text,
   ];
-  return theirs.type.create(attrs, inline(theirs, carryWords(old, now, their)));
+  return form.type.create(attrs, inline(theirs, carryWords(old, now, their)));
 }
 
 type Letter = { text: string; marks: Marks };

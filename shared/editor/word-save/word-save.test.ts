@@ -310,11 +310,20 @@ test("a list inside of another one begins with its own number", () => {
   );
 });
 
+const fileOf = (words: string, properties?: string) => (name: string) =>
+  name === "word/document.xml"
+    ? `<w:document ${NS}><w:body>${p(run(words), properties)}</w:body></w:document>`
+    : parts[name];
+
 test("what was typed here arrives behind an emoji that somebody has put in in Word", () => {
-  const parted = (words: string) => (name: string) =>
-    name === "word/document.xml" ? `<w:document ${NS}><w:body>${p(run(words))}</w:body></w:document>` : parts[name];
-  const saved = saveEdits(parted("We agree."), parted("We agree at last."), parted("😀 We agree."));
+  const saved = saveEdits(fileOf("We agree."), fileOf("We agree at last."), fileOf("😀 We agree."));
   expect(saved.ok && saved.changed.get("word/document.xml")).toContain("😀 We agree at last.");
+});
+
+test("a line that became a heading here keeps the words that were added to it in Word", () => {
+  const heading = '<w:pStyle w:val="Kopf1"/>';
+  const saved = saveEdits(fileOf("Renewal"), fileOf("Renewal", heading), fileOf("Renewal of the lease"));
+  expect(saved.ok && saved.changed.get("word/document.xml")).toContain(p(run("Renewal of the lease"), heading));
 });
 
 test("a file that can't say what was written is left as it is", () => {
