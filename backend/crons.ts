@@ -19,6 +19,7 @@ crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOf
 });
 // Under a new name it begins anew: after an update that files them otherwise, checks would read everybody for a day.
 crons.interval(`file people's names, version ${KEYS_VERSION}`, { hours: 24 }, internal.filedNames.fill, {});
+crons.interval("note where papers lie on disks", { hours: 24 }, internal.placesOnDisk.fill, {});
 crons.interval("judge versions of files anew", { hours: 24 }, internal.versionPairs.judge, {});
 crons.interval("sum up what matters have cost", { hours: 24 }, internal.usage.sumUpMonths, {});
 export default crons;

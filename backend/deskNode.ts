@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { diskKey } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
@@ -44,12 +45,12 @@ export const move = internalMutation({
       .query("documents")
       .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
       .collect();
-    const taken = new Set(there.map((document) => document.sourcePath?.toLowerCase()));
+    const taken = new Set(there.map((document) => diskKey(document.sourcePath ?? "")));
     const moved: FiledDraft[] = [];
     for (const { _id, fileName, storageKey, sizeBytes = 0, contentHash } of drafts) {
       if (!fileName || !storageKey) continue;
-      const sourcePath = freePath(fileName, (path) => taken.has(path));
-      taken.add(sourcePath.toLowerCase());
+      const sourcePath = freePath(fileName, taken);
+      taken.add(diskKey(sourcePath));
       const filename = baseName(sourcePath);
       const documentId = await registerDocument(
         ctx,

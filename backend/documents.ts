@@ -25,7 +25,9 @@ import { noteReviewOfPaper } from "./lib/chats/placesToReview";
 import { leaveTombstone, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
+  diskPlaceOf,
   documentsBelow,
+  findAlike,
   findGenerated,
   isSitePage,
   registerDocument,
@@ -459,7 +461,10 @@ export const renameGenerated = mutation({
     // Under its new name a guest's copy of the firm's paper is a paper of their own.
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
-    await ctx.db.patch(document._id, { sourcePath: to, filename: cleanFileName(filename), updatedAt: Date.now() });
+    const alike = await findAlike(ctx, matterId, to);
+    if (alike && alike._id !== document._id) return { renamed: false };
+    const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
+    await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });
     await leaveTombstone(ctx, matterId, from, document._id);
     await removeTombstone(ctx, matterId, to);
     const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));

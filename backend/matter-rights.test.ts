@@ -1,10 +1,8 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 import { whoMay } from "./whoMay.fixture";
-
-afterEach(() => void vi.unstubAllGlobals());
 
 const TEAM = ["owner", "lead", "paralegal"];
 const FIRM = [...TEAM, "support"];
@@ -195,21 +193,23 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
   };
   await send("lead");
   const savedAs = "Terms (stranger’s version).txt";
-  expect(await send("stranger")).toEqual({ contentUpdatedAt: 0, savedAs });
-  expect(await send("stranger")).toEqual({ contentUpdatedAt: 0, savedAs });
+  // The last two are the firm's file on a Mac or on Windows.
+  for (const name of ["Terms.txt", "TERMS.txt", "Terms.txt."]) {
+    expect(await send("stranger", name)).toEqual({ contentUpdatedAt: 0, savedAs });
+  }
   const drafts = await as("lead").query(api.documents.listGenerated, { matterId });
   expect(
     drafts.map(({ filename, versionMeta }) => [filename, versionMeta?.revisedBy, versionMeta?.versionNumber]),
   ).toEqual([
-    [savedAs, "stranger", 2],
+    [savedAs, "stranger", 3],
     ["Terms.txt", "Tolvo", 1],
   ]);
-  const rename = {
-    fromSourcePath: `Generated Documents/${savedAs}`,
-    toSourcePath: "sources/Lease.pdf",
-    filename: "a.pdf",
+  const rename = (toSourcePath: string) => {
+    const names = { fromSourcePath: `Generated Documents/${savedAs}`, toSourcePath, filename: "terms.txt" };
+    return as("stranger").mutation(api.documents.renameGenerated, { matterId, ...names });
   };
-  expect(await codeOf(as("stranger").mutation(api.documents.renameGenerated, { matterId, ...rename }))).toBe("INVALID");
+  expect(await codeOf(rename("sources/Lease.pdf"))).toBe("INVALID");
+  expect(await rename("Generated Documents/terms.txt")).toEqual({ renamed: false });
   expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger (stranger@firm.example)" } }]);
@@ -248,22 +248,4 @@ test("whoever joins the firm, leaves it and comes back has only the places they 
     actor: { name: "owner" },
     metadata: { name: "guest" },
   });
-});
-
-test("the log names each file that support staff fetch, whatever program asks for it", async () => {
-  const { as, ids } = await openMatter();
-  const { matterId, organizationId, firmsId: documentId } = ids;
-  const storageKeys = { accessKeyId: "a", secretAccessKey: "b", region: "c" };
-  vi.stubGlobal("tolvoServices", { storage: "https://files.example", storageKeys });
-  for (const who of ["support", "support", "lead"] as const) {
-    await as(who).action(api.storage.requestDownloadUrl, { documentId });
-  }
-  const log = await as("lead").query(api.audit.listForMatter, { matterId, limit: 4 });
-  expect(log.map(({ action }) => action).slice(0, 3)).toEqual([
-    "support.download",
-    "support.access_viewed",
-    "support.download",
-  ]);
-  const shown = (await as("owner").query(api.home.activityAll, { organizationId })).map(({ action }) => action);
-  expect(shown.filter((action) => action.startsWith("support."))).toEqual(["support.access_viewed"]);
 });

@@ -111,6 +111,26 @@ test("the days of support access begin with the firm's consent, and reach the ma
   expect(await support.query(api.projects.get, { matterId })).toBeNull();
 });
 
+test("the log names each file that support staff fetch, whatever program asks for it", async () => {
+  const { as, backend, people, organizationId, matterId } = await openFirm();
+  const storageKeys = { accessKeyId: "a", secretAccessKey: "b", region: "c" };
+  vi.stubGlobal("tolvoServices", { storage: "https://files.example", storageKeys });
+  const documentId = await backend.run(async (ctx) => {
+    const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
+    await ctx.db.insert("supportGrants", { ...grant, status: "active" });
+    const file = { organizationId, matterId, filename: "Terms.pdf", fileType: "pdf" as const, sizeBytes: 1 };
+    const facts = { storageKey: "k", status: "ready" as const, source: "upload" as const, updatedAt: 1 };
+    return ctx.db.insert("documents", { ...file, ...facts, uploadedBy: people.lead });
+  });
+  for (const who of ["support", "support", "lead"] as const) {
+    await as(who).action(api.storage.requestDownloadUrl, { documentId });
+  }
+  const log = (await as("lead").query(api.audit.listForMatter, { matterId, limit: 9 })).map(({ action }) => action);
+  expect(log.sort()).toEqual(["support.access_viewed", "support.download", "support.download"]);
+  const shown = await as("owner").query(api.home.activityAll, { organizationId });
+  expect(shown.map(({ action }) => action)).toEqual(["support.access_viewed"]);
+});
+
 test("credit for a referral goes to the firm it was agreed for, while the person runs it", async () => {
   const { backend, as, people, organizationId } = await openFirm();
   const owner = as("owner");

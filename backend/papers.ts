@@ -1,4 +1,5 @@
 import { v } from "convex/values";
+import { diskKey } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { GENERATED_DIR } from "../shared/workspace-paths";
@@ -44,8 +45,8 @@ export const register = internalMutation({
       .query("documents")
       .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
       .collect();
-    const taken = new Set(drafts.map((draft) => draft.sourcePath?.toLowerCase()));
-    const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, (path) => taken.has(path));
+    const taken = new Set(drafts.map((draft) => diskKey(draft.sourcePath ?? "")));
+    const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, taken);
     const filename = baseName(sourcePath);
     const documentId = await registerDocument(
       ctx,

@@ -50,6 +50,9 @@ export function foldSegment(segment: string): string {
   return segment.normalize("NFC").toLowerCase();
 }
 
+/** The same for all paths that are one file on a Mac or on Windows, whatever their letters, dots and blanks at the end. */
+export const diskKey = (path: string): string => foldSegment(sanitizeRelPath(path));
+
 /**
  * Hands out each name once. Names are told apart without letter case, because some disks do not
  * know it, and a numbered name is never one that an earlier document already has.

@@ -267,6 +267,7 @@ import type * as partyDocuments from "../partyDocuments.js";
 import type * as partyHygiene from "../partyHygiene.js";
 import type * as pdfs from "../pdfs.js";
 import type * as photoMetadata from "../photoMetadata.js";
+import type * as placesOnDisk from "../placesOnDisk.js";
 import type * as playbookEvolution from "../playbookEvolution.js";
 import type * as playbooks from "../playbooks.js";
 import type * as projectInvites from "../projectInvites.js";
@@ -570,6 +571,7 @@ declare const fullApi: ApiFromModules<{
   partyHygiene: typeof partyHygiene;
   pdfs: typeof pdfs;
   photoMetadata: typeof photoMetadata;
+  placesOnDisk: typeof placesOnDisk;
   playbookEvolution: typeof playbookEvolution;
   playbooks: typeof playbooks;
   projectInvites: typeof projectInvites;

@@ -1,10 +1,11 @@
 /** What is known of a document, and how an uploaded file becomes one. */
-
+import { diskKey } from "../../shared/disk-file-names";
 import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
+import { FEW } from "./fewRows";
 import { needsSpeechFile } from "./largeRecordings";
 import { cleanFileName, cleanReceivedPath } from "./paths";
 import { startIngest } from "./reading/startReading";
@@ -13,7 +14,7 @@ import { recordDocument } from "./today/counts";
 export type DocumentRow = Doc<"documents">;
 
 export function toDocumentRecord(document: DocumentRow) {
-  const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, ...shown } = document;
+  const { storageKey, sidecar, unlockTries, unlockDeclined, ingestJob, renditionJob, diskPlace, ...shown } = document;
   return { ...shown, createdAt: document._creationTime };
 }
 
@@ -70,6 +71,7 @@ export async function registerDocument(
     ...fields,
     filename: cleanFileName(fields.filename),
     relativePath: (fields.relativePath && cleanReceivedPath(fields.relativePath)) || undefined,
+    ...(fields.matterId && fields.sourcePath && { diskPlace: diskPlaceOf(fields.matterId, fields.sourcePath) }),
     status: "pending",
     updatedAt: Date.now(),
     ...(needsSpeechFile(fields) && { sidecar: { needed: true, attempts: 0 } }),
@@ -97,6 +99,22 @@ export function findGenerated(
     .query("documents")
     .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).eq("sourcePath", sourcePath))
     .first();
+}
+
+export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): string =>
+  `${matterId}/${diskKey(sourcePath)}`;
+
+/** A paper of another path that a Mac or Windows takes for the same: one of the two would be opened as the other. */
+export async function findAlike(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  sourcePath: string,
+): Promise<DocumentRow | undefined> {
+  const alike = await ctx.db
+    .query("documents")
+    .withIndex("by_disk_place", (q) => q.eq("diskPlace", diskPlaceOf(matterId, sourcePath)))
+    .take(FEW);
+  return alike.find((document) => document.sourcePath !== sourcePath);
 }
 
 /** Somebody has said whose paper it is: nothing is proposed any more. */

@@ -1,5 +1,5 @@
 /** How the names and paths of received files are cleaned, and how a name that is taken gets its number. */
-import { cleanRelPath } from "../../shared/disk-file-names";
+import { cleanRelPath, diskKey } from "../../shared/disk-file-names";
 import { baseName, shownFilename } from "../../shared/file-names";
 
 /** A file's name without any folder. */
@@ -23,12 +23,12 @@ export function withExtension(filename: string, extension: string): string {
   return `${old ? filename.slice(0, -old.length - 1) : filename}.${extension}`;
 }
 
-/** The path itself, or with the first free " (2)", " (3)", … before its extension. Letter case doesn't part names. */
-export function freePath(path: string, isTaken: (lowerCasePath: string) => boolean): string {
+/** The path itself, or with the first free " (2)", " (3)", … before its extension. `taken` holds keys of disks. */
+export function freePath(path: string, taken: ReadonlySet<string>): string {
   const extension = extensionOf(path);
   const stem = extension ? path.slice(0, -extension.length - 1) : path;
   let free = path;
-  for (let count = 2; isTaken(free.toLowerCase()); count++) {
+  for (let count = 2; taken.has(diskKey(free)); count++) {
     free = `${stem} (${count})${extension ? path.slice(stem.length) : ""}`;
   }
   return free;

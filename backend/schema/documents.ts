@@ -222,6 +222,8 @@ export const documents = {
     ),
     /** Where a generated document lies in the matter's folder: the same path again is a new version of it. */
     sourcePath: maybeText,
+    /** The matter, and that path as disks compare them: two papers of one key would be one file on some computers. */
+    diskPlace: maybeText,
     /** The path of the paper that somebody else changed at the same time: this is the other one's text. */
     besides: maybeText,
     docType: v.optional(docType),
@@ -244,6 +246,7 @@ export const documents = {
     .index("by_matter_privilege", ["matterId", "privilegeState"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
+    .index("by_disk_place", ["diskPlace", "sourcePath"])
     .index("by_matter_filename", ["matterId", "filename"])
     .index("by_matter_place", ["matterId", "relativePath"])
     .index("by_client", ["clientPartyId"])

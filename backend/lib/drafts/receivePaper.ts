@@ -10,7 +10,7 @@ import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
 import { findRenamed, removeTombstone } from "../deletedDrafts";
-import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
+import { type DocumentRow, findAlike, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
@@ -59,7 +59,7 @@ export async function receivePaper(
   paper: Paper,
 ): Promise<Received | null> {
   const there = await findThere(ctx, matter._id, paper);
-  const wanted = there ?? (await findFormer(ctx, matter._id, paper));
+  const wanted = there ?? (await findNamesake(ctx, matter._id, paper));
   if (!wanted) return savePaper(ctx, matter, user, paper, null);
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
@@ -99,7 +99,7 @@ export async function answerAgain(ctx: MutationCtx, matter: Doc<"projects">, sen
   const paper = await findByKey(ctx, storageKey);
   // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
   if (paper?.storageKey !== storageKey) return { contentUpdatedAt: 0 };
-  const wanted = (await findThere(ctx, matter._id, sent)) ?? (await findFormer(ctx, matter._id, sent));
+  const wanted = (await findThere(ctx, matter._id, sent)) ?? (await findNamesake(ctx, matter._id, sent));
   if (wanted && !(await mayChange(ctx, wanted))) {
     return { contentUpdatedAt: 0, savedAs: baseName(paper.sourcePath ?? paper.filename) };
   }
@@ -114,6 +114,10 @@ const mayChange = async (ctx: MutationCtx, { _id }: DocumentRow): Promise<boolea
 /** The paper that the sender means. */
 const findThere = (ctx: MutationCtx, matterId: Id<"projects">, { revision, sourcePath }: Paper) =>
   revision ? requirePaper(ctx, matterId, revision.documentId) : findGenerated(ctx, matterId, sourcePath);
+
+/** The paper that this one would be taken for: it had the name before, or has it in other letters. */
+const findNamesake = async (ctx: MutationCtx, matterId: Id<"projects">, paper: Paper) =>
+  (await findFormer(ctx, matterId, paper)) ?? (await findAlike(ctx, matterId, paper.sourcePath));
 
 /** The paper that had this name before, if the text comes from it. */
 async function findFormer(ctx: MutationCtx, matterId: Id<"projects">, { base, sourcePath }: Paper) {
