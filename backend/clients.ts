@@ -20,7 +20,7 @@ import { checkRelationshipAttorney, completeParty, requireLivingParty } from "./
 import { changes, trimmed } from "./lib/patch";
 import { initials, nameOfUser } from "./lib/people";
 import { allClients, clientPlacesInFirm } from "./lib/placesOnMatters";
-import { isOpen } from "./lib/today/matters";
+import { activityOfMatter, isOpen } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { matterType, maybeFlag, maybeText, oneOf } from "./schema/fields";
 
@@ -117,7 +117,7 @@ async function toClientListRow(ctx: QueryCtx, party: Doc<"parties">, known: Know
     matters: matters.length,
     activeMatters: matters.filter((matter) => isOpen(matter.status)).length,
     lead: lead ? { name: lead, initials: initials(lead) } : undefined,
-    lastActivity: Math.max(party._creationTime, ...matters.map((matter) => matter.lastActivityAt ?? matter.updatedAt)),
+    lastActivity: matters.length > 0 ? Math.max(...matters.map(activityOfMatter)) : party._creationTime,
     favorite: known.favorites.has(party._id),
     mine: lookedAfterBy === known.userId || matters.some((matter) => known.own.has(matter._id)),
     since: shortDay(party.clientOfFirm?.since ?? party._creationTime),

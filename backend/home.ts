@@ -1,6 +1,7 @@
 /** What Today shows: the caller's deadlines, tasks, drafts and matters, and what has happened on them. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
+import { isUnconfirmed } from "../shared/is-unconfirmed";
 import { LISTED_DATES } from "../shared/listed-dates";
 import { MOST_DRAFTS } from "../shared/most-drafts";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -58,15 +59,16 @@ export const overview = query({
         workProduct: await draftCountOf(ctx, scope),
       },
       weekEvents: [
-        ...week.events.map(({ _id, title, eventType, matterId, startAt, endAt }) => ({
-          id: _id as string,
-          kind: EVENT_KINDS[eventType],
-          title,
-          startAt,
-          endAt,
+        ...week.events.map((event) => ({
+          id: event._id as string,
+          kind: EVENT_KINDS[event.eventType],
+          title: event.title,
+          startAt: event.startAt,
+          endAt: event.endAt,
           isTask: false,
-          matterId: matterId as Id<"projects"> | undefined,
-          matterName: scope.nameOf(matterId),
+          isUnconfirmed: isUnconfirmed(event),
+          matterId: event.matterId as Id<"projects"> | undefined,
+          matterName: scope.nameOf(event.matterId),
         })),
         ...weekTasks.map(({ _id, title, matterId, dueAt = 0 }) => ({
           id: _id as string,
@@ -103,7 +105,7 @@ export const deadlinesAll = query({
       eventType: event.eventType,
       startAt: event.startAt,
       isOverdue: isOverdue(event, today),
-      confirmed: event.source === "user_entered" || event.confirmedAt !== undefined,
+      confirmed: !isUnconfirmed(event),
     }));
   },
 });

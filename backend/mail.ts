@@ -5,6 +5,7 @@
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { DAY_MS } from "../shared/day-ms";
+import { isUnconfirmed } from "../shared/is-unconfirmed";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
@@ -207,8 +208,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
           .lt("startAt", today + 8 * DAY_MS),
       )
       .collect();
-    for (const { title, source, confirmedAt, startAt: at } of events.filter(isDeadline).filter(isPending)) {
-      if (source === "user_entered" || confirmedAt !== undefined) continue;
+    for (const { title, startAt: at } of events.filter(isDeadline).filter(isPending).filter(isUnconfirmed)) {
       lines.push({ at, text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
     }
   }

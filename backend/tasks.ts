@@ -3,6 +3,7 @@
  * matter's calendar stand among its tasks.
  */
 import { v } from "convex/values";
+import { isUnconfirmed } from "../shared/is-unconfirmed";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
@@ -109,5 +110,5 @@ const deadlineRow = (event: Doc<"matterCalendarEvents">): Row => ({
   dueAt: event.startAt,
   ruleReference: event.ruleReference,
   isTask: false,
-  isUnconfirmed: event.source === "ai_generated" && event.confirmedAt === undefined,
+  isUnconfirmed: isUnconfirmed(event),
 });

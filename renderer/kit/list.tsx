@@ -41,12 +41,16 @@ export function ListRow(props: {
   const { edge = "none", lines = 1, target = false } = props;
   const row = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (target) row.current?.scrollIntoView({ block: "center" });
+    if (!target) return;
+    row.current?.scrollIntoView({ block: "center" });
+    // Whoever came by keyboard goes on from here.
+    row.current?.focus({ preventScroll: true });
   }, [target]);
   const bar = "before:absolute before:inset-y-0 before:left-0 before:w-[3px]";
   return (
     <div
       ref={row}
+      tabIndex={target ? -1 : undefined}
       style={{ viewTransitionName: props.transitionName }}
       className={`group/row relative items-center gap-3 border-t border-line px-4 transition-colors duration-(--fast) ${
         lines === 2 ? "min-h-15 py-2" : "min-h-11 py-1.5"

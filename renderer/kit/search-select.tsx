@@ -4,7 +4,15 @@ import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";
 import { Floating } from "./popover";
 
-export type SearchSelectOption = { id: string; label: string; tag?: string };
+export type SearchSelectOption = {
+  id: string;
+  label: string;
+  tag?: string;
+  /** Shorter ways to write it, in small letters without stops and blanks. */
+  short?: readonly string[];
+  /** Stands in the list only once something is typed. */
+  isFurther?: boolean;
+};
 
 const LISTED_AT_ONCE = 80;
 const LIST_PX = 288;
@@ -155,8 +163,11 @@ export function SearchSelect(props: SearchSelectProps) {
 export function findOptions(options: readonly SearchSelectOption[], typed: string, allowCustom: boolean) {
   const query = typed.trim();
   const wanted = query.toLowerCase();
-  const matches = options.filter(
-    ({ id, label }) => !wanted || label.toLowerCase().includes(wanted) || id.toLowerCase() === wanted,
+  const squeezed = wanted.replace(/[\s.]+/g, "");
+  const matches = options.filter(({ id, label, short, isFurther }) =>
+    wanted
+      ? label.toLowerCase().includes(wanted) || id.toLowerCase() === wanted || short?.includes(squeezed)
+      : !isFurther,
   );
   const isListed = matches.some(({ label }) => label.toLowerCase() === wanted);
   return { matches, custom: allowCustom && query && !isListed ? query : undefined };

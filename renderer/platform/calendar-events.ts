@@ -20,10 +20,6 @@ const OTHER = { label: "Other", short: "Other", tone: "slate" } as const;
 export const eventKind = (type: string): { label: string; short: string; tone: StampTone } =>
   EVENT_TYPES.find((known) => known.type === type) ?? OTHER;
 
-/** Found by the assistant, and nobody has checked it yet. */
-export const isUnconfirmed = ({ source, confirmedAt }: Pick<CalendarEvent, "source" | "confirmedAt">): boolean =>
-  source === "ai_generated" && !confirmedAt;
-
 export const closedWord = (closed: NonNullable<CalendarEvent["closed"]>): string =>
   closed === "done" ? "done" : "not needed";
 

@@ -66,6 +66,12 @@ test("a real volume and page under another name are no sign that nothing was fab
   expect(outcomeOf(all)).toMatchObject({ headline: "1 citation may belong to another case", tone: "open" });
 });
 
+test("a citation that may be wrong comes before a quotation that was not compared", () => {
+  const [wrongYear, quoted] = verdicts("ambiguous", "verified");
+  const all = [wrongYear, { ...quoted, quoteUnchecked: true }] as ShownVerdict[];
+  expect(outcomeOf(all).headline).toBe("1 citation may be wrong");
+});
+
 test("the worst stands first, and what is new counts as not verified", () => {
   const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
   expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);

@@ -76,6 +76,10 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   if (misnamed > 0) {
     return { summary, tone: "open", headline: `${counted(misnamed, "citation")} may belong to another case` };
   }
+  // Whoever reads only the headline has to hear of the wrong year before the quotation that nobody compared.
+  if (uncompared > 0 && count("ambiguous") > 0) {
+    return { summary, tone: "open", headline: `${counted(count("ambiguous"), "citation")} may be wrong` };
+  }
   if (uncompared > 0) {
     const headline = `Quotations from ${counted(uncompared, "case")} were not compared with the opinion`;
     return { summary, tone: "open", headline };

@@ -18,6 +18,7 @@ import {
 import { isDeadline } from "../../platform/calendar-events";
 import { useCloseTask } from "../../platform/closed-task";
 import { usePlatform } from "../../platform/platform";
+import { placeInMatter } from "../today/day-words";
 import { useLocalDay } from "../today/use-local-day";
 import { deadlineDate, EVENT_TYPE_LABEL } from "./deadline-label";
 import { useHomeList } from "./use-home-list";
@@ -73,10 +74,11 @@ function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
         facts={
           <>
             <span className="@3xl:hidden">{type} · </span>
+            {!deadline.confirmed && <span className="font-medium text-accent-ink">unconfirmed · </span>}
             {matterName}
           </>
         }
-        onOpen={() => navigate(`/matters/${matterId}?section=calendar`)}
+        onOpen={() => navigate(placeInMatter({ id: eventId, matterId, isTask: false }))}
       />
       <span className="hidden @3xl:block">
         <Stamp tone={eventType === "statute_of_limitations" ? "red" : "slate"}>{type}</Stamp>

@@ -29,12 +29,14 @@ export function Agenda({ today, events }: { today: number; events?: readonly Hom
       {!entries && <CardNote>Loading…</CardNote>}
       {entries?.length === 0 && <CardNote>Nothing scheduled today. Calendar events land here.</CardNote>}
       <Rows label="Today’s agenda">
-        {entries?.map(({ id, kind, title, matterId, matterName, ...time }) => (
+        {entries?.map(({ id, kind, title, matterId, matterName, isUnconfirmed, ...time }) => (
           <ListRow key={id} lines={2}>
             <RowName
               name={title}
-              facts={[EV_KIND_LABEL[kind] ?? "Event", matterName].filter(Boolean).join(" · ")}
-              onOpen={matterId ? () => navigate(placeInMatter({ matterId, isTask: time.isTask })) : undefined}
+              facts={[EV_KIND_LABEL[kind] ?? "Event", isUnconfirmed && "unconfirmed", matterName]
+                .filter(Boolean)
+                .join(" · ")}
+              onOpen={matterId ? () => navigate(placeInMatter({ id, matterId, isTask: time.isTask })) : undefined}
             />
             <span className="flex-none text-small text-soft">{agendaSpan(time)}</span>
           </ListRow>

@@ -66,8 +66,8 @@ test("weeks begin on Monday, also when the clocks change in them", () => {
 });
 
 test("an entry leads to where it stands", () => {
-  expect(placeInMatter({ matterId: "m", isTask: true })).toBe("/matters/m?section=tasks");
-  expect(placeInMatter({ matterId: "m", isTask: false })).toBe("/matters/m?section=calendar");
+  expect(placeInMatter({ id: "e", matterId: "m", isTask: true })).toBe("/matters/m?section=tasks");
+  expect(placeInMatter({ id: "e", matterId: "m", isTask: false })).toBe("/matters/m?section=calendar&entry=e");
 });
 
 test("what is late is for today, what has no date for later", () => {

@@ -53,5 +53,5 @@ export function agendaSpan({ endAt, ...entry }: Entry & { endAt?: number }): str
 }
 
 /** Where an entry stands in its matter: the calendar there holds events, and tasks have a page of their own. */
-export const placeInMatter = ({ matterId, isTask }: { matterId?: string; isTask: boolean }): string =>
-  `/matters/${matterId}?section=${isTask ? "tasks" : "calendar"}`;
+export const placeInMatter = ({ id, matterId, isTask }: { id: string; matterId?: string; isTask: boolean }): string =>
+  `/matters/${matterId}?section=${isTask ? "tasks" : `calendar&entry=${id}`}`;

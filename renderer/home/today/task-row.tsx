@@ -1,6 +1,6 @@
 import { TriangleAlert } from "lucide-react";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { CheckBox, ListRow, Rows } from "../../kit";
+import { CheckBox, ListRow, Rows, startOfLocalDay } from "../../kit";
 import { usePlatform } from "../../platform/platform";
 import { DUE_LABEL, type TaskGroup } from "./task-groups";
 import type { useTaskMarks } from "./use-task-marks";
@@ -56,6 +56,7 @@ function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onTog
           )}
         </div>
         <p dir="auto" title={task.matterName} className="truncate text-left text-small text-muted">
+          {task.dueAt !== null && <DueDay dueAt={task.dueAt} />}
           {matterId ? task.matterName : "Personal — no matter"}
         </p>
       </div>
@@ -64,6 +65,17 @@ function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onTog
       </span>
     </ListRow>
   );
+}
+
+const DAY = { weekday: "short", month: "short", day: "numeric" } as const;
+
+/** "This wk" is no day to plan by. */
+function DueDay({ dueAt }: { dueAt: number }) {
+  const today = startOfLocalDay(Date.now());
+  const isOtherYear = new Date(dueAt).getFullYear() !== new Date(today).getFullYear();
+  const day = new Date(dueAt).toLocaleDateString("en-US", { ...DAY, ...(isOtherYear && { year: "numeric" }) });
+  const isLate = startOfLocalDay(dueAt) < today;
+  return <span className={isLate ? "font-medium text-danger" : "text-soft"}>Due {day} · </span>;
 }
 
 type TaskRowsProps = {

@@ -10,6 +10,8 @@ export type HomeEvent = Entry & {
   kind: string;
   title: string;
   endAt?: number;
+  /** The assistant found it, and nobody has checked it yet. */
+  isUnconfirmed?: boolean;
   matterId?: string;
   matterName?: string;
 };
@@ -76,13 +78,14 @@ export function WeekStrip(props: { today: number; events?: readonly HomeEvent[];
 
 function Chip({ entry }: { entry: HomeEvent }) {
   const { navigate } = usePlatform();
-  const { kind, title, matterId, matterName } = entry;
+  const { kind, title, matterId, matterName, isUnconfirmed } = entry;
   const look = `block w-full min-w-0 border-l-2 py-1 pr-1 pl-2 text-left text-small leading-4 ${CHIP[kind] ?? "border-transparent bg-sunken"}`;
-  const tip = matterName ? `${title} · ${matterName}` : title;
+  const tip = [title, matterName, isUnconfirmed && "unconfirmed"].filter(Boolean).join(" · ");
   const words = (
     <>
       <span className={`block ${kind === "deadline" ? "font-semibold text-accent-ink" : "text-muted"}`}>
         {fmtChipTime(entry)}
+        {isUnconfirmed && " · unconfirmed"}
       </span>
       <span className="line-clamp-2 wrap-anywhere">{title}</span>
     </>

@@ -1,11 +1,11 @@
 import { useQuery } from "convex/react";
-import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel, useLatest } from "../../kit";
+import { Bones, EmptyState, Paper, SecondaryButton, SteadyLabel } from "../../kit";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { usePlatform } from "../../platform/platform";
+import { useEntryFromAddress } from "../../platform/use-entry-from-address";
 import { MatterPage } from "../matter-page";
 import { useSetupUndo } from "./setup-undo";
 
@@ -66,16 +66,4 @@ export function ActivityPage({ matterId, onOpenDocument }: SectionPageProps) {
       )}
     </MatterPage>
   );
-}
-
-/** The entry that the user came for; the address names it once. */
-function useEntryFromAddress(): string | undefined {
-  const { searchParams, setSearchParam } = usePlatform();
-  const asked = searchParams.get("entry");
-  const [entry] = useState(asked ?? undefined);
-  const clear = useLatest(() => setSearchParam("entry", null, { replace: true }));
-  useEffect(() => {
-    if (asked) clear.current();
-  }, [asked, clear]);
-  return entry;
 }

@@ -1,6 +1,7 @@
 /** One date in the calendar's list: what it is, how many days are left, and whether somebody has yet to confirm it. */
 import { X } from "lucide-react";
 import { useState, useTransition } from "react";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import {
   CAPS,
   calendarDaysUntil,
@@ -12,25 +13,30 @@ import {
   runAction,
   Stamp,
 } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind, isMissed, isUnconfirmed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind, isMissed } from "../../platform/calendar-events";
+import { clockOf } from "../../platform/own-days";
 
+const TIME = new Intl.DateTimeFormat("en-US", { hour: "numeric", minute: "2-digit", timeZone: "UTC" });
 const MONTH = new Intl.DateTimeFormat("en-US", { month: "short", timeZone: "UTC" });
 
 type Act = (event: CalendarEvent) => Promise<unknown>;
 
 type CalRowProps = {
   event: CalendarEvent;
+  /** It is the one that the user came for. */
+  isShown?: boolean;
   /** Only for those who may. */
   onConfirm?: Act;
   onReopen?: Act;
   onRemove?: Act;
 };
 
-export function CalRow({ event, onConfirm, onReopen, onRemove }: CalRowProps) {
+export function CalRow({ event, isShown, onConfirm, onReopen, onRemove }: CalRowProps) {
   const [isBusy, startTransition] = useTransition();
   const [error, setError] = useState<string>();
   const { short, tone } = eventKind(event.eventType);
   const isOpen = isUnconfirmed(event) && !event.closed;
+  const reasons = [event.ruleReference, event.caveat].filter(Boolean).join(" · ");
   const days = calendarDaysUntil(event.startAt);
   const isLate = isMissed(event);
   const act = (area: string, run: Act, fallback: string) => () =>
@@ -42,7 +48,7 @@ export function CalRow({ event, onConfirm, onReopen, onRemove }: CalRowProps) {
       onError: setError,
     });
   return (
-    <ListRow lines={2}>
+    <ListRow lines={2} target={isShown}>
       <div className={`flex min-w-0 flex-1 items-center gap-4 ${days < 0 && !isLate ? "opacity-60" : ""}`}>
         <DateBlock day={event.startAt} />
         <div className="min-w-0 flex-1">
@@ -60,6 +66,7 @@ export function CalRow({ event, onConfirm, onReopen, onRemove }: CalRowProps) {
             ) : (
               `in ${days}d`
             )}
+            {clockOf({ startAt: event.startAt, isTask: false }) && <span>{TIME.format(event.startAt)}</span>}
             {event.closed && <span>{closedWord(event.closed)}</span>}
             {isOpen && (
               <span
@@ -80,6 +87,12 @@ export function CalRow({ event, onConfirm, onReopen, onRemove }: CalRowProps) {
               </span>
             )}
           </p>
+          {/* Whoever answers for the date has to be able to read where it comes from, also once it is confirmed. */}
+          {reasons && (
+            <p dir="auto" className="max-w-[90ch] text-left text-small wrap-anywhere text-soft">
+              {reasons}
+            </p>
+          )}
         </div>
       </div>
       {isOpen && onConfirm && (

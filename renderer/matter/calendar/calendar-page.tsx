@@ -1,8 +1,9 @@
 import { useState } from "react";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { Bones, Choices, EmptyState, Paper, PrimaryButton, Rows } from "../../kit";
-import { isUnconfirmed } from "../../platform/calendar-events";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useEntryFromAddress } from "../../platform/use-entry-from-address";
 import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 import { AddEventModal } from "./add-event-modal";
@@ -24,7 +25,14 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
   const [adding, setAdding] = useState<{ day?: string }>();
-  if (events && !opening) setOpening(events.some(isUnconfirmed) ? "list" : "month");
+  // The date that the user came for, or pressed in the month: the list says all there is to know of it.
+  const asked = useEntryFromAddress();
+  const [shown, setShown] = useState(asked);
+  const pickView = (view: View) => {
+    setPicked(view);
+    setShown(undefined);
+  };
+  if (events && !opening) setOpening(asked || events.some(isUnconfirmed) ? "list" : "month");
   const view = picked ?? opening;
   return (
     <MatterPage
@@ -33,7 +41,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
       facts="Deadlines, hearings, depositions, and SOL clocks."
       actions={
         <>
-          <Choices label="View" value={view} onChange={setPicked} options={VIEWS} />
+          <Choices label="View" value={view} onChange={pickView} options={VIEWS} />
           {mayWrite && (
             <PrimaryButton plus onClick={() => setAdding({})}>
               Add event
@@ -46,13 +54,21 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
         {!events ? (
           <Bones widths={[52, 38, 60]} className="gap-8! px-4 py-6" />
         ) : view === "month" ? (
-          <MonthGrid events={events} onDay={mayWrite ? (day) => setAdding({ day }) : undefined} />
+          <MonthGrid
+            events={events}
+            onDay={mayWrite ? (day) => setAdding({ day }) : undefined}
+            onEvent={({ _id }) => {
+              pickView("list");
+              setShown(_id);
+            }}
+          />
         ) : events.length > 0 ? (
           <Rows label="Dates">
             {events.map((event) => (
               <CalRow
                 key={event._id}
                 event={event}
+                isShown={event._id === shown}
                 onConfirm={mayWrite ? confirm : undefined}
                 onReopen={mayWrite ? reopen : undefined}
                 onRemove={mayWrite ? remove : undefined}

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { useState } from "react";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import {
   CAPS,
   dayKey,
@@ -14,7 +15,7 @@ import {
   TurnButton,
   WEEKDAYS,
 } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind, isUnconfirmed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind } from "../../platform/calendar-events";
 
 const CHIPS_A_DAY = 3;
 
@@ -24,8 +25,14 @@ const CHIP: Partial<Record<string, string>> = {
   red: "border-danger bg-danger-soft text-danger",
 };
 
-/** Six weeks on one sheet; a press on a day adds a date to it. */
-export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[]; onDay?: (day: string) => void }) {
+type MonthGridProps = {
+  events: readonly CalendarEvent[];
+  onDay?: (day: string) => void;
+  onEvent: (event: CalendarEvent) => void;
+};
+
+/** Six weeks on one sheet; a press on a day adds a date to it, and one on a date shows it. */
+export function MonthGrid({ events, onDay, onEvent }: MonthGridProps) {
   const today = startOfTodayUtc();
   const [shown, setShown] = useState(() => monthOf(today));
   const turn = (steps: number) => () => setShown(monthFrom(shown, steps));
@@ -55,6 +62,7 @@ export function MonthGrid({ events, onDay }: { events: readonly CalendarEvent[];
             isOutside={monthOf(day).month !== shown.month}
             events={events.filter((event) => startOfCalendarDay(event.startAt) === day)}
             onPress={onDay && (() => onDay(dayKey(day)))}
+            onEvent={onEvent}
           />
         ))}
       </div>
@@ -68,54 +76,68 @@ function Day(props: {
   isOutside: boolean;
   events: readonly CalendarEvent[];
   onPress?: () => void;
+  onEvent: (event: CalendarEvent) => void;
 }) {
-  const { day, isToday, isOutside, events } = props;
-  const more = events.length - CHIPS_A_DAY;
+  const { day, isToday, isOutside, events, onEvent } = props;
+  const hidden = events.slice(CHIPS_A_DAY);
   const figure = isToday ? "bg-action text-center text-on-action" : isOutside ? "font-normal text-muted" : "text-soft";
   return (
-    <button
-      type="button"
-      data-tip={props.onPress && "Add an event on this day"}
-      disabled={!props.onPress}
-      aria-current={isToday ? "date" : undefined}
-      onClick={props.onPress}
-      className={`flex min-h-25 min-w-0 flex-col items-stretch gap-0.5 rounded-none border-t border-line p-1.5 text-left text-small outline-offset-[-2px] not-[:nth-child(7n+1)]:border-l ${
-        isOutside ? "bg-canvas not-disabled:hover:bg-sunken" : "not-disabled:hover:bg-hover"
+    <div
+      className={`relative flex min-h-25 min-w-0 flex-col items-stretch gap-0.5 border-t border-line p-1.5 text-left text-small not-[:nth-child(7n+1)]:border-l ${
+        isOutside ? "bg-canvas" : ""
       }`}
     >
-      <span className="sr-only">{formatCalendarDay(day)}</span>
+      <button
+        type="button"
+        data-tip={props.onPress && "Add an event on this day"}
+        disabled={!props.onPress}
+        aria-current={isToday ? "date" : undefined}
+        onClick={props.onPress}
+        className={`absolute inset-0 rounded-none outline-offset-[-2px] ${
+          isOutside ? "not-disabled:hover:bg-sunken" : "not-disabled:hover:bg-hover"
+        }`}
+      >
+        <span className="sr-only">{formatCalendarDay(day)}</span>
+      </button>
       <span
         aria-hidden="true"
-        className={`mb-0.5 -ml-px min-w-5 self-start rounded-mark px-0.75 leading-5 font-medium ${figure}`}
+        className={`pointer-events-none relative mb-0.5 -ml-px min-w-5 self-start rounded-mark px-0.75 leading-5 font-medium ${figure}`}
       >
         {new Date(day).getUTCDate()}
       </span>
       {events.slice(0, CHIPS_A_DAY).map((event) => (
-        <Chip key={event._id} event={event} />
+        <Chip key={event._id} event={event} onPress={() => onEvent(event)} />
       ))}
-      {more > 0 && (
-        <span data-tip={events.slice(CHIPS_A_DAY).map(labelOf).join("\n")} className="pl-2 text-muted">
-          +{more}
-        </span>
+      {hidden[0] && (
+        <button
+          type="button"
+          data-tip={hidden.map(labelOf).join("\n")}
+          onClick={() => hidden[0] && onEvent(hidden[0])}
+          className="relative self-start px-2 text-muted hover:text-ink"
+        >
+          +{hidden.length}
+        </button>
       )}
-    </button>
+    </div>
   );
 }
 
 const labelOf = ({ eventType, title }: CalendarEvent) => `${eventKind(eventType).short} · ${title}`;
 
-function Chip({ event }: { event: CalendarEvent }) {
+function Chip({ event, onPress }: { event: CalendarEvent; onPress: () => void }) {
   const { tone } = eventKind(event.eventType);
   const look = CHIP[tone] ?? "border-tone-slate bg-tone-slate-soft text-ink";
   return (
-    <span
+    <button
+      type="button"
       dir="auto"
       data-tip={[labelOf(event), event.closed && closedWord(event.closed), event.caveat].filter(Boolean).join("\n")}
-      className={`truncate ${event.closed ? "line-through" : ""} px-1.5 leading-[1.125rem] font-medium ${look} ${
-        isUnconfirmed(event) ? "rounded-mark border border-dashed bg-transparent! leading-4!" : "border-l-2"
+      onClick={onPress}
+      className={`relative truncate rounded-none text-left hover:underline ${event.closed ? "line-through" : ""} px-1.5 leading-[1.125rem] font-medium ${look} ${
+        isUnconfirmed(event) ? "rounded-mark! border border-dashed bg-transparent! leading-4!" : "border-l-2"
       }`}
     >
       {event.title}
-    </span>
+    </button>
   );
 }

@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
-import { courtNameFor, courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
+import { courtNameFor, courtOptions, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { courtSystemOf, type MatterRecord } from "../../platform/matter-record";
@@ -82,7 +82,7 @@ function Jurisdiction({ matter, save }: { matter: MatterRecord; save: SaveRecord
 function Court({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
   const courtSystem = courtSystemOf(matter);
   const stateCode = stateCodeFor(matter.jurisdiction);
-  const courts = courtsFor(stateCode, courtSystem);
+  const courts = courtOptions(stateCode, courtSystem);
   const note = courtNote({ courtSystem, stateCode });
   const stored = matter.court ?? "";
   if (courts.length === 0) {
@@ -109,7 +109,7 @@ function Court({ matter, save }: { matter: MatterRecord; save: SaveRecord }) {
           placeholder="Search courts…"
           allowCustom
           value={stored || undefined}
-          options={courts.map(({ id, name }) => ({ id, label: name }))}
+          options={courts}
           onChange={(court = "") => {
             if (court !== stored) void save({ court });
           }}

@@ -2,8 +2,9 @@ import { useMutation } from "convex/react";
 import { Check } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { calendarDaysUntil, dayKey, errKind, extractError, QuietButton, reportCaught } from "../../kit";
-import { type CalendarEvent, isUnconfirmed } from "../../platform/calendar-events";
+import type { CalendarEvent } from "../../platform/calendar-events";
 import { deadlineTone } from "./setup-rules";
 
 /** The limitation date on the calendar, and whether a lawyer has checked it. */

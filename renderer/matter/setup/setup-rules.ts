@@ -4,8 +4,9 @@
  */
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { calendarDaysUntil } from "../../kit";
-import { type CalendarEvent, isUnconfirmed, openLimitation } from "../../platform/calendar-events";
+import { type CalendarEvent, openLimitation } from "../../platform/calendar-events";
 import { hasComputedLimitation, type MatterRecord } from "../../platform/matter-record";
 import type { FeeArrangement } from "./fee-rules";
 

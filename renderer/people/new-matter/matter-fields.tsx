@@ -1,7 +1,7 @@
 /** The fields of a new matter, for a firm and for a legal department, in the words that each form gives them. */
 
 import { matterTypesFor } from "../../../shared/editions";
-import { courtsFor, stateCodeFor } from "../../../shared/legal/courts/forums";
+import { courtOptions, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect, SelectField, TextAreaField, TextField } from "../../kit";
 import { jurisdictionOptions, type MatterForm } from "./new-matter-rules";
 import type { NewMatter } from "./use-new-matter";
@@ -81,7 +81,7 @@ const COURT_HINT = {
 
 export function CourtField({ flow, disabled }: FormProps) {
   const { form, change } = flow;
-  const courts = courtsFor(stateCodeFor(form.jurisdiction), form.courtSystem);
+  const courts = courtOptions(stateCodeFor(form.jurisdiction), form.courtSystem);
   const isOff = disabled || form.courtSystem === "none";
   if (courts.length === 0) {
     return (
@@ -105,7 +105,7 @@ export function CourtField({ flow, disabled }: FormProps) {
           placeholder="Search courts…"
           value={form.court || undefined}
           onChange={(court = "") => change({ court })}
-          options={courts.map(({ id, name }) => ({ id, label: name }))}
+          options={courts}
         />
       )}
     </Field>

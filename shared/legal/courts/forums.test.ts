@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { courtNameFor, courtsFor, stateCodeFor } from "./forums";
+import { courtNameFor, courtOptions, courtsFor, stateCodeFor } from "./forums";
 
 test.each([
   ["fl", "FL"],
@@ -27,3 +27,24 @@ test.each([
   ["Circuit Court, Palm Beach County", "Circuit Court, Palm Beach County"],
   [undefined, ""],
 ])("the stored court %j reads %j", (stored, name) => expect(courtNameFor(stored)).toBe(name));
+
+test.each([
+  ["E.D. Pa.", "paed"],
+  ["ED Pa", "paed"],
+  ["EDPA", "paed"],
+  ["S.D.N.Y.", "nysd"],
+  ["W.D. Wash.", "wawd"],
+  ["D. Mass.", "mad"],
+  ["D.D.C.", "dcd"],
+  ["D.S.D.", "sdd"],
+])("%s is found from every state", (typed, id) => {
+  const written = typed.toLowerCase().replace(/[\s.]+/g, "");
+  const found = courtOptions("DC", "federal").filter(({ short }) => short.includes(written));
+  expect(found.map((court) => court.id)).toEqual([id]);
+});
+
+test("no two districts are shortened alike", () => {
+  const all = courtOptions(undefined, "federal").flatMap(({ short }) => [...new Set(short)]);
+  expect(new Set(all).size).toBe(all.length);
+  expect(courtOptions("DC", "federal").filter(({ isFurther }) => !isFurther)).toHaveLength(1);
+});

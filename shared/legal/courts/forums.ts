@@ -21,6 +21,39 @@ export function courtsFor(stateCode: string | undefined, system: string | undefi
   return (system === "state" && stateCode && STATE_COURTS[stateCode]) || [];
 }
 
+export type CourtOption = {
+  id: string;
+  label: string;
+  /** Shorter ways to write it, in small letters without stops and blanks. */
+  short: readonly string[];
+  /** Stands in the list only once something is typed. */
+  isFurther?: boolean;
+};
+
+/**
+ * What a field for the court finds. The law of one state may govern a case in another one's federal court, so whoever
+ * types finds all districts, those of the matter's own state first.
+ */
+export function courtOptions(stateCode: string | undefined, system: string | undefined): readonly CourtOption[] {
+  const own = courtsFor(stateCode, system);
+  const further = system === "federal" ? FEDERAL_DISTRICTS.filter((court) => !own.includes(court)) : [];
+  return [...own.map((court) => toOption(court)), ...further.map((court) => ({ ...toOption(court), isFurther: true }))];
+}
+
+const toOption = ({ id, name }: ForumCourt): CourtOption => ({ id, label: name, short: shortNamesOf(id) });
+
+/** "edpa" for "E.D. Pa.", "EDPA" and "ED PA": the first letters of the district, then the state, shortened or by code. */
+function shortNamesOf(id: string): string[] {
+  const district = FEDERAL_DISTRICTS.find((court) => court.id === id);
+  const state = STATES.find(({ code }) => code === district?.state);
+  if (!district || !state) return [];
+  const part = /^(Northern|Eastern|Southern|Western|Middle|Central) /.exec(district.name)?.[1]?.[0] ?? "";
+  return [state.short, state.code].map((written) => squeezed(`${part}D${written}`));
+}
+
+/** However the stops and blanks of a short name are set. */
+const squeezed = (text: string): string => text.toLowerCase().replace(/[\s.]+/g, "");
+
 /** The name of a stored court; typed text stands for itself. */
 export function courtNameFor(stored: string | undefined): string {
   const courts: readonly ForumCourt[] = [...FEDERAL_DISTRICTS, ...FLORIDA_STATE_COURTS];
