@@ -14,7 +14,7 @@ test("somebody founds a firm, and its checklist leads to each first step", async
   await signUp(page, "Ruth Abara", `ruth.${Date.now()}@abara.example`);
   await page.getByText("Just for you").waitFor();
   await goTo(page, "#/firm-admin");
-  await page.getByRole("button", { name: "Set up a firm" }).click();
+  await page.getByRole("button", { name: "Set it up" }).click();
   const browser = await openAsked(page);
   await browser.getByLabel("Name").fill("Abara & Daughters");
   await browser.getByRole("button", { name: "Create it" }).click();

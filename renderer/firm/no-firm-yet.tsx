@@ -6,8 +6,11 @@ export function NoFirmYet() {
   const { openWeb } = usePlatform();
   return (
     <section className="rounded-card border border-line bg-surface py-10">
-      <EmptyState title="You have no firm yet" sub="You can set one up, or ask to join one, on Tolvo’s web site.">
-        <PrimaryButton onClick={() => openWeb("/welcome")}>Set up a firm</PrimaryButton>
+      <EmptyState
+        title="You work alone so far"
+        sub="You can set up your firm or legal department, or ask to join a firm, on Tolvo’s web site."
+      >
+        <PrimaryButton onClick={() => openWeb("/welcome")}>Set it up</PrimaryButton>
       </EmptyState>
     </section>
   );

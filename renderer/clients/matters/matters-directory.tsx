@@ -95,6 +95,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       </Page>
     );
   }
+  const empty = emptyReason(rows?.length ?? 0, mine, filter, canImport);
   return (
     <Page
       title="Matters"
@@ -143,7 +144,8 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
           rows={shown}
           isGrouped={group !== "none"}
           empty={{
-            ...emptyReason(rows.length, mine, filter, canImport),
+            ...empty,
+            sub: say(empty.sub),
             ...(rows.length === 0 && canImport && { children: <ImportCasesButton /> }),
           }}
           {...sorting}

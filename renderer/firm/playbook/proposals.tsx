@@ -15,6 +15,7 @@ import {
   SteadyLabel,
   Subject,
 } from "../../kit";
+import { useSay } from "../../platform/firm";
 import { basisLabel, type PlaybookProposal, patternText, REC_LABEL } from "./proposal-text";
 import { WaitsBadge } from "./waits-badge";
 
@@ -39,6 +40,7 @@ export function PlaybookProposals({ organizationId }: { organizationId: Id<"orga
 }
 
 function ProposalRow({ proposal }: { proposal: PlaybookProposal }) {
+  const say = useSay();
   const { id: proposalId, clauseKey, verifying, refusal } = proposal;
   const resolve = useMutation(backend.playbookEvolution.resolve);
   const recordView = useMutation(backend.playbookEvolution.recordEvidenceView);
@@ -76,7 +78,7 @@ function ProposalRow({ proposal }: { proposal: PlaybookProposal }) {
           {proposal.count}× / {proposal.windowMonths}mo
         </span>
       </div>
-      <p className="max-w-[44rem] text-soft">{patternText(proposal)}</p>
+      <p className="max-w-[44rem] text-soft">{say(patternText(proposal))}</p>
       {proposal.currentPositionText && (
         <p className="border-l-2 border-line-strong pl-3 text-ui wrap-anywhere">
           <span className="text-muted">Current:</span> {proposal.currentPositionText}
@@ -141,6 +143,7 @@ function ProposalRow({ proposal }: { proposal: PlaybookProposal }) {
 }
 
 function Evidence({ proposalId }: { proposalId: PlaybookProposal["id"] }) {
+  const say = useSay();
   const reply = useQuery(backend.playbookEvolution.proposalEvidence, { proposalId });
   if (!reply) return <Bones widths={[30, 60]} />;
   return (
@@ -152,7 +155,7 @@ function Evidence({ proposalId }: { proposalId: PlaybookProposal["id"] }) {
             {deviations.map(({ basis, detail }, place) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: what was written down never changes its place
               <li key={place}>
-                {basisLabel(basis)}
+                {say(basisLabel(basis))}
                 {detail && ` — ${detail}`}
               </li>
             ))}

@@ -52,7 +52,7 @@ export const RoleConflictNotice = (props: {
         </ul>
       )}
       <TextAreaField
-        label={props.label ?? "Why is that right here? (recorded in the matter's activity)"}
+        label={say(props.label ?? "Why is that right here? (recorded in the matter's activity)")}
         rows={2}
         placeholder={say("e.g. Different capacity — she is the claimant here, our client is the LLC there.")}
         value={props.reason}
