@@ -64,8 +64,8 @@ async function settled(page: Page): Promise<void> {
 
 async function wordsOfLawFirm(page: Page): Promise<string[]> {
   const hints = await page.evaluate(() =>
-    [...document.querySelectorAll("[placeholder], [data-tip]")].flatMap((element) =>
-      ["placeholder", "data-tip"].map((name) => element.getAttribute(name) ?? ""),
+    ["placeholder", "data-tip", "title", "aria-label"].flatMap((name) =>
+      [...document.querySelectorAll(`[${name}]`)].map((element) => element.getAttribute(name) ?? ""),
     ),
   );
   const texts = [...(await page.locator("body").innerText()).split("\n"), ...hints];

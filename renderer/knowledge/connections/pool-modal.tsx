@@ -15,7 +15,7 @@ import {
   ToolSegment,
   useModalExit,
 } from "../../kit";
-import { useOwnEdition, useSay } from "../../platform/firm";
+import { useOwnEdition } from "../../platform/firm";
 import { statusWord } from "../../platform/matter-record";
 import { MATTER_STATUS_TONE, ObservedStamp } from "../../platform/matters-ledger";
 import type { FirmMatter } from "./related-rows";
@@ -27,7 +27,7 @@ type PoolDialog = ReturnType<typeof usePoolDialog>;
 
 /** Puts matters into a pool, or changes one: every matter in it sees all the others. */
 export function AddToPoolModal(props: PoolDialogProps) {
-  const say = useSay();
+  const { profile, say } = useOwnEdition();
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const dialog = usePoolDialog(props, beginExit);
   const { isEdit, isBusy, plan, blockedBy } = dialog;
@@ -63,6 +63,7 @@ export function AddToPoolModal(props: PoolDialogProps) {
       {dialog.dissolves ? (
         <p className="text-ui text-warning">Fewer than two matters left — saving dissolves the pool.</p>
       ) : (
+        profile.surfaces.clients &&
         !plan.crossClient && (
           <p className="text-ui text-muted">{say("Same client throughout — no conflict review needed.")}</p>
         )
@@ -164,7 +165,9 @@ function WhichPool({ dialog }: { dialog: PoolDialog }) {
 }
 
 function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string }) {
-  const say = useSay();
+  const { profile, say } = useOwnEdition();
+  // A legal department's matters all have the same one.
+  const { clients: hasClients } = profile.surfaces;
   const { candidates, viewed, scope } = dialog;
   return (
     <div>
@@ -176,14 +179,16 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
             · {dialog.tickedCount} of {dialog.rowTotal} checked
           </span>
         </h3>
-        <ToolSegment
-          value={scope}
-          onChange={dialog.setScope}
-          options={[
-            { id: "client", label: say("Client") },
-            { id: "all", label: "All" },
-          ]}
-        />
+        {hasClients && (
+          <ToolSegment
+            value={scope}
+            onChange={dialog.setScope}
+            options={[
+              { id: "client", label: "Client" },
+              { id: "all", label: "All" },
+            ]}
+          />
+        )}
       </div>
       <div className="@container overflow-clip rounded-control border border-line-strong">
         <div className="max-h-72 overflow-y-auto">
@@ -204,8 +209,8 @@ function Matters({ dialog, matterId }: { dialog: PoolDialog; matterId: string })
           ))}
           {dialog.isLoaded && candidates.length === 0 && (
             <p className="px-3 py-2.5 text-muted">
-              {scope === "client"
-                ? say("No other matters for this client — switch to All.")
+              {hasClients && scope === "client"
+                ? "No other matters for this client — switch to All."
                 : dialog.isExisting
                   ? say("Every other matter in the firm is already in this pool.")
                   : say("No other matters in the firm.")}
