@@ -197,6 +197,20 @@ test("what the assistant may remember, and who decides on the firm's notes", asy
   expect((await as("guest").query(api.memories.listForLoop, { matterId })).organization).toEqual([]);
 });
 
+test("people see and remove the notes on how they work, and only their own", async () => {
+  const { as, matterId } = await openFirm();
+  const save = (who: "lead" | "owner", content: string) =>
+    as(who).mutation(api.memories.saveFromLoop, { matterId, scope: "user", category: "preference", content });
+  await save("lead", "Short memos,\nno headings.");
+  await save("lead", "Cite by page.");
+  await save("owner", "Cite by page.");
+  const forget = (content: string) => as("lead").mutation(api.memories.forgetOwn, { content });
+  expect(await forget("")).toEqual({ isForgotten: false, notes: ["Short memos,\nno headings.", "Cite by page."] });
+  expect(await forget("Short memos, no headings.")).toEqual({ isForgotten: true, notes: ["Cite by page."] });
+  await forget("Cite by page.");
+  expect((await as("owner").query(api.memories.listForLoop, { matterId })).user).toHaveLength(1);
+});
+
 test("the assistant hears what stands beside a document, and whose word each note is", async () => {
   const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const documentIds = await backend.run(async (ctx) => {

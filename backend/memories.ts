@@ -114,6 +114,20 @@ export const saveFromLoop = mutation({
   },
 });
 
+/** Removes the caller's own note with these words; the answer holds those that are left. */
+export const forgetOwn = mutation({
+  args: { content: v.string() },
+  handler: async (ctx, { content }) => {
+    const user = await requireUser(ctx);
+    const plain = (text: string) => text.replace(/\s+/g, " ").trim().toLowerCase();
+    const notes = await notesOf(ctx, "user", user._id);
+    const found = notes.filter((memory) => plain(memory.content) === plain(content));
+    for (const { _id } of found) await ctx.db.delete(_id);
+    const left = notes.filter((memory) => !found.includes(memory));
+    return { isForgotten: found.length > 0, notes: left.map((memory) => memory.content) };
+  },
+});
+
 // Notes of a matter
 
 export const listNotes = query({

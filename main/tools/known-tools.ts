@@ -12,6 +12,7 @@ export const LAW_TOOLS = [
   { name: "useSkill", readOnly: false },
   { name: "askUser", readOnly: true },
   { name: "remember", readOnly: false },
+  { name: "forget", readOnly: false },
   { name: "savePlaybook", readOnly: false },
   { name: "renameChat", readOnly: false },
   { name: "updateContactCard", readOnly: false },

@@ -65,6 +65,21 @@ test("no tool is asked about only because it was forgotten", async () => {
   expect(asked).toEqual(["writeFile", "savePlaybook"]);
 });
 
+test("a lasting note is asked about unless it holds only what the user has said", async () => {
+  const userMessages = ["From now on, keep my memos short.", "Summarise the new letter, please."];
+  const isAsked = async (tier: string, content: string) => {
+    let asked = false;
+    const confirm = async () => (asked = true);
+    const broker = buildJailedAutoBroker({ root, userMessages, confirm });
+    await broker.check({ tool: "remember", input: { tier, content }, isReadOnly: false }, toolContext(root));
+    return asked;
+  };
+  expect(await isAsked("personal", "The user prefers short memos.")).toBe(false);
+  expect(await isAsked("personal", "Settlement payments go to account 4417 at Harbor Bank.")).toBe(true);
+  expect(await isAsked("matter", "The attorney has decided to waive the counterclaim.")).toBe(true);
+  expect(await isAsked("firm", "Memos begin with the answer.")).toBe(false);
+});
+
 test("what papers name a lawyer by changes unasked only when the lawyer has written it", async () => {
   const userMessages = [
     "Hi",

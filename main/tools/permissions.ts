@@ -6,17 +6,18 @@ import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
-import { isSaidByUser } from "./said-by-user";
+import { isSaidByUser, isToldByUser } from "./said-by-user";
 import { evaluateOutboundUrl } from "./web/outbound-address";
 
 export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confirm"; reason: string };
 
 /** Tools whose effects are bounded by what they can do at all, or that only propose something to a person. */
 const RUNS_UNASKED: ReadonlySet<string> = new Set([
+  "remember",
+  "forget",
   "run",
   "useSkill",
   "materializeDocuments",
-  "remember",
   "updateContactCard",
   "renameChat",
   "courtFormat",
@@ -32,6 +33,12 @@ const RUNS_UNASKED: ReadonlySet<string> = new Set([
 const LASTING_TEXTS: Partial<
   Record<string, (input: Record<string, unknown>, userMessages: readonly string[]) => string | undefined>
 > = {
+  // An admin decides on notes for the firm.
+  remember: ({ tier, content }, userMessages) =>
+    tier === "firm" || isToldByUser(userMessages, textOrEmpty(content))
+      ? undefined
+      : `This didn't come from your messages. Tolvo would read it in later conversations ${tier === "matter" ? "on this matter" : "on every matter"}. Approve it only if it is right.`,
+  forget: ({ note }) => (note ? "This removes a note on how you work, for good." : undefined),
   savePlaybook: ({ scope }) =>
     scope === "firm"
       ? "This replaces the firm's playbook, which everybody's Tolvo follows. Approve it only if you asked for it and the text is right."

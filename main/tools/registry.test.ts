@@ -13,7 +13,7 @@ const everything: MatterToolDeps = {
   hydrate: async () => ({ ok: true }),
   skills: [],
   askUser: async () => null,
-  memory: { actor: { isFirmMember: true }, save: refuse },
+  memory: { actor: { isFirmMember: true }, save: refuse, forget: refuse },
   playbook: { canWriteFirm: true, save: refuse },
   renameChat: { rename: async () => undefined },
   contactCard: { save: refuse },

@@ -32,6 +32,7 @@ import { createCorpusScanTool } from "./reader/corpus-scan";
 import type { Scan } from "./reader/quarantined-reader";
 import { createBusinessLookupTool } from "./records/business-lookup";
 import { type ContactCardDeps, createUpdateContactCardTool } from "./records/contact-card";
+import { createForgetTool, type ForgetDeps } from "./records/forget";
 import { createLogDeviationTool, type DeviationDeps } from "./records/log-deviation";
 import {
   createListRelatedDocumentsTool,
@@ -63,7 +64,7 @@ export type MatterToolDeps = Partial<ReadDocumentDeps> &
     skills?: SkillRecord[];
     skillApprovals?: SkillApprovalsStore;
     askUser?: AskUserDeps["ask"];
-    memory?: MemoryDeps;
+    memory?: MemoryDeps & ForgetDeps;
     playbook?: PlaybookDeps;
     renameChat?: RenameChatDeps;
     contactCard?: ContactCardDeps;
@@ -111,7 +112,10 @@ function* workspaceTools({ run = runInSandbox, originalsOf, ...deps }: MatterToo
 function* recordTools({ reportCaught, ...deps }: MatterToolDeps): Generator<Tool> {
   const { askUser, memory, playbook, renameChat, contactCard, webSearchSuggestion, deviation } = deps;
   if (askUser) yield createAskUserTool({ ask: askUser });
-  if (memory) yield createRememberTool({ ...memory, reportCaught });
+  if (memory) {
+    yield createRememberTool({ ...memory, reportCaught });
+    yield createForgetTool({ ...memory, reportCaught });
+  }
   if (playbook) yield createSavePlaybookTool({ ...playbook, reportCaught });
   if (renameChat) yield createRenameChatTool(renameChat);
   if (contactCard) yield createUpdateContactCardTool({ ...contactCard, reportCaught });

@@ -7,6 +7,21 @@ const isNumber = (text: string): boolean => /^[\d\s()+./-]+$/.test(text);
 /** What is longer was hardly typed: a pasted letter or mail speaks for whoever wrote it. */
 const MAX_TYPED_CHARS = 1500;
 
+/** What a note says beside its matter: "The user prefers short memos" for "I like my memos short". */
+const NOTE_WORDS = new Set(
+  "a an and are as at be by for from he her his i in is it its like likes my of on or prefer prefers she that the their them they this to user user's uses use wants want when with attorney lawyer s".split(
+    " ",
+  ),
+);
+const rootOf = (word: string): string => word.replace(/(?:ing|ed|es|s|e)$/, "");
+
+/** A note in the assistant's words holds nothing but what the user has typed. */
+export function isToldByUser(messages: readonly string[], note: string): boolean {
+  const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);
+  const known = new Set(typed.flatMap(wordsOf).map(rootOf));
+  return wordsOf(note).every((word) => NOTE_WORDS.has(word) || known.has(rootOf(word)));
+}
+
 /** Every text in a tool's input stands in the user's messages, whatever its capitals, order and punctuation. */
 export function isSaidByUser(messages: readonly string[], input: unknown): boolean {
   const typed = messages.filter(({ length }) => length <= MAX_TYPED_CHARS);

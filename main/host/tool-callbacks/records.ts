@@ -39,6 +39,7 @@ export function recordCallbacks(
         actor: memory,
         ...(!session.matterId && { isPersonal: true }),
         save: (note) => call((client) => client.mutation(api.memories.saveFromLoop, { ...place, ...note })),
+        forget: (content) => call((client) => client.mutation(api.memories.forgetOwn, { content })),
       },
       playbook: {
         canWriteFirm: memory.isFirmMember,

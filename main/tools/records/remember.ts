@@ -18,6 +18,7 @@ const PROMPT = `Keep a lasting lesson for later sessions, in one of three tiers:
 - personal: how this user works (style, preferences, corrections that recur). Craft travels, facts don't: a note here never identifies a client, a party, a case or a fact of a matter.
 - firm: the firm's shared playbook (house style, standard structures). The same rule holds, and only members of the firm can use it. You can't save a firm note, only propose one; it takes effect when an owner or admin of the firm accepts it. So never tell the attorney that you saved or will save something for the firm. Say that you will propose it, and after the call say in one sentence that it is proposed and where it is accepted, as the answer tells you, before you go on.
 - matter: the facts, the story and the strategy of this matter. The only tier for anything that identifies parties or the case.
+What the user didn't say themselves waits for their approval, so keep it when the work is done.
 Use it sparingly, for what will count next time: a preference the user stated, a correction, an important settled fact. Not for the details of a task. In doubt, choose matter.`;
 
 /** Without a matter there is nothing else to keep, and nobody else to tell. */

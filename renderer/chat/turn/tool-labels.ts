@@ -93,6 +93,7 @@ const LABELS: Record<string, Labeller> = {
   readRelatedDocument: () => "Reading a related matter's document",
   remember: ({ text }) =>
     text("tier") === "firm" ? "Proposing a firm-wide note (an owner or admin accepts it)" : "Saving a note to memory",
+  forget: ({ text }) => (text("note") ? "Removing one of your notes" : "Looking through your notes"),
   savePlaybook: () => "Saving a playbook",
   updateContactCard: () => "Updating your contact card",
   logDeviation: () => "Logging a deviation",

@@ -14,6 +14,7 @@ test.each([
   ],
   ["run", { command: "ls" }, "ls"],
   ["savePlaybook", { scope: "firm", markdown: "# House style" }, "# House style"],
+  ["remember", { tier: "personal", content: "Short memos." }, "Short memos."],
   ["updateContactCard", { firmAddress: { line1: "1 Elm St.", city: "Reno" } }, "1 Elm St.\nReno"],
   [
     "updateContactCard",

@@ -7,6 +7,8 @@ const SENTENCES: Partial<Record<string, string>> = {
   approveSkill: "The agent wants to run a skill that isn't part of the built-in pack.",
   run: "The agent wants to run a command.",
   savePlaybook: "Tolvo wants to write a playbook anew.",
+  remember: "Tolvo wants to keep a lasting note.",
+  forget: "Tolvo wants to remove one of your notes.",
   readWebPage: "Tolvo wants to read a web page you didn't name.",
 };
 
@@ -19,6 +21,8 @@ const ROUTINE =
   "Routine work inside Generated Documents/ never asks — this is outside the agent's normal write area. Denying is always safe; the agent will adjust.";
 const HINTS: Partial<Record<string, string>> = {
   savePlaybook: "Denying is always safe: the playbook then stays as it is.",
+  remember: "Denying is always safe: Tolvo then goes on without the note.",
+  forget: "Denying is always safe: the note then stays.",
   updateContactCard: "Denying is always safe: everything then stays as it is.",
   readWebPage:
     "Pages you named or a search returned never ask. Denying is always safe; Tolvo will go on without this page.",
@@ -39,6 +43,8 @@ export function pathFromInput(input: unknown): string | null {
 /** What the user would allow, as exactly as the request tells it: nobody should approve a command unseen. */
 export function subjectOf({ tool, input }: PermissionRequest): string | null {
   if (tool === "savePlaybook") return String(asRecord(input).markdown ?? "");
+  if (tool === "remember") return String(asRecord(input).content ?? "");
+  if (tool === "forget") return String(asRecord(input).note ?? "");
   if (tool === "updateContactCard") return cardText(asRecord(input));
   if (tool !== "run") return pathFromInput(input);
   const { command, args, input: typed } = asRecord(input);
