@@ -352,7 +352,7 @@ function proceedingAtEnd(head: string, words: readonly Word[]): Found | undefine
 
 /** Capitals that name no case: "under the Fourteenth Amendment, 1 U.S. 2". */
 const NO_TITLE =
-  /^(?:\d.*|[IVX]+|(?:On|.+(?:al|ous|ent|ant|iv|ed|ing|ar|in|te|ab|nd|st|rd|re))ly|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justice|Judge|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
+  /^(?:\d.*|[IVX]+|(?:On|.+(?:al|ous|ent|ant|iv|ed|ing|ar|in|te|ab|nd|st|rd|re))ly|(?:Courts?|Circuit|Amendments?|Clause|Act|Constitution|Congress|Article|Part|Section|Title|Rules?|Code|Restatement|Justices?|Judges?|Chief|Id|Ibid|Supra|Infra|First|Second|Third|Last|However|Therefore|Moreover|Furthermore|Instead|Again|Plaintiffs?|Defendants?|Appell(?:ant|ee)s?|Petitioners?|Respondents?|Authorit(?:y|ies)|Holding|Citations?|Cite|Source|Honor|Today|January|February|March|April|May|June|July|August|September|October|November|December))\b\.?$/;
 
 const STATES: ReadonlySet<string> = new Set(Object.values(STATE_NAMES));
 

@@ -55,6 +55,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["US v. Morrison", "United States v. Morrison", true],
   ["Cont’l Cas. Co. v. Rapid-Am. Corp.", "Continental Casualty Co. v. Rapid-American Corp.", true],
   ["Microsoft Corp. v. i4i Ltd. P’ship", "Microsoft Corp. v. I4I Ltd. Partnership", true],
+  ["National Labor Relations Board v. Jones & Laughlin Steel Corp.", "NLRB v. Jones & Laughlin Steel Corp.", true],
   ["Granite Rock Co. v. Int’l Bhd. of Teamsters", "Granite Rock Co. v. Teamsters", true],
   ["Matter of M-E-V-G-", "M-E-V-G-", true],
   // "Cal." is no trace of Calandra.

@@ -123,6 +123,8 @@ function isGovernmentOf(state: readonly CaptionWord[], other: string): boolean {
 function isOtherBody(party: string, other: string): boolean {
   const [named = ""] = party.split(/,| ex rel\.? /);
   if (isOneOfFirm(party, other)) return true;
+  // "National Labor Relations Board" is the NLRB.
+  if (areInitials(lettersOf(other), initialsOf(party))) return false;
   if (IS_ONE_NAME.test(other) || IS_STATE.test(other)) return BODY.test(named) || isCityOf(named, other);
   return [BOARD, DEPARTMENT].some((kind, at, kinds) => {
     const rival = kinds[1 - at] ?? kind;

@@ -9,9 +9,11 @@ const ID_AT = /(?<![A-Za-z])[Ii]d\.?[*_]*,? at (?:pp?\. ?)?(\d{1,4})(?![\d:])/g;
 const LONGEST_GAP = 600;
 /** Something else may have been cited in between. */
 const OTHER_SOURCE =
-  /[§¶;[]|\bvs?\. |\bsupra\b|\d [A-Z][A-Za-z.'’ ]{1,14}\d|\b(?:Ex|Exh|Dkt|Doc|ECF|Tr|Dep|Decl|Aff|Compl|Answer|Br|Mot|Mem|App|R|Art|Lease|Agreement|Contract|Letter|Report|Record|Restatement|Treatise)\b/;
+  /[§¶;[]|\bvs?\. |\bsupra\b|\d [A-Z][A-Za-z.'’ ]{1,30}\d|\bed\. \d{4}|\b(?:Ex|Exh|Dkt|Doc|ECF|Tr|Dep|Decl|Aff|Compl|Answer|Br|Mot|Mem|App|R|Art|Lease|Agreement|Contract|Letter|Report|Record|Restatement|Treatise)\b/;
 const QUOTED_CASE = /\((?:quoting|citing|quoted in|cited in)\b[^()]*(?:\([^()]*\)[^()]*)*\)/g;
 const ONLY_PAGES = /^[\s,\d–-]*$/;
+/** "id., at 560, 112 S. Ct. 2130" */
+const PAGE_BEFORE = /\d(?:, nn?\. ?\d+)?,\s*$/;
 
 export function findIdPages(text: string, citations: readonly ParsedCitation[]): Map<ParsedCitation, IdPage[]> {
   const found = new Map<ParsedCitation, IdPage[]>();
@@ -30,7 +32,7 @@ export function findIdPages(text: string, citations: readonly ParsedCitation[]):
     if (between.length > LONGEST_GAP || OTHER_SOURCE.test(between)) continue;
     // Of a list or of parallel reporters any may be meant.
     const lead = before ? read.slice(before.end, last.start) : "";
-    if (before && (lead.includes(";") || ONLY_PAGES.test(lead))) continue;
+    if (before && (lead.includes(";") || ONLY_PAGES.test(lead) || PAGE_BEFORE.test(lead))) continue;
     const span = { start, end: start + written.length, page: Number(page) };
     found.set(last.citation, [...(found.get(last.citation) ?? []), span]);
   }

@@ -66,6 +66,7 @@ test.each([
   "28 U.S.C. § 1291: “The courts of appeals . . . shall have jurisdiction of appeals from all final decisions”",
   "Fed. R. Evid. 702: “A witness who is qualified as an expert by knowledge, skill, experience, training, or education may testify”",
   "42 U.S.C. § 1983 reaches “[e]very person who, under color of any statute . . . of any State . . . subjects . . . any citizen”",
+  "28 U.S.C. § 1331: “all civil actions arising under the Constitution laws, or treaties of the United States”",
   "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Civ. P. 12(b)(6) is clear. So are Rule 12(b)(1), Local Rule 12(z) and former Rule 12(y).",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",

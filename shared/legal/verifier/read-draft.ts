@@ -146,10 +146,10 @@ const ORDER_CHARS = 50;
 
 /**
  * "61" in "523 U.S. 57, 61 (1998)" and "523 U.S. at 61", and nothing before "118 S. Ct. 974" or "2003-Ohio-2573", nor
- * the year of a careless "388 U.S. 1, 1967."
+ * the year of a careless "388 U.S. 1, 1967.", nor the second entry of "312 U.S. 100, 657, 61 S. Ct. 451".
  */
 const PAGE_BEHIND =
-  /^,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?=[,;.)\]]|[–-]\d|\s?[([&]|\snn?\.|$)/;
+  /^,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?!, ?\d+ [A-Z])(?=[,;.)\]]|[–-]\d|\s?[([&]|\snn?\.|$)/;
 
 function pageAt(text: string, { start, end }: Span): number | undefined {
   const written = text.slice(start, end);

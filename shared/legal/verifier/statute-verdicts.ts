@@ -164,7 +164,13 @@ function judge(
   }
 
   const source = normalizeForQuoteMatch(`${catchline} ${bodyText}`);
-  const isElsewhere = (quotation: string) => !needleMatches(source, normalizeForQuoteMatch(quotation));
+  // A comma more or less makes no quotation an invented one.
+  const texts = [source, withoutCommas(source)];
+  const placeOf = (quotation: string) =>
+    [quotation, withoutCommas(quotation)]
+      .map((words, at) => ({ text: texts[at] ?? source, words }))
+      .find(({ text, words }) => needleMatches(text, normalizeForQuoteMatch(words)));
+  const isElsewhere = (quotation: string) => !placeOf(quotation);
   const misquoted = spans.find(isElsewhere);
   // Of some sections only the heading is served.
   if (misquoted !== undefined && !bodyText) {
@@ -178,9 +184,9 @@ function judge(
   }
 
   for (const quotation of [...spans, ...unclear]) {
+    const { text, words } = placeOf(quotation) ?? { text: source, words: quotation };
     const lost =
-      lostNegation(source, normalizeForQuoteMatch(quotation), affirmed.includes(quotation)) ??
-      lostException(source, quotation);
+      lostNegation(text, normalizeForQuoteMatch(words), affirmed.includes(quotation)) ?? lostException(text, words);
     if (lost === undefined) continue;
     return {
       verdict: "ambiguous",
@@ -216,6 +222,8 @@ function judge(
     ...(unplaced.length > 0 && { unplaced }),
   };
 }
+
+const withoutCommas = (text: string) => text.replace(/,(?!\d)/g, "");
 
 /** A heading in capitals has "12(B)(6)" for "12(b)(6)". */
 function fromHeading(pinpoint: string): string {
