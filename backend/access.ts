@@ -333,7 +333,8 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
   if (holder) return allows(ctx, user, right, holder);
 
   if (placed.clientPartyId && !isOrgRight(right)) {
-    const isOpen = await libraryAccess(ctx, user, right === "read" ? "read" : "write", placed.clientPartyId);
+    const document = row as Doc<"documents">;
+    const isOpen = await libraryAccess(ctx, user, right === "read" ? "read" : "write", placed.clientPartyId, document);
     return isOpen ? { support: false } : null;
   }
   const organizationId = ctx.db.normalizeId("organizations", row._id) ?? placed.organizationId;
@@ -356,12 +357,14 @@ function isOrgRight(right: Right): right is OrgRight {
 /**
  * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
  * Changing it takes somebody of the firm who works on one of the client's matters, or an admin: it is read on all.
+ * Anybody can open a matter for a client, which alone gives no right to a document that was there before.
  */
 export async function libraryAccess(
   ctx: QueryCtx,
   user: Doc<"users">,
   right: "read" | "write",
   clientPartyId: Id<"parties">,
+  document?: Doc<"documents">,
 ): Promise<boolean> {
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
@@ -372,9 +375,16 @@ export async function libraryAccess(
     .collect();
   for (const matter of matters) {
     const access = await matterAccess(ctx, matter, user);
-    if (access && (right === "write" ? MATTER_RIGHTS.write(access) : matter.clientLibrary !== "off")) return true;
+    if (!access) continue;
+    if (right === "write" ? MATTER_RIGHTS.write(access) && reaches(matter) : matter.clientLibrary !== "off")
+      return true;
   }
   return false;
+
+  function reaches({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">): boolean {
+    const { byUserId, at } = clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
+    return !document || byUserId !== user._id || document.uploadedBy === user._id || document._creationTime > at;
+  }
 }
 
 /** For mutations on a client's library. */

@@ -988,3 +988,44 @@ test("what a paper's checks found stands below the reply that wrote it, until th
   }
   await settle();
 });
+
+test("a matter that somebody opens for a client gives no right to what was in its library", async () => {
+  const { as, organizationId, people, backend } = await openFiles();
+  const [owner, outsider] = [as("owner"), as("outsider")];
+  const newClient = (name: string) => owner.mutation(api.parties.create, { organizationId, name });
+  const [partyId, otherId] = [await newClient("Wexford Mills"), await newClient("Quill Interiors")];
+  const send = async (who: typeof owner, filename: string) => {
+    const file = { partyId, filename, sizeBytes: 3 };
+    const storageKey = await who.mutation(internal.storage.issueForClient, { ...file, contentType: "text/plain" });
+    await who.mutation(api.documents.createClientDocument, { ...file, storageKey, fileType: "other" });
+    const all = await backend.run((ctx) => ctx.db.query("documents").collect());
+    return all.find((document) => document.filename === filename)?._id as Id<"documents">;
+  };
+  const charter = await send(owner, "Charter.txt");
+  const archive = (id: Id<"documents">) =>
+    codeOf(outsider.mutation(api.documents.setClientArchived, { partyId, documentIds: [id], archived: true }));
+  const open = async (who: typeof owner, clientPartyId: Id<"parties">) => {
+    const opened = await who.mutation(api.projects.create, { organizationId, name: "Audit", clientPartyId });
+    if (!("matterId" in opened)) throw new Error("There is no conflict.");
+    return opened.matterId;
+  };
+
+  vi.setSystemTime(Date.now() + DAY_MS);
+  // Neither by a new matter, nor by making it the client of one that has long been there.
+  const matterId = await open(outsider, otherId);
+  await outsider.mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
+  await open(outsider, partyId);
+  expect(await archive(charter)).toBe("FORBIDDEN");
+  expect(await codeOf(outsider.mutation(api.documents.setAgentNote, { documentId: charter, note: "Old." }))).toBe(
+    "FORBIDDEN",
+  );
+  vi.setSystemTime(Date.now() + DAY_MS);
+  expect(await archive(await send(outsider, "Ledger.txt"))).toBe("done");
+  expect(await archive(await send(owner, "Policy.txt"))).toBe("done");
+  await owner.mutation(api.matterTeam.assign, {
+    matterId: await open(owner, partyId),
+    userId: people.outsider,
+    role: "paralegal",
+  });
+  expect(await archive(charter)).toBe("done");
+});

@@ -40,7 +40,7 @@ import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
-import { invalid, notFound } from "./lib/errors";
+import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findKeptParty } from "./lib/keptParty";
 import { sayIn } from "./lib/ownWords";
@@ -613,7 +613,12 @@ export const setClientArchived = mutation({
     const client = await requireLibrary(ctx, "write", partyId);
     for (const id of documentIds) {
       const document = await ctx.db.get(id);
-      if (document?.clientPartyId === client._id) await archive(ctx, document, archived);
+      if (document?.clientPartyId !== client._id) continue;
+      if (!(await findRecord(ctx, "write", "documents", id))) {
+        const say = await sayIn(ctx, client.organizationId);
+        refuse("FORBIDDEN", say("This was here before your matter. Ask an owner or admin of the firm to change it."));
+      }
+      await archive(ctx, document, archived);
     }
   },
 });

@@ -182,7 +182,10 @@ export const undo = mutation({
     for (const place of missingPlaces) await putOnTeam(ctx, matter, place);
     for (const link of missing) await putParty(ctx, matter, link);
     const clientPartyId = client?._id;
-    if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
+    if (clientPartyId !== matter.clientPartyId) {
+      await forgetReviews(ctx, matter);
+      await ctx.db.patch(matterId, { clientChosen: undefined });
+    }
     await ctx.db.patch(matterId, { clientPartyId, jurisdiction, setupConfirmedAt, updatedAt: now });
     await ctx.db.patch(confirmation._id, { undoneAt: now });
     const metadata = { restoredRows: missingPlaces.length + missing.length, removedRows: former.length };

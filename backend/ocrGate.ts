@@ -1,7 +1,7 @@
 /** Whether long scans are read at the firm's expense: they wait until somebody says yes or no. */
 import { type Infer, type ObjectType, v } from "convex/values";
 import { internal } from "./_generated/api";
-import type { Id } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
 import { startIngest } from "./lib/reading/startReading";
@@ -63,7 +63,7 @@ export const skipHeld = mutation({
 export const confirmClientHeld = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const { _id, organizationId } = await requireLibrary(ctx, "write", partyId);
+    const { _id, organizationId } = await requireHeldIn(ctx, partyId);
     await decide(ctx, { partyId: _id }, organizationId, true);
   },
 });
@@ -71,10 +71,18 @@ export const confirmClientHeld = mutation({
 export const skipClientHeld = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
-    const { _id, organizationId } = await requireLibrary(ctx, "write", partyId);
+    const { _id, organizationId } = await requireHeldIn(ctx, partyId);
     await decide(ctx, { partyId: _id }, organizationId, false);
   },
 });
+
+/** Who may decide on the scan that has waited longest may do so on all. */
+async function requireHeldIn(ctx: MutationCtx, partyId: Id<"parties">): Promise<Doc<"parties">> {
+  const client = await requireLibrary(ctx, "write", partyId);
+  const oldest = await heldIn(ctx, { partyId: client._id }).first();
+  if (oldest) await requireRecord(ctx, "write", oldest._id);
+  return client;
+}
 
 async function decide(ctx: MutationCtx, where: Place, organizationId: Id<"organizations">, reads: boolean) {
   const held = await measure(ctx, where);

@@ -57,6 +57,10 @@ async function setClientOfRecord(
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
     await putParty(ctx, matter, { partyId: clientPartyId, role: "client" });
   }
-  if (clientPartyId !== matter.clientPartyId) await forgetReviews(ctx, matter);
-  await ctx.db.patch(matter._id, { clientPartyId, updatedAt: Date.now() });
+  const at = Date.now();
+  if (clientPartyId !== matter.clientPartyId) {
+    await forgetReviews(ctx, matter);
+    await ctx.db.patch(matter._id, { clientChosen: { byUserId: (await requireUser(ctx))._id, at } });
+  }
+  await ctx.db.patch(matter._id, { clientPartyId, updatedAt: at });
 }

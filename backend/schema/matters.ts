@@ -110,6 +110,8 @@ export const matters = {
     name: v.string(),
     status: matterStatus,
     clientPartyId: v.optional(partyId),
+    /** Who made this one the client, and when; absent for the client that the matter was opened for. */
+    clientChosen: v.optional(v.object({ byUserId: userId, at: v.number() })),
     clientReference: maybeText,
     matterType: v.optional(matterType),
     ...matterFacts,

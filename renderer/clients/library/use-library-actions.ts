@@ -2,7 +2,7 @@ import { useMutation } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { errName, refusalCode, reportCaught } from "../../kit";
+import { describeMutationError, errName, refusalCode, reportCaught } from "../../kit";
 
 /** Archives and deletes documents of a client's library. One row at a time says what went wrong with it. */
 export function useLibraryActions(partyId: Id<"parties">) {
@@ -12,8 +12,13 @@ export function useLibraryActions(partyId: Id<"parties">) {
   const archive = (documentId: Id<"documents">, archived: boolean) => {
     setFailed(undefined);
     setArchived({ partyId, documentIds: [documentId], archived }).catch((error) => {
-      reportCaught("client-doc-archive", errName(error), { partyId });
-      setFailed({ id: documentId, message: "Couldn't change that — try again." });
+      const message = describeMutationError(
+        "client-doc-archive",
+        error,
+        { partyId },
+        "Couldn't change that — try again.",
+      );
+      setFailed({ id: documentId, message });
     });
   };
   const remove = (documentId: Id<"documents">) => {
