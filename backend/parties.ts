@@ -236,12 +236,33 @@ export const update = mutation({
     ] as const) {
       if (metadata) await audit(ctx, { action, organizationId: party.organizationId, partyId, metadata });
     }
+    const changed = await ctx.db.get(partyId);
+    for (const [what, textOf] of Object.entries(REACHED_BY)) {
+      const before = textOf(party);
+      if (!changed || textOf(changed) === before) continue;
+      const metadata = { partyName: named.name, what, former: before || undefined };
+      await audit(ctx, { action: "party.contact_change", organizationId: party.organizationId, partyId, metadata });
+    }
     if (added.length > 0 && reason?.trim()) {
       const metadata = { partyName: party.name, alias: added.join(", "), roleConflictReason: reason.trim() };
       await audit(ctx, { action: "party.alias_added", organizationId: party.organizationId, partyId, metadata });
     }
   },
 });
+
+/** Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. */
+const REACHED_BY: Record<string, (party: Doc<"parties">) => string> = {
+  address: ({ addresses = [] }) => inOrder(addresses, ({ value }) => value),
+  phone: ({ phones = [] }) =>
+    inOrder(phones, ({ number, extension }) => [number, extension].filter(Boolean).join(" x")),
+  "e-mail": ({ email = "" }) => email,
+};
+
+const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf: (entry: Entry) => string): string =>
+  entries
+    .toSorted((a, b) => Number(b.preferred ?? false) - Number(a.preferred ?? false))
+    .map(textOf)
+    .join("; ");
 
 function namesOnlyIn(names: readonly string[], others: readonly string[]): string[] {
   const known = new Set(others.map((name) => name.toLowerCase()));
@@ -281,7 +302,9 @@ export const archive = mutation({
   handler: async (ctx, { partyId }) => {
     const party = await requireRecord(ctx, "member", partyId);
     await keepCompany(ctx, party, "closed");
-    if (!party.archivedAt) await ctx.db.patch(party._id, { archivedAt: Date.now() });
+    if (party.archivedAt) return;
+    await ctx.db.patch(party._id, { archivedAt: Date.now() });
+    await auditParty(ctx, "party.archive", party);
   },
 });
 
@@ -289,7 +312,9 @@ export const unarchive = mutation({
   args: { partyId: v.id("parties") },
   handler: async (ctx, { partyId }) => {
     const party = await requireRecord(ctx, "member", partyId);
-    if (party.archivedAt) await ctx.db.patch(party._id, { archivedAt: undefined });
+    if (!party.archivedAt) return;
+    await ctx.db.patch(party._id, { archivedAt: undefined });
+    await auditParty(ctx, "party.unarchive", party);
   },
 });
 

@@ -52,6 +52,12 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   },
   "party.merge": (m) =>
     `merged ${text(m, "mergedName") ?? "a duplicate record"} into ${text(m, "keepName") ?? "another record"}`,
+  "party.contact_change": (m) => {
+    const [what, former] = [text(m, "what") ?? "address", text(m, "former")];
+    return `changed the ${what} of ${text(m, "partyName") ?? "a party"}${former ? ` (was ${former})` : ""}`;
+  },
+  "party.archive": (m) => `closed ${text(m, "name") || "a client"}`,
+  "party.unarchive": (m) => `reopened ${text(m, "name") || "a client"}`,
   "party.delete": (m) => {
     const name = text(m, "name");
     return name ? `deleted ${name} (recoverable for 30 days)` : "deleted a party";
