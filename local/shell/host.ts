@@ -62,8 +62,9 @@ export async function startHost(options: {
     page: server.blankPage,
     port: process.argv.find((argument) => argument.startsWith("--remote-debugging-port=")),
   });
-  await browser.send("Target.setDiscoverTargets", { discover: true });
-  await browser.send("Storage.setCookies", {
+  void browser.send("Target.setDiscoverTargets", { discover: true });
+  // Its jar takes a moment to open; only a page of ours has to wait for that.
+  const hasCookie = browser.send("Storage.setCookies", {
     cookies: [{ ...server.cookie, url: server.origin, httpOnly: true, sameSite: "Strict" }],
   });
 
@@ -76,6 +77,7 @@ export async function startHost(options: {
     first.sessionId,
   );
   const [width, height] = size.result.value;
+  await hasCookie;
 
   return { browser, server, screen: { width, height }, openTarget, findTarget };
 

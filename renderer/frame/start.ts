@@ -1,4 +1,5 @@
 import { watchHistory } from "../platform/leave-guard";
+import { connectEarly } from "../platform/session/sync-client";
 import { keepDraftsForNextStart } from "../platform/unsent-text";
 import { connectCrashReports } from "./crash-reports";
 import { applyResumeRoute, saveResumeRoute } from "./updates/return-after-restart";
@@ -6,6 +7,7 @@ import { restartBusyReasons, touchedSinceLaunch, watchForTouch } from "./updates
 
 /** What the window has to do once, before anything is drawn. */
 export function startWindow(): void {
+  connectEarly();
   connectCrashReports();
   const root = document.documentElement;
   root.dataset.platform = api.app.platform;

@@ -55,6 +55,9 @@ export const syncClient = new RetryingSyncClient(
   (_error, queryName) => reportCaught("sync-query-transient", queryName),
 );
 
+/** The client connects when it is first used: by then it can be known who is signed in, and no time is lost. */
+export const connectEarly = (): void => void syncClient.connectionState();
+
 /** Is there a connection with somebody at its other end? */
 export const isConnected = (): boolean => syncClient.connectionState().isWebSocketConnected && !isSilent;
 
