@@ -5,7 +5,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { activityOnMatter } from "./lib/firmActivity";
-import { nameOfActor } from "./lib/namesakes";
+import { nameInLog } from "./lib/namesakes";
 
 const MAX_LISTED = 100;
 
@@ -60,6 +60,5 @@ const clamp = (limit: number) => Math.min(Math.max(Math.floor(limit) || 1, 1), M
 
 async function toAuditEntry(ctx: QueryCtx, entry: Doc<"auditEntries">) {
   const { _id, action, timestamp, metadata, documentId, matterId } = entry;
-  const name = metadata?.system === true ? "Tolvo" : await nameOfActor(ctx, entry);
-  return { _id, action, timestamp, metadata, actor: { name }, documentId, matterId };
+  return { _id, action, timestamp, metadata, actor: { name: await nameInLog(ctx, entry) }, documentId, matterId };
 }

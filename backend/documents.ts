@@ -43,9 +43,9 @@ import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findKeptParty } from "./lib/keptParty";
+import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { cleanFileName } from "./lib/paths";
-import { nameOfUser } from "./lib/people";
 import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
@@ -219,13 +219,13 @@ export const listVersions = query({
       .take(1000);
     return Promise.all(
       versions.map(async ({ storageKey, ...version }, index) => {
-        const person = await nameOfUser(ctx, version.actorUserId);
+        const person = await nameOfActor(ctx, { ...version, organizationId: document.organizationId });
         return {
           ...version,
           createdAt: version._creationTime,
           isCurrent: index === 0,
-          actor: version.byAgent ? "Tolvo" : (person ?? ""),
-          requestedBy: version.byAgent ? person : undefined,
+          actor: version.byAgent ? "Tolvo" : person,
+          requestedBy: (version.byAgent && person) || undefined,
         };
       }),
     );

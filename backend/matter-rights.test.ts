@@ -201,7 +201,7 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
   expect(
     drafts.map(({ filename, versionMeta }) => [filename, versionMeta?.revisedBy, versionMeta?.versionNumber]),
   ).toEqual([
-    [savedAs, "stranger", 3],
+    [savedAs, "stranger (stranger@firm.example)", 3],
     ["Terms.txt", "Tolvo", 1],
   ]);
   const rename = (toSourcePath: string) => {
@@ -248,4 +248,30 @@ test("whoever joins the firm, leaves it and comes back has only the places they 
     actor: { name: "owner" },
     metadata: { name: "guest" },
   });
+});
+
+test("whoever takes another's name, or one that looks like it, is told apart in chats, notes and the log", async () => {
+  const { as, matterId } = await openFirm();
+  const paralegal = as("paralegal");
+  const names: string[] = [];
+  for (const firstName of ["lead", "le\u200bad", "l\u0435\u0430d", "Tolvo", "Marcus"]) {
+    await paralegal.mutation(api.users.updateProfile, { firstName });
+    const chatId = await paralegal.mutation(api.chats.createChat, { matterId });
+    await paralegal.mutation(api.chats.queueUserMessage, { chatId, content: "When is it due?" });
+    await paralegal.mutation(api.memories.addNote, { matterId, content: "Settle." });
+    const [message] = await as("lead").query(api.chats.listMessages, { chatId });
+    const [note] = await as("lead").query(api.memories.listNotes, { matterId });
+    const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
+    expect([note?.author, entry?.actor.name]).toEqual([message?.authorName, message?.authorName]);
+    names.push(message?.authorName ?? "");
+  }
+  expect(names.map((name) => name.endsWith(" (paralegal@firm.example)"))).toEqual([true, true, true, true, false]);
+  await paralegal.mutation(api.memories.saveFromLoop, {
+    matterId,
+    scope: "matter",
+    category: "fact",
+    content: "It is due on May 3.",
+  });
+  const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(entry?.actor.name).toBe("Tolvo, for Marcus");
 });

@@ -14,9 +14,9 @@ import {
   requireUser,
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { nameOfActor } from "./lib/namesakes";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { sayIn } from "./lib/ownWords";
-import { nameOfUser } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { memoryCategory, memoryScope } from "./schema/chats";
 
@@ -136,12 +136,14 @@ export const listNotes = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const user = matter && (await currentUser(ctx));
     if (!user) return [];
+    const { organizationId } = matter;
     const isFromOutside = await isGuest(ctx, matter);
     const notes = await notesOf(ctx, "matter", matter._id);
     return Promise.all(
       notes.reverse().map(async (memory) => {
         const { _id, content, writtenBy, authorUserId, _creationTime } = memory;
-        const author = writtenBy === "agent" ? "Tolvo" : ((await nameOfUser(ctx, authorUserId)) ?? "");
+        const author =
+          writtenBy === "agent" ? "Tolvo" : await nameOfActor(ctx, { actorUserId: authorUserId, organizationId });
         const isOwn = isFromOutside && isGuestsOwn(memory, user._id);
         return { _id, content, author, createdAt: _creationTime, ...(isOwn && { isOwn }) };
       }),
@@ -234,10 +236,11 @@ export const listFirm = query({
 
 async function toFirmMemory(
   ctx: QueryCtx,
-  { _id, content, writtenBy, authorUserId, fromMatterId, _creationTime }: Memory,
+  { _id, ownerId, content, writtenBy, authorUserId: actorUserId, fromMatterId, _creationTime }: Memory,
 ) {
   const matter = fromMatterId && (await ctx.db.get(fromMatterId));
-  const inSessionOf = await nameOfUser(ctx, authorUserId);
+  const organizationId = ctx.db.normalizeId("organizations", ownerId) ?? undefined;
+  const inSessionOf = (await nameOfActor(ctx, { actorUserId, organizationId })) || undefined;
   return {
     _id,
     content,

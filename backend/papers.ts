@@ -10,8 +10,8 @@ import { registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { fileTypeOf } from "./lib/fileTypes";
+import { nameOfActor } from "./lib/namesakes";
 import { freePath } from "./lib/paths";
-import { personName } from "./lib/people";
 import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
@@ -33,7 +33,7 @@ export const register = internalMutation({
     const user = await requireUser(ctx);
     await consumeTicket(ctx, storageKey, user._id);
     const byAgent = by === "Tolvo";
-    const revisedBy = byAgent ? "Tolvo" : personName(user);
+    const revisedBy = byAgent ? "Tolvo" : await nameOfActor(ctx, { actorUserId: user._id, organizationId });
     const former = replaces && (await ctx.db.get(replaces));
     if (former?.matterId === matterId) {
       const version = { source: "generated" as const, byAgent, actorUserId: user._id, revisedBy };

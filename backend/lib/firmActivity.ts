@@ -3,7 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
 import { mattersAsGuest } from "./mattersAsGuest";
-import { nameOfActor } from "./namesakes";
+import { nameInLog } from "./namesakes";
 
 type Entry = Doc<"auditEntries">;
 type Matter = Doc<"projects">;
@@ -119,7 +119,7 @@ async function toHomeEntry(ctx: QueryCtx, entry: Entry, matter: Matter | undefin
     action: entry.action,
     timestamp: entry.timestamp,
     metadata: entry.metadata,
-    who: entry.metadata?.system === true ? "Tolvo" : await nameOfActor(ctx, entry),
+    who: await nameInLog(ctx, entry),
     matterId: entry.matterId,
     matterName: matter?.name,
     clientName: client?.name,

@@ -2,14 +2,16 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { isStaff } from "../access";
+import { asSeen } from "./lookAlikes";
 import { activeMembers, findMembership, personName } from "./people";
 
-/** To be called when somebody gets a new name, or comes into the firm with it. */
+/** Nor may anybody pass for the assistant. To be called when somebody gets a new name, or comes into the firm with it. */
 export async function noteNamesake(ctx: MutationCtx, seat: Doc<"organizationMembers">, name: string): Promise<void> {
   const colleagues = (await activeMembers(ctx, seat.organizationId)).filter(({ userId }) => userId !== seat.userId);
   const users = await Promise.all(colleagues.map(({ userId }) => ctx.db.get(userId)));
-  const plain = (text: string) => text.toLowerCase().replace(/\s+/g, " ").trim();
-  const hasNamesake = users.some((user) => user && plain(personName(user)) === plain(name)) || undefined;
+  const seen = asSeen(name);
+  const isTaken = seen.includes(asSeen("Tolvo")) || users.some((user) => user && asSeen(personName(user)) === seen);
+  const hasNamesake = isTaken || undefined;
   if (seat.hasNamesake !== hasNamesake) await ctx.db.patch(seat._id, { hasNamesake });
 }
 
@@ -24,4 +26,11 @@ export async function nameOfActor(
   if (!organizationId || isStaff(user) || name === user.email) return name;
   const seat = await findMembership(ctx, organizationId, user._id);
   return seat && !seat.hasNamesake ? name : `${name} (${user.email})`;
+}
+
+/** The same for an entry of the log: what the assistant did, it did for somebody. */
+export async function nameInLog(ctx: QueryCtx, entry: Doc<"auditEntries">): Promise<string> {
+  const name = await nameOfActor(ctx, entry);
+  if (entry.metadata?.system !== true) return name;
+  return name ? `Tolvo, for ${name}` : "Tolvo";
 }

@@ -3,7 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { currentUser, findOrg, findRecord } from "../../access";
 import { isFavorite } from "../favorites";
-import { nameOfUser } from "../people";
+import { nameOfActor } from "../namesakes";
 
 export async function chatsOfMatter(ctx: QueryCtx, id: string): Promise<Doc<"chats">[]> {
   const matter = await findRecord(ctx, "read", "projects", id);
@@ -25,6 +25,13 @@ export const mayDeleteChat = async (
 export async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
   const user = await currentUser(ctx);
   const isShared = chats[0]?.matterId ? await isSharedMatter(ctx, chats[0].matterId) : false;
+  // Few people begin many chats.
+  const names = new Map<Id<"users">, Promise<string>>();
+  const nameOf = (actorUserId: Id<"users">, organizationId: Id<"organizations">) => {
+    const name = names.get(actorUserId) ?? nameOfActor(ctx, { actorUserId, organizationId });
+    names.set(actorUserId, name);
+    return name;
+  };
   return Promise.all(
     chats.map(async ({ _id, title, matterId, organizationId, personalKind, ownerId, updatedAt, archivedAt }) => ({
       _id,
@@ -35,7 +42,7 @@ export async function toChatRows(ctx: QueryCtx, chats: Doc<"chats">[]) {
       updatedAt,
       archivedAt,
       favorite: user ? await isFavorite(ctx, user._id, "chat", _id) : false,
-      createdByName: (await nameOfUser(ctx, ownerId)) ?? "",
+      createdByName: await nameOf(ownerId, organizationId),
       sharedMatter: isShared,
     })),
   );

@@ -2,7 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { invalid } from "../errors";
-import { personName } from "../people";
+import { nameOfActor } from "../namesakes";
 import { audit } from "../writeAudit";
 import { refuseTooLong } from "./questionLength";
 import { nextOrder } from "./replies";
@@ -31,7 +31,7 @@ export async function storeQuestion(
     orderAt: await nextOrder(ctx, chat._id),
     updatedAt: Date.now(),
     authorUserId: user._id,
-    authorName: personName(user),
+    authorName: await nameOfActor(ctx, { actorUserId: user._id, organizationId: chat.organizationId }),
     ...more,
   });
 }

@@ -15,6 +15,7 @@ import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
+import { nameOfActor } from "../namesakes";
 import { personName } from "../people";
 import { audit } from "../writeAudit";
 import { currentPaper, findDraft, isChangedInPlace } from "./draftSteps";
@@ -156,7 +157,8 @@ async function savePaper(
   const kind = paper.docType ?? docTypeOf(filename);
   const origin = await ownOrigin(ctx, matter._id, byGuest ? {} : paper);
   const byAgent = isByAgent(paper, byGuest);
-  const revisedBy = byAgent ? "Tolvo" : personName(user);
+  const { organizationId } = matter;
+  const revisedBy = byAgent ? "Tolvo" : await nameOfActor(ctx, { actorUserId: user._id, organizationId });
   const lastReply = known?.generatedFromMessageId;
   const keptBeside = known && base && (await keepBeside(ctx, known, base));
   const wasInPlace = known ? isChangedInPlace(await currentPaper(ctx, known._id)) : false;
@@ -178,7 +180,7 @@ async function savePaper(
     (await registerDocument(
       ctx,
       {
-        organizationId: matter.organizationId,
+        organizationId,
         matterId: matter._id,
         filename,
         sourcePath,

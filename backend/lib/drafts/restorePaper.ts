@@ -2,7 +2,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { DocumentRow } from "../documentRecords";
 import { addVersion, latestVersion } from "../documentVersions";
-import { personName } from "../people";
+import { nameOfActor } from "../namesakes";
 import { audit } from "../writeAudit";
 import { paperOf } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
@@ -17,7 +17,9 @@ export async function restorePaper(
   user: Doc<"users">,
 ): Promise<void> {
   const { storageKey, sizeBytes, contentHash } = version;
-  const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
+  const actor = { actorUserId: user._id, organizationId: document.organizationId };
+  const revisedBy = await nameOfActor(ctx, actor);
+  const facts = { source: "restore" as const, byAgent: false, actorUserId: user._id, revisedBy };
   const note = `Version ${version.versionNumber} restored`;
   const current = await latestVersion(ctx, document._id);
   const before = current && (await paperOf(ctx, current));

@@ -9,8 +9,8 @@ import { requireRecord, requireUser } from "../../access";
 import { addVersion, latestVersion } from "../documentVersions";
 import { deleteFiles } from "../erase";
 import { invalid, notFound } from "../errors";
+import { nameOfActor } from "../namesakes";
 import { newKey } from "../objectStorage";
-import { personName } from "../people";
 import { buildPaper } from "../reading/readingService";
 import { audit } from "../writeAudit";
 import {
@@ -123,7 +123,9 @@ export async function addEdited(
   const base = await ctx.db.get(draft.baseVersionId);
   const paper = base && (await paperOf(ctx, base));
   const court = paper?.court;
-  const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy: personName(user) };
+  const actor = { actorUserId: user._id, organizationId: document.organizationId };
+  const revisedBy = await nameOfActor(ctx, actor);
+  const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy };
   const baseVersionId = await addVersion(ctx, document, { storageKey, sizeBytes }, { ...facts, syncVersion: version });
   await saveStructure(ctx, documentId, { spec, court });
   await followEdit(ctx, documentId, paper?.spec, spec);

@@ -4,6 +4,7 @@ import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { contentTimeOf, latestVersion } from "../documentVersions";
+import { nameOfActor } from "../namesakes";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
 import { paperOf } from "./draftSteps";
@@ -33,6 +34,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
   const { matterId, sourcePath } = current;
   if (!version || !matterId || !sourcePath || isMadeFrom(current, base)) return undefined;
   const by = (await nameOfUser(ctx, version.actorUserId)) ?? "Tolvo";
+  const revisedBy = (await nameOfActor(ctx, { ...version, organizationId: current.organizationId })) || by;
   const path = await pathBeside(ctx, matterId, sourcePath, by);
   const filename = baseName(path);
   const { organizationId, provenance, docType, fileType, reviewFlags, contentHash } = current;
@@ -59,7 +61,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
       sizeBytes,
       contentHash,
       uploadedBy: actorUserId ?? current.uploadedBy,
-      versionMeta: { versionNumber: 1, revisedBy: by, revisedAt: version._creationTime, note },
+      versionMeta: { versionNumber: 1, revisedBy, revisedAt: version._creationTime, note },
     },
     { source, byAgent, note },
   );

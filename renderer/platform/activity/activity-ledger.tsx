@@ -3,14 +3,7 @@ import { ChevronRight } from "lucide-react";
 import { Fragment, useState } from "react";
 import { CAPS, clockStamp, ListRow, Paper, PlainButton, Rows } from "../../kit";
 import { useSay } from "../firm";
-import {
-  activityActor,
-  activityKind,
-  activityObject,
-  dayLabel,
-  describeAction,
-  splitAroundObject,
-} from "./activity-words";
+import { activityKind, activityObject, dayLabel, describeAction, splitAroundObject } from "./activity-words";
 import { DetailFacts } from "./detail-facts";
 import type { EntryMetadata } from "./entry-metadata";
 
@@ -70,7 +63,7 @@ function LedgerRow(
   const say = useSay();
   const { entry, isOpen, onOpenDocument } = props;
   const { _id, action, timestamp, metadata, documentId } = entry;
-  const actor = activityActor(metadata, entry.actor.name);
+  const actor = entry.actor.name;
   const sentence = describeAction(action, metadata, say);
   const { before, object, after } = splitAroundObject(sentence, activityObject(action, metadata));
   return (

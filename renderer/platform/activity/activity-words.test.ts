@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import {
-  activityActor,
   activityDetailFacts,
   activityFacts,
   activityKind,
@@ -60,15 +59,14 @@ test("a sentence is parted at its object where it names it", () => {
   });
   const chat = activityObject("chat.create", { title: "Rent" });
   expect(splitAroundObject("started a chat", chat)).toEqual({ before: "started a chat", after: "" });
-  expect([activityActor({ system: true }, "Anna"), activityActor(undefined, "Anna")]).toEqual(["Tolvo", "Anna"]);
 });
 
 test("the facts of an entry", () => {
   const size = (sizeBytes: number) => activityFacts("doc.upload", { sizeBytes })[0]?.[1];
   expect([100, 1_048_576].map(size)).toEqual(["1 KB", "1.0 MB"]);
-  const entry = { id: "abcdefghij", action: "doc.upload", timestamp: 0, metadata: { system: true }, actorName: "Anna" };
+  const entry = { id: "abcdefghij", action: "doc.upload", timestamp: 0, metadata: { system: true }, actorName: "Ann" };
   const facts = activityDetailFacts(entry);
-  expect(facts.filter(({ k }) => k === "By").map(({ v }) => v)).toEqual(["Tolvo", "Tolvo (system)"]);
+  expect(facts.filter(({ k }) => k === "By").map(({ v }) => v)).toEqual(["Ann", "Tolvo (system)"]);
   expect(facts.at(-1)).toEqual({ k: "Record", v: "doc.upload · abcd…ghij", code: true });
 });
 

@@ -38,10 +38,6 @@ export function activityKind(action: string) {
 /** What the object of an entry is called in its details. */
 export const activityObjectLabel = (kind: string): string => ({ Chat: "Chat", People: "Person" })[kind] ?? "Document";
 
-/** Entries of the assistant and of the system itself are Tolvo's. */
-export const activityActor = (metadata: EntryMetadata = {}, name: string): string =>
-  flag(metadata, "system") ? "Tolvo" : name;
-
 /** Parts a sentence at the name of what it is about, so that the name can be a link. */
 export function splitAroundObject(
   sentence: string,
@@ -101,7 +97,7 @@ export function activityDetailFacts(
   const object = activityObject(action, metadata);
   return [
     { k: "When", v: `${fullStamp(timestamp)} · ${relativeTime(timestamp)}` },
-    { k: "By", v: activityActor(metadata, entry.actorName) },
+    { k: "By", v: entry.actorName },
     ...(object ? [{ k: activityObjectLabel(activityKind(action)), v: object }] : []),
     { k: "Change", v: describeAction(action, metadata, say) },
     ...activityFacts(action, metadata).map(([k, v]) => ({ k, v })),

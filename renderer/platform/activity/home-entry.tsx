@@ -12,7 +12,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useSay } from "../firm";
-import { activityActor, activityKind, activityObject, describeAction, splitAroundObject } from "./activity-words";
+import { activityKind, activityObject, describeAction, splitAroundObject } from "./activity-words";
 import { DetailFacts } from "./detail-facts";
 import type { EntryMetadata } from "./entry-metadata";
 
@@ -35,7 +35,7 @@ const placeOf = ({ clientName, matterName }: HomeEntry) =>
 export function ActivityRow({ entry, onOpen }: { entry: HomeEntry; onOpen: (entry: HomeEntry) => void }) {
   const say = useSay();
   const { action, metadata, timestamp } = entry;
-  const actor = activityActor(metadata, entry.who);
+  const actor = entry.who;
   const sentence = describeAction(action, metadata, say);
   const { before, object, after } = splitAroundObject(sentence, activityObject(action, metadata));
   const place = placeOf(entry);
@@ -88,7 +88,7 @@ export function ActivityDetailModal(props: {
   return (
     <BaseModal
       eyebrow={`Activity · ${activityKind(action)}`}
-      title={`${activityActor(metadata, who)} ${describeAction(action, metadata, say)}`}
+      title={`${who} ${describeAction(action, metadata, say)}`}
       description={place ? `${place} · ${fullStamp(timestamp)}` : fullStamp(timestamp)}
       isExiting={isExiting}
       onRequestClose={beginExit}
