@@ -35,6 +35,10 @@ export function useDirectory(organizationId: Id<"organizations">) {
 export const isCurrent = (party: PartyRecord): boolean =>
   !party.benchmark && !party.mergedInto && !party.deletedAt && !party.archivedAt;
 
+/** Or was one; the others are known as opponents, witnesses and the like. */
+export const isClient = ({ clientOfFirm, clientStatus }: PartyRecord): boolean =>
+  clientOfFirm !== undefined || clientStatus !== undefined;
+
 type Named = Pick<PartyRecord, "name" | "aliases">;
 const smallNames = new WeakMap<Named, string[]>();
 

@@ -5,7 +5,7 @@ import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from 
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { type FieldAria, Floating, guardAction, INPUT, LINK, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
-import { isNamed, type PartyRecord, useDirectory } from "./directory";
+import { isClient, isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
 import { SamePartyAsk } from "./same-party-ask";
 
@@ -235,15 +235,19 @@ export function PartyPicker(props: PartyPickerProps) {
                 onClick={() => finish(party._id, party.name)}
                 className={`${rowLook(party._id)} ${party._id === value ? "bg-accent-soft" : ""}`}
               >
-                <span dir="auto" className="max-w-full flex-none truncate font-medium">
+                <span dir="auto" className="max-w-full truncate font-medium">
                   {party.name}
                 </span>
+                {roleFilter === "client" && !isClient(party) && (
+                  <span className="flex-none text-small text-accent-ink">not a client so far</span>
+                )}
                 {party.email && <span className="min-w-0 truncate text-small text-muted">{party.email}</span>}
               </button>
             ))}
             {canCreate && candidates && (
               <SamePartyAsk
-                noun={words.noun}
+                // An opponent of the same name is somebody the firm knows, and no client.
+                noun={candidates.some(isClient) ? words.noun : "party"}
                 candidates={candidates}
                 onUseExisting={(party) => finish(party._id, party.name)}
                 onCreateNew={() => void makeNew(true)}

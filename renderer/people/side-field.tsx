@@ -7,7 +7,7 @@ import { DESIGNATIONS, type PartyRole, ROLES } from "./party-roles";
 export const SideChoices = (props: {
   label: string;
   hasLabel?: boolean;
-  value: PartyRole;
+  value: PartyRole | undefined;
   onChange: (role: PartyRole) => void;
   hint?: string;
 }) => {

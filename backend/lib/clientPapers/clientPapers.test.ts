@@ -158,6 +158,16 @@ test.each([
     },
   ],
   [
+    "a caption with a company and others in one line",
+    [COMPLAINT.replace("CAPITAL COURIERS, INC.,", "ALAN PETTY, CAPITAL COURIERS, INC., and KERN SURETY COMPANY,")],
+    { client: "Tomás Herrera", adverse: ["Alan Petty", "Capital Couriers, Inc.", "Kern Surety Company"] },
+  ],
+  [
+    'a caption with a company that has an "and" in its name',
+    [COMPLAINT.replace("CAPITAL COURIERS, INC.,", "HARLOW AND SONS FREIGHT, INC.,")],
+    { client: "Tomás Herrera", adverse: ["Harlow and Sons Freight, Inc."] },
+  ],
+  [
     "a caption with several on one side",
     [COMPLAINT.replace("CAPITAL COURIERS, INC.,", "ALAN PETTY,\n12 Low Road\n\n     and\n\nCAPITAL COURIERS, INC.,")],
     { client: "Tomás Herrera", adverse: ["Alan Petty", "Capital Couriers, Inc."] },

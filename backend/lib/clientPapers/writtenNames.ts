@@ -86,11 +86,34 @@ export function toName(text: string): string | undefined {
   return isName && isWhole ? tidy : undefined;
 }
 
-/** "Anna Veldt and Mara Low" are two; a company may have an "and" in its name. */
+/** "Anna Veldt and Mara Low" are two; a company may have an "and" in its name, but hardly behind its "Inc.". */
 export function severalNames(text: string): string[] {
+  const whole = wholeNames(text);
+  if (whole.length > 1) return whole.flatMap(severalNames);
   const parts = text.split(/;\s*(?:and\s+)?|,?\s+and\s+/i).map((part) => part.trim());
   const areAll = !isCompanyName(text) && parts.every((part) => toName(part)?.includes(" "));
   return areAll ? parts : [text];
+}
+
+/** A company that is named to its end, or somebody with a first name: what follows is the next one. */
+function isWhole(name: string): boolean {
+  const words = name.trim().split(/\s+/);
+  if (isCompanyName(name)) return isCompanyName(`Any ${words.at(-1)}`);
+  return words.length > 1 && FIRST_NAMES.has(words[0]?.toLowerCase() ?? "");
+}
+
+/** Cuts "Alan Petty, Harlow Freight, Inc., and Kern Surety Co." between those who are named there. */
+function wholeNames(text: string): string[] {
+  const names: string[] = [];
+  let [name, joint] = ["", ""];
+  for (const [place, part] of text.split(/(;\s*(?:and\s+)?|,\s+and\s+|\s+and\s+|,\s+)/i).entries()) {
+    if (place % 2 === 1) joint = part;
+    else if (isWhole(name) && toName(part)?.includes(" ")) {
+      names.push(name);
+      name = part;
+    } else name += joint + part;
+  }
+  return [...names, name];
 }
 
 /** "HERRERA, Tomás" is Tomás Herrera; "Harlow Freight, Inc." stays. */

@@ -1,5 +1,5 @@
 import { counted } from "../../../shared/counted";
-import type { ReadPage } from "../clientPapers/mentions";
+import type { ReadPage, ReadRole } from "../clientPapers/mentions";
 import { readNames } from "../clientPapers/readByRules";
 import { asWritten, MAX_ROWS, type MapContent, type MappedFile } from "./mapContent";
 
@@ -10,15 +10,20 @@ const PLURALS: Record<string, string> = {
   other: "other",
 };
 
+/** What papers call somebody who is no party. For whom another firm's lawyers act, a name alone doesn't say. */
+const ROLES: Partial<Record<ReadRole, string>> = {
+  insurer: "insurer",
+  opposing_counsel: "counsel",
+  witness: "witness",
+};
+
 /** A map from the papers' own captions and dates, for when there is no model to read them. */
 export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPage[], firmName: string): MapContent {
   const classes = new Map<string, number>();
   for (const { documentClass = "other" } of files) classes.set(documentClass, (classes.get(documentClass) ?? 0) + 1);
   const kinds = [...classes].sort((a, b) => b[1] - a[1]).map(([name, count]) => counted(count, name, PLURALS[name]));
-  const cast = readNames(pages, firmName).parties.map(({ name, role, source }) => {
-    const side = /plaintiff|petitioner|claimant/i.test(source.quote) ? "plaintiff" : undefined;
-    const other = /defendant|respondent/i.test(source.quote) ? "defendant" : role === "insurer" ? "insurer" : undefined;
-    const known = side ?? other;
+  const cast = readNames(pages, firmName).parties.map(({ name, role, side }) => {
+    const known = side ?? ROLES[role];
     return { name, ...(known && { role: known }) };
   });
   const timeline = files.flatMap(({ filename, dates }) => dates.slice(0, 1).map((date) => ({ date, label: filename })));

@@ -8,10 +8,12 @@ import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { Paper, PlainButton, Spinner, Stamp } from "../../kit";
 import { AddPartyToMatterModal } from "../../people/add-party/add-party-modal";
+import type { PartyRole } from "../../people/party-roles";
 import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { ManyRows } from "./many-rows";
 import { PEOPLE_MEMO_PROMPT, TIMELINE_MEMO_PROMPT } from "./memo-prompts";
+import { proposedSide } from "./proposed-side";
 import { nameKey } from "./review-rules";
 
 export type MatterMap = FunctionReturnType<typeof backend.intake.matterMap.getMatterMap>;
@@ -67,21 +69,21 @@ const Quiet = ({ children }: { children: ReactNode }) => (
 
 type Cast = NonNullable<ReadyMap["cast"]>[number];
 
-const PARTY_ROLE: Readonly<Record<string, "witness">> = { witness: "witness" };
 const DESIGNATION: Readonly<Record<string, string>> = { plaintiff: "Plaintiff", defendant: "Defendant" };
 
 /** Who appears in the file, and what happened when. */
 export function CastAndTimeline(props: {
   map: ReadyMap;
   matter: MatterRecord | null | undefined;
-  /** The names of those who are on the matter. */
-  inPeople: ReadonlySet<string>;
+  /** Who is on the matter, under each of their names. */
+  people: readonly { name: string; role: PartyRole }[] | undefined;
   canAdd: boolean;
   /** Absent for those who may not ask. */
   onAsk?: (prompt: string) => void;
 }) {
   const say = useSay();
-  const { map, matter, inPeople, onAsk } = props;
+  const { map, matter, people = [], onAsk } = props;
+  const inPeople = new Set(people.map(({ name }) => nameKey(name)));
   const { cast = [], timeline = [] } = map;
   const [added, setAdded] = useState<Cast>();
   return (
@@ -138,7 +140,7 @@ export function CastAndTimeline(props: {
           matterId={matter._id}
           organizationId={matter.organizationId}
           initialName={added.name}
-          defaultRole={PARTY_ROLE[added.role ?? ""]}
+          defaultRole={proposedSide(added, cast, people)}
           initialDesignation={DESIGNATION[added.role ?? ""]}
           onClose={() => setAdded(undefined)}
         />

@@ -19,7 +19,7 @@ import { CastAndTimeline, MapSummary, type MatterMap } from "./matter-map";
 import { MemoRequest } from "./memo-request";
 import { MissingDocuments } from "./missing-documents";
 import { PrivilegeRow } from "./privilege-row";
-import { hasWords, isProvided, nameKey } from "./review-rules";
+import { hasWords, isProvided } from "./review-rules";
 
 /** What needs a person's decision, and what was found reading the whole file. */
 export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPageProps) {
@@ -141,7 +141,9 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
             <CastAndTimeline
               map={readyMap}
               matter={matter}
-              inPeople={new Set(parties?.flatMap(({ party }) => (party ? [nameKey(party.name)] : [])))}
+              people={parties?.flatMap(({ party, role }) =>
+                party ? [party.name, ...party.aliases].map((name) => ({ name, role })) : [],
+              )}
               canAdd={canDecide}
               onAsk={onAsk}
             />

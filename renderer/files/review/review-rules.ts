@@ -11,6 +11,7 @@ export const isProvided = ({ source, status }: Pick<Listed, "source" | "status">
 export const hasWords = (row: Pick<LiteDoc, "source" | "status">): boolean =>
   isProvided(row) && (row.status === "ready" || row.status === "queued" || isBeingRead(row));
 
-export const nameKey = (name: string): string => name.trim().toLowerCase();
+/** "Vega Tile, LLC" and "VEGA TILE LLC" are one company. */
+export const nameKey = (name: string): string => name.replace(/[.,]/g, "").replace(/\s+/g, " ").trim().toLowerCase();
 
 export const percent = (confidence: number): string => `${Math.round(confidence * 100)}%`;

@@ -5,6 +5,7 @@
 import { Check, ChevronDown, X } from "lucide-react";
 import { useState } from "react";
 import { INPUT, LongList, Paper, PrimaryButton, SecondaryButton, Spinner, StatusDot } from "../../kit";
+import { MattersOfHit } from "../../people/conflicts/matters-of-hit";
 import { foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "../../people/conflicts/name-conflict-rules";
 import { useSay } from "../../platform/firm";
 import { chosenCandidate } from "./folder-to-matter";
@@ -172,11 +173,12 @@ function ConflictPanel(props: {
         )}
       </p>
       <ul className="grid gap-2">
-        {foldHits(props.hits).map(({ hit, matters }, place) => (
+        {foldHits(props.hits).map(({ hit, matters, matterIds }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <li key={place} className="wrap-anywhere">
             <strong className="font-semibold">{hit.matchedPartyName}</strong> — {roleLabel(hit.matchedRole)}{" "}
             {placesOf(matters, hit)}
+            <MattersOfHit matterIds={matterIds} />
             {sidesClash(hit) && <span className="block text-ui text-danger">{sidesClash(hit)}</span>}
             <span className="block text-small text-muted">
               matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})

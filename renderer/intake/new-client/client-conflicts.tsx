@@ -1,4 +1,5 @@
 import { ModalError, SecondaryButton, Stamp, TextAreaField } from "../../kit";
+import { MattersOfHit } from "../../people/conflicts/matters-of-hit";
 import {
   type ConflictHit,
   foldHits,
@@ -18,9 +19,9 @@ export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonl
         checked the firm’s book and found {found.length === 1 ? "a match" : "matches"}. Nothing has been created yet.
       </p>
       <ul className="overflow-clip rounded-card border border-line">
-        {found.map(({ hit, matters }, place) => (
+        {found.map(({ hit, matters, matterIds }, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
-          <HitRow key={place} flow={flow} hit={hit} matters={matters} />
+          <HitRow key={place} flow={flow} hit={hit} matters={matters} matterIds={matterIds} />
         ))}
       </ul>
       <TextAreaField
@@ -40,7 +41,9 @@ export const ClientConflicts = ({ flow, hits }: { flow: NewClient; hits: readonl
   );
 };
 
-function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; matters: number }) {
+type HitRowProps = { flow: NewClient; hit: ConflictHit; matters: number; matterIds: readonly string[] };
+
+function HitRow({ flow, hit, matters, matterIds }: HitRowProps) {
   const clash = sidesClash(hit);
   const isChosen = flow.sameClient === hit.matchedPartyId;
   return (
@@ -58,6 +61,7 @@ function HitRow({ flow, hit, matters }: { flow: NewClient; hit: ConflictHit; mat
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
         {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, hit, "existing")}
       </p>
+      <MattersOfHit matterIds={matterIds} />
       {clash && (
         <p className="text-ui text-danger">
           {hit.isOpponent

@@ -105,7 +105,9 @@ export function CreateStep({ flow }: { flow: AddParty }) {
           hint={
             asksAlias
               ? undefined
-              : say("Picking Client for someone who is the other side elsewhere will ask for a reason.")
+              : !form.role
+                ? "The papers don’t say it. Choose a side to add them."
+                : say("Picking Client for someone who is the other side elsewhere will ask for a reason.")
           }
         />
         {asksAlias && (

@@ -24,11 +24,13 @@ type Step = { id: "search" } | { id: "create" } | { id: "role"; party: Picked };
 
 export type PartyForm = {
   name: string;
-  entityType: EntityType;
+  /** Open for a name from the papers: what was not chosen, the name itself tells. */
+  entityType: EntityType | undefined;
   email: string;
   phoneKind: "cell" | "home" | "work" | "other";
   phone: string;
-  role: PartyRole;
+  /** Open for somebody from the papers of whom they don't say it. */
+  role: PartyRole | undefined;
   /** The name is only another one of the matter's client. */
   isAlias: boolean;
   designation: string;
@@ -39,11 +41,11 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
   const { matterId, organizationId, initialName = "" } = props;
   const emptyForm = (name: string, isAlias: boolean): PartyForm => ({
     name,
-    entityType: "individual",
+    entityType: initialName ? undefined : "individual",
     email: "",
     phoneKind: "cell",
     phone: "",
-    role: props.defaultRole ?? "opposing_party",
+    role: props.defaultRole ?? (initialName ? undefined : "opposing_party"),
     isAlias,
     designation: props.initialDesignation ?? "",
     notes: "",
@@ -97,7 +99,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
 
   const name = form.name.trim();
   const isAlias = form.role === "client" && client !== undefined && form.isAlias;
-  const canPlace = !isBusy && (!conflict || isReason(reason));
+  const canPlace = form.role !== undefined && !isBusy && (!conflict || isReason(reason));
   /** Until the directory is here, nobody could be asked about a record that the firm has already. */
   const canCreate = name.length >= 2 && directory !== undefined && isClientKnown && canPlace;
 
@@ -123,8 +125,9 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
     const number = normalizePhone(form.phone);
     return { email: form.email.trim() || undefined, phone: number ? { kind: form.phoneKind, number } : undefined };
   };
-  const place = (partyId: Id<"parties">) =>
-    addToMatter({
+  const place = async (partyId: Id<"parties">) => {
+    if (!form.role) return;
+    await addToMatter({
       matterId,
       partyId,
       role: form.role,
@@ -133,6 +136,7 @@ export function useAddParty(props: AddPartyProps, close: () => void) {
       ...answer,
       ...(taken.current === partyId && { contact: contact() }),
     });
+  };
   const makeParty = async (confirmNew: boolean): Promise<Id<"parties">> => {
     const { entityType } = form;
     const { email = "", phone } = contact();

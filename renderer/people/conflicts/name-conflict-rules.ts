@@ -34,7 +34,7 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
   const isHarmless = ({ hit }: { hit: ConflictHit }) => Number(sidesClash(hit, opposing) === undefined);
   return [...found.values()]
     .sort((a, b) => isHarmless(a) - isHarmless(b))
-    .map(({ hit, matters }) => ({ hit, matters: matters.size }));
+    .map(({ hit, matters }) => ({ hit, matters: matters.size, matterIds: [...matters] }));
 }
 
 /** Where somebody stands: on another matter, on several, or on none so far. */

@@ -1,4 +1,5 @@
 import { reveal, Stamp, TextAreaField } from "../../kit";
+import { MattersOfHit } from "./matters-of-hit";
 import { type ConflictHit, foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "./name-conflict-rules";
 
 /** Who on the firm's other matters has a name like one of this matter's, and how that is settled. */
@@ -12,9 +13,9 @@ export const NameConflicts = (props: {
   <>
     {props.hits.length > 0 && (
       <ul ref={reveal} className="overflow-clip rounded-card border border-line">
-        {foldHits(props.hits, props.opposing).map(({ hit, matters }, place) => (
+        {foldHits(props.hits, props.opposing).map((found, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
-          <ConflictRow key={place} hit={hit} matters={matters} conflict={sidesClash(hit, props.opposing)} />
+          <ConflictRow key={place} {...found} conflict={sidesClash(found.hit, props.opposing)} />
         ))}
       </ul>
     )}
@@ -33,10 +34,12 @@ export const NameConflicts = (props: {
 const ConflictRow = ({
   hit,
   matters,
+  matterIds,
   conflict,
 }: {
   hit: ConflictHit;
   matters: number;
+  matterIds: readonly string[];
   conflict: string | undefined;
 }) => (
   <li
@@ -51,6 +54,7 @@ const ConflictRow = ({
       </p>
       {conflict && <Stamp tone="red">Role conflict</Stamp>}
     </div>
+    <MattersOfHit matterIds={matterIds} />
     {conflict && <p className="text-ui text-danger">{conflict}</p>}
     <p className="text-small wrap-anywhere text-muted">
       matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})

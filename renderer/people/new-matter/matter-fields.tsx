@@ -66,7 +66,7 @@ export const JurisdictionField = ({ flow, disabled, label, hint }: FormProps & {
         placeholder="Search a state…"
         value={stateCodeFor(flow.form.jurisdiction) ?? (flow.form.jurisdiction || undefined)}
         onChange={(jurisdiction = "") => flow.change({ jurisdiction })}
-        options={jurisdictionOptions(flow.form.jurisdiction, flow.firmDefault, flow.say)}
+        options={jurisdictionOptions(flow.form.jurisdiction, flow.firmDefault, flow.say, flow.ofLastMatter)}
       />
     )}
   </Field>

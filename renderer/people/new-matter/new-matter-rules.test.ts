@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { type ConflictHit, sidesClash } from "../conflicts/name-conflict-rules";
-import { changeForm, type MatterForm, teamChanges, toCreateArgs } from "./new-matter-rules";
+import { changeForm, jurisdictionOptions, type MatterForm, teamChanges, toCreateArgs } from "./new-matter-rules";
 
 const form: MatterForm = {
   name: " Reyes v. Capital ",
@@ -72,4 +72,13 @@ test("going back and choosing again leaves nobody behind", () => {
     others: [{ userId: "priya", role: "paralegal" }],
     off: ["dana", "marcus"],
   });
+});
+
+test("a jurisdiction that only stands there because the last matter had it says so", () => {
+  const tags = (firmDefault: string, last: string) =>
+    jurisdictionOptions(last, firmDefault, (text) => text, last).flatMap(({ id, tag }) =>
+      tag ? [`${id}: ${tag}`] : [],
+    );
+  expect(tags("District of Columbia", "PA")).toEqual(["DC: Firm default", "PA: Last matter"]);
+  expect(tags("PA", "PA")).toEqual(["PA: Firm default"]);
 });

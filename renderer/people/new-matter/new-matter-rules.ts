@@ -77,11 +77,13 @@ export function jurisdictionOptions(
   jurisdiction: string,
   firmDefault: string | undefined,
   say: Say,
+  ofLastMatter?: string,
 ): SearchSelectOption[] {
-  const usual = stateCodeFor(firmDefault);
+  const [usual, last] = [stateCodeFor(firmDefault), stateCodeFor(ofLastMatter)];
   const states = STATES.map(({ code, name }) => ({
     id: code,
     label: name,
+    ...(code === last && { tag: "Last matter" }),
     ...(code === usual && { tag: say("Firm default") }),
   }));
   const isUnknown = jurisdiction.trim() !== "" && !stateCodeFor(jurisdiction);

@@ -38,11 +38,12 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
   const [pickedClient, setClient] = useState(props.initialClientId);
   // Its record may not be in the directory yet when it was made a moment ago.
   const [pickedName, setPickedName] = useState<string>();
+  const [ofLastMatter] = useState(() => readStored(LAST_JURISDICTION_KEY) ?? "");
   const [form, setForm] = useState<MatterForm>(() => ({
     name: "",
     firmRole: props.initialFirmRole ?? "counsel",
     matterType: "",
-    jurisdiction: readStored(LAST_JURISDICTION_KEY) ?? "",
+    jurisdiction: ofLastMatter,
     phi: "none",
     isPhiSaid: false,
     courtSystem: "none",
@@ -143,6 +144,7 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
     form,
     change,
     firmDefault,
+    ofLastMatter,
     isStaff,
     userId: user?._id,
     isInSeveralFirms: (orgs ?? []).filter(({ isPersonal }) => !isPersonal).length > 1,
