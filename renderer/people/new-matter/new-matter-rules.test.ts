@@ -76,7 +76,7 @@ test("going back and choosing again leaves nobody behind", () => {
 
 test("a jurisdiction that only stands there because the last matter had it says so", () => {
   const tags = (firmDefault: string, last: string) =>
-    jurisdictionOptions(last, firmDefault, (text) => text, last).flatMap(({ id, tag }) =>
+    jurisdictionOptions(last, firmDefault, (text) => String(text), last).flatMap(({ id, tag }) =>
       tag ? [`${id}: ${tag}`] : [],
     );
   expect(tags("District of Columbia", "PA")).toEqual(["DC: Firm default", "PA: Last matter"]);
