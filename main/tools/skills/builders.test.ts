@@ -356,6 +356,38 @@ paper.save("Generated Documents/Box.docx")`;
   expect(await change({ find: "Contents", remove_paragraph: true })).toContain("field begins or ends");
 });
 
+test("a field goes whole with its old words, however its marks are written, and into no new paragraph", async () => {
+  const make = `import docx
+from docx.oxml import parse_xml
+space = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"'
+paper = docx.Document()
+paragraph = paper.add_paragraph()._p
+for part in (
+    '<w:fldChar w:fldCharType="begin"><w:ffData><w:enabled/></w:ffData></w:fldChar>',
+    '<w:instrText> FILLIN </w:instrText>',
+    '<w:fldChar w:fldCharType="separate"/>',
+    '<w:t>Harbor Lines</w:t>',
+    '<w:fldChar w:fldCharType="end"/>',
+): paragraph.append(parse_xml(f'<w:r {space}><w:rPr><w:b/></w:rPr>{part}</w:r>'))
+paper.save("Generated Documents/Fields.docx")`;
+  expect(await run("python3", ["-c", make])).toBe("");
+  const path = "Generated Documents/Fields.docx";
+  const changes = [
+    { find: "Harbor", add_below: ["New"] },
+    { find: "Lines", replace: "Freight" },
+  ];
+  writeFileSync(join(root, ".tolvo/build/changes.json"), JSON.stringify(changes));
+  expect(await run("python3", [".tolvo/skills/docx/change_words.py", ".tolvo/build/changes.json", path])).toMatch(
+    /^Wrote/,
+  );
+  const bold = (content: string) => `<w:r><w:rPr><w:b/></w:rPr>${content}</w:r>`;
+  const empty = bold("");
+  const words = (text: string) => bold(`<w:t xml:space="preserve">${text}</w:t>`);
+  expect(readZipEntry(readFileSync(join(root, path)), "word/document.xml")?.toString()).toContain(
+    `<w:p>${empty}${empty}${empty}${words("Harbor Freight")}${empty}</w:p><w:p>${words("New")}</w:p>`,
+  );
+});
+
 test("what the builder adds by itself is kept with the paper, so that the editor shows it", async () => {
   const caption = {
     court: ["IN THE COURT"],

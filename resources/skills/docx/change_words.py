@@ -64,47 +64,46 @@ def read_paragraphs(xml):
         closes, name, attributes, is_empty = tag.groups()
         if name is None:
             continue
-        place = (tag.start(), tag.end())
+        if not closes:
+            if name == "w:p":
+                found.append(Paragraph(tag.start(), any(start[2] == "mc:Fallback" for start in starts)))
+                open_paragraphs.append(found[-1])
+            elif name == "w:fldSimple" and not is_empty:
+                fields.append(Field())
+                fields[-1].marks.append((tag.start(), tag.end()))
+                fields[-1].instruction = unescape(attributes)[attributes.find('w:instr="') + 9 :]
+            if not is_empty:
+                starts.append(tag)
+                continue
+        # An element has ended. Programs write one without content in either way.
+        start = starts.pop() if closes and starts else tag
+        whole = (start.start(), tag.end())
+        content = "" if is_empty else xml[start.end() : tag.start()]
         paragraph = open_paragraphs[-1] if open_paragraphs else None
-        if closes:
-            start = starts.pop() if starts else tag
-            whole = (start.start(), tag.end())
-            if name == "w:p" and paragraph:
-                paragraph.end = tag.end()
-                open_paragraphs.pop()
-            elif name == "w:pPr" and paragraph and not paragraph.pieces:
-                paragraph.head = xml[whole[0] : whole[1]]
-            elif name == "w:t" and paragraph:
-                paragraph.pieces.append(Piece(whole, unescape(xml[start.end() : tag.start()]), True, fields))
-            elif name == "w:instrText" and fields:
-                fields[-1].marks.append(whole)
-                fields[-1].instruction += unescape(xml[start.end() : tag.start()])
-            elif name == "w:fldSimple" and fields:
-                fields.pop().marks.append(place)
+        if name == "w:fldSimple" and closes and fields:
+            fields.pop().marks.append((tag.start(), tag.end()))
+        elif paragraph is None:
             continue
-        if not is_empty:
-            starts.append(tag)
-        if name == "w:p":
-            paragraph = Paragraph(tag.start(), any(start[2] == "mc:Fallback" for start in starts))
-            found.append(paragraph)
-            if is_empty:
-                paragraph.end = tag.end()
-            else:
-                open_paragraphs.append(paragraph)
-        elif name == "w:fldSimple" and not is_empty:
-            fields.append(Field())
-            fields[-1].marks.append(place)
-            fields[-1].instruction = unescape(attributes)[attributes.find('w:instr="') + 9 :]
-        elif name == "w:fldChar" and paragraph:
-            kind = re.search(r'w:fldCharType="(\w+)"', attributes)
+        elif name == "w:p":
+            paragraph.end = tag.end()
+            open_paragraphs.pop()
+        elif name == "w:pPr" and not paragraph.pieces:
+            paragraph.head = xml[whole[0] : whole[1]]
+        elif name == "w:t" and closes:
+            paragraph.pieces.append(Piece(whole, unescape(content), True, fields))
+        elif name == "w:instrText" and fields:
+            fields[-1].marks.append(whole)
+            fields[-1].instruction += unescape(content)
+        elif name == "w:fldChar":
+            kind = re.search(r'w:fldCharType="(\w+)"', start[3])
             if kind and kind[1] == "begin":
                 fields.append(Field())
             if fields:
-                fields[-1].marks.append(place)
+                fields[-1].marks.append(whole)
             if kind and kind[1] == "end" and fields:
                 fields.pop()
-        elif name in SIGNS and paragraph and not (starts and starts[-1][2] in ("w:tabs", "w:pPr")):
-            paragraph.pieces.append(Piece(place, SIGNS[name], False, fields))
+        elif name in SIGNS and not (starts and starts[-1][2] in ("w:tabs", "w:pPr")):
+            paragraph.pieces.append(Piece(whole, SIGNS[name], False, fields))
     return found
 
 
@@ -164,7 +163,7 @@ def text_xml(text):
 def new_paragraph(xml, model, text):
     """Set like its model, and counted behind it. Neither a page nor a section begins with it."""
     head = re.sub(r"<w:sectPr\b.*?</w:sectPr>|<w:pageBreakBefore\b[^>]*/>", "", model.head, flags=re.DOTALL)
-    looks = re.findall(r"<w:r(?: [^>]*)?>(<w:rPr>.*?</w:rPr>)?<w:t\b", xml[model.start : model.end], re.DOTALL)
+    looks = re.findall(r"<w:r(?: [^>]*)?>(<w:rPr>(?:(?!</w:rPr>).)*</w:rPr>)?<w:t\b", xml[model.start : model.end], re.DOTALL)
     return f"<w:p>{head}<w:r>{looks[0] if looks else ''}{text_xml(text)}</w:r></w:p>"
 
 
