@@ -5,6 +5,7 @@ import { useParams } from "react-router";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { reportError } from "../kit/report";
+import { FirmOfMatter } from "../platform/firm";
 import { PlatformProvider, usePlatform } from "../platform/platform";
 import { CourtFormatFixHost } from "./court-fix/fix-host";
 import { reopenCourtFormatOffer } from "./court-fix/offers";
@@ -27,12 +28,14 @@ export function MatterWorkspaceScreen() {
     [base],
   );
   useMatterChores(matterId);
-  useFirmOfMatter(matterId);
+  const firmId = useFirmOfMatter(matterId);
   if (!matterId) return null;
   return (
     <PlatformProvider platform={platform}>
-      <MatterWorkspace matterId={matterId} chrome={<MatterHeader matterId={matterId} />} />
-      <CourtFormatFixHost matterId={matterId} />
+      <FirmOfMatter value={firmId}>
+        <MatterWorkspace matterId={matterId} chrome={<MatterHeader matterId={matterId} />} />
+        <CourtFormatFixHost matterId={matterId} />
+      </FirmOfMatter>
     </PlatformProvider>
   );
 }

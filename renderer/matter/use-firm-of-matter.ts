@@ -7,9 +7,9 @@ import { useUser } from "../platform/session/user";
 
 /**
  * Opening a matter of another firm switches the user to that firm: after a change of firm, Back leads to matters of the
- * one before.
+ * one before. Tells which firm it is.
  */
-export function useFirmOfMatter(matterId: Id<"projects"> | undefined): void {
+export function useFirmOfMatter(matterId: Id<"projects"> | undefined): Id<"organizations"> | undefined {
   const firmId = useQuery(backend.projects.get, matterId ? { matterId } : "skip")?.organizationId;
   const { orgs, activeOrg } = useUser();
   const enterFirm = useMutation(backend.users.setActiveOrganization);
@@ -21,4 +21,5 @@ export function useFirmOfMatter(matterId: Id<"projects"> | undefined): void {
       reportError("firm-switcher", error, { organizationId: firmId }),
     );
   }, [firmId]);
+  return firmId;
 }

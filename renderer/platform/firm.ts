@@ -1,4 +1,5 @@
 import { useQuery } from "convex/react";
+import { createContext, useContext } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
 import { SAY, type Say } from "../../shared/edition-words";
@@ -32,10 +33,14 @@ export function useEdition(organizationId: Id<"organizations"> | undefined) {
   };
 }
 
-/** Of the place the user works in. */
+/** Whose matter is on the screen: its guests have another firm, or none. */
+export const FirmOfMatter = createContext<Id<"organizations"> | undefined>(undefined);
+
+/** Of the place the user works in; on a matter, of the firm or company that it belongs to. */
 export function useOwnEdition() {
   const { activeOrg } = useUser();
-  return useEdition(activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined);
+  const own = activeOrg && !activeOrg.isPersonal ? activeOrg._id : undefined;
+  return useEdition(useContext(FirmOfMatter) ?? own);
 }
 
 export const useSay = (): Say => useOwnEdition().say;
