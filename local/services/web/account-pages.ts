@@ -123,8 +123,8 @@ const welcomePage: Page = {
     const shared = own ? await client.query(api.projects.list, { organizationId: own._id, withShared: true }) : [];
     const asked = await client.query(api.joinRequests.myPending, {});
     const say = SAY[firms[0]?.edition ?? "firm"];
-    // A department's lawyers work for its company alone, and are invited there.
-    const isInDepartment = firms.some(({ edition }) => edition === "in_house");
+    // Whoever works for a company alone looks for no law firm.
+    const isInDepartment = firms.length > 0 && firms.every(({ edition }) => edition === "in_house");
     return html`
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>

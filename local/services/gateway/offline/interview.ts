@@ -6,7 +6,7 @@ import type { Finding } from "./conversation";
 const option = (label: string, description: string) => ({ label, description });
 
 const QUESTIONS = [
-  { header: "Role", question: "What is your role at the firm?", options: [] },
+  { header: "Role", question: "What is your role?", options: [] },
   {
     header: "Drafting voice",
     question: "How should the letters I draft for you sound?",
@@ -20,7 +20,7 @@ const QUESTIONS = [
     question: "How much risk do you accept in a contract?",
     options: [
       option("Cautious", "Every departure from our terms is raised."),
-      option("Balanced", "Only what could cost the client is raised."),
+      option("Balanced", "Only what could do real harm is raised."),
     ],
   },
 ];
