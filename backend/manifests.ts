@@ -5,6 +5,7 @@ import { action, internalMutation, internalQuery, type QueryCtx, query } from ".
 import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
+import { findMembership } from "./lib/people";
 import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;
@@ -32,6 +33,10 @@ export const listForMatter = query({
 const isPrivileged = ({ privilegeState, privilegeFlag }: Doc<"documents">) =>
   privilegeState === "confirmed" && (privilegeFlag === "attorney_client" || privilegeFlag === "work_product");
 
+/** Sent by somebody who never had a seat in the firm. */
+const isFromOutside = async (ctx: QueryCtx, { organizationId, uploadedBy }: Doc<"documents">): Promise<boolean> =>
+  (await findMembership(ctx, organizationId, uploadedBy)) === null;
+
 async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) {
   const document = await ctx.db.get(manifest.documentId);
   if (!document || document.archivedAt) return null;
@@ -42,6 +47,8 @@ async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) 
     .withIndex("by_document", (q) => q.eq("documentId", document._id))
     .first();
   const target = relation && !relation.decision ? await ctx.db.get(relation.targetId) : null;
+  // A guest may send what looks like a newer version: whether it holds is for the firm to say.
+  const isSettled = target && (relation?.type !== "version_of" || !(await isFromOutside(ctx, target)));
   const memberships = await ctx.db
     .query("documentSetMembers")
     .withIndex("by_document", (q) => q.eq("documentId", document._id))
@@ -60,7 +67,8 @@ async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) 
     extractionStatus: status,
     evidenceStatus,
     ...(isPrivileged(document) && { isPrivileged: true }),
-    ...(relation && target && { duplicateOf: { type: relation.type, filename: target.filename } }),
+    ...((await isFromOutside(ctx, document)) && { isFromOutside: true }),
+    ...(relation && isSettled && { duplicateOf: { type: relation.type, filename: target.filename } }),
     ...(setNames.length > 0 && { setNames }),
   };
 }

@@ -275,3 +275,22 @@ test("whoever takes another's name, or one that looks like it, is told apart in 
   const [entry] = await as("lead").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(entry?.actor.name).toBe("Tolvo, for Marcus");
 });
+
+test("a guest's paper that looks like a newer version holds for the assistant only when the firm says so", async () => {
+  const { backend, as, ids } = await openMatter();
+  const { matterId, firmsId, revisedId, guestsId } = ids;
+  await backend.run(async (ctx) => {
+    for (const documentId of [firmsId, revisedId, guestsId]) {
+      await ctx.db.insert("documentManifests", { documentId, matterId, summary: "A lease.", madeAt: 1 });
+    }
+    const version = { matterId, type: "version_of" as const, confidence: 0.9 };
+    await ctx.db.insert("duplicateRelationships", { ...version, documentId: firmsId, targetId: guestsId });
+    await ctx.db.insert("duplicateRelationships", { ...version, documentId: revisedId, targetId: firmsId });
+  });
+  const told = (await as("lead").query(api.manifests.listForMatter, { matterId, cursor: "" }))?.page ?? [];
+  expect(told.map((row) => [row.documentId, row.isFromOutside, row.duplicateOf?.type])).toEqual([
+    [guestsId, true, undefined],
+    [revisedId, true, "version_of"],
+    [firmsId, undefined, undefined],
+  ]);
+});

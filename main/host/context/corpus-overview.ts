@@ -48,7 +48,8 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
       })),
     ),
   );
-  const heads = versionHeads(rows.map((row) => row.manifest.filename));
+  // By its name alone no outsider's paper takes the place of the firm's.
+  const heads = versionHeads(rows.filter((row) => !row.isFromOutside).map((row) => row.manifest.filename));
   const lines: string[] = [];
   let chars = 0;
   for (const [index, row] of rows.entries()) {
