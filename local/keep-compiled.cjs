@@ -14,7 +14,7 @@ const LARGE_CHARACTERS = 100_000;
 const KEEP_AFTER_MS = 2_000;
 
 // Newer versions of Node can do it themselves.
-if (Module.enableCompileCache) Module.enableCompileCache(join(BUILT, "compiled"));
+if (Module.enableCompileCache) Module.enableCompileCache(join(BUILT, "local/compiled"));
 else {
   const compile = Module.prototype._compile;
   Module.prototype._compile = function (text, file, ...rest) {
