@@ -152,4 +152,4 @@ const firstPages = (ctx: QueryCtx, documentId: Id<"documents">) =>
   ctx.db
     .query("documentPages")
     .withIndex("by_document", (q) => q.eq("documentId", documentId))
-    .take(3);
+    .take(5);

@@ -1,5 +1,7 @@
 import { documentClassOf } from "./documentClass";
+import { ownDate } from "./ownDate";
 
+/** `dates` holds the paper's own, where one can be sure of it. */
 export type Manifest = { summary: string; documentClass?: string; dates: string[] };
 
 const MAX_SUMMARY_LENGTH = 400;
@@ -13,10 +15,11 @@ const DATES = new RegExp(
 /** What a paper is about, from its own first words. */
 export function describeText(filename: string, pages: readonly string[]): Manifest {
   const start = pages.slice(0, 3).join("\n").slice(0, 12_000);
+  const own = ownDate(filename, pages);
   return {
     summary: beginningOf(start),
     documentClass: documentClassOf(filename, start),
-    dates: datesIn(start).slice(0, 10),
+    dates: own ? [own] : [],
   };
 }
 
