@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { findDraft } from "./lib/drafts/draftSteps";
 import { invalid } from "./lib/errors";
 import { withCourtRules } from "./lib/word/layoutLint";
 import { oneOf } from "./schema/fields";
@@ -16,8 +17,14 @@ export const getForDocument = query({
         .query("docQuality")
         .withIndex("by_document", (q) => q.eq("documentId", document._id))
         .first());
-    if (!quality?.lintVerdict) return quality;
-    return { ...quality, lintVerdict: withCourtRules(quality.lintVerdict, document?.reviewFlags) };
+    if (!document || !quality?.lintVerdict) return quality && { ...quality, isEditedSince: false };
+    const draft = await findDraft(ctx, document._id);
+    return {
+      ...quality,
+      lintVerdict: withCourtRules(quality.lintVerdict, document.reviewFlags),
+      // The file was checked, not what people have written since in the editor.
+      isEditedSince: draft !== null && draft.latestVersion > draft.savedSyncVersion,
+    };
   },
 });
 

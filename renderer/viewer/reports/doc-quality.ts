@@ -104,13 +104,22 @@ export function qualityChip(quality: DocQuality | null): QualityChip {
       isOpen: true,
     };
   }
+  if (quality?.isEditedSince) {
+    return {
+      tone: "grey",
+      text: "Edited since its check",
+      short: "Edited",
+      tip: "The formatting was checked before these edits. It is checked again when you save them.",
+    };
+  }
   return {
     tone: "green",
     text: "Formatting checked ✓",
-    short: "Checked ✓",
+    // Nobody has checked its words.
+    short: "Formatting ✓",
     tip: isFlagged
       ? "Formatting approved by you — the automatic flag is overridden."
-      : `Automatic formatting checks passed (layout lint${vision === "pass" ? " + page-one visual review" : ""}).`,
+      : `Automatic formatting checks passed (${vision === "pass" ? "layout and the look of page one" : "layout"}). Its words were not part of this check.`,
   };
 }
 

@@ -115,6 +115,7 @@ const quality = (parts: Partial<DocQuality>): DocQuality => ({
   ...ids,
   _id: "q" as never,
   matterId: "m" as Id<"projects">,
+  isEditedSince: false,
   ...parts,
 });
 const lint = (...failed: string[]) => ({
@@ -128,6 +129,7 @@ const lint = (...failed: string[]) => ({
 test.each([
   [null, "Checking formatting…"],
   [quality({ lintVerdict: lint() }), "Formatting checked ✓"],
+  [quality({ lintVerdict: lint(), isEditedSince: true }), "Edited since its check"],
   [quality({ lintVerdict: lint("attribution") }), "Signature needs review"],
   [quality({ lintVerdict: lint("attribution", "heading-scale") }), "Formatting needs review"],
   [quality({ lintVerdict: lint("heading-scale"), humanVerdict: { status: "accepted" } }), "Formatting checked ✓"],
