@@ -24,7 +24,7 @@ let lessons: string[];
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
-  text = { pages: ["MEMORANDUM\nHarlow met the deadline on March 3, 2026."], pageCount: 1 };
+  text = { pages: ["MEMORANDUM\nMarch 3, 2026\nHarlow met the deadline on March 1, 2026."], pageCount: 1 };
   contentHash = "";
   conversion = "ready";
   lessons = [];
@@ -170,8 +170,15 @@ test("no more proposals are accepted together than somebody has agreed to", asyn
   for (const name of ["Motion.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
   await settle();
   const accept = () => as("lead").mutation(api.intake.privilege.acceptAllPrivilegeProposals, { matterId, most: 2 });
+  const waiting = () => as("lead").query(api.intake.privilege.listNeedsReview, { matterId });
   expect(await accept()).toEqual({ accepted: 2, remaining: 1 });
-  expect(await as("lead").query(api.intake.privilege.listNeedsReview, { matterId })).toHaveLength(1);
+  // Who wrote the two is a question of its own, and is still asked.
+  expect((await waiting()).map(({ privilegeState }) => privilegeState)).toEqual(["proposed", "confirmed", "confirmed"]);
+  expect(await accept()).toEqual({ accepted: 1, remaining: 0 });
+  for (const { id: documentId } of await waiting()) {
+    await as("lead").mutation(api.intake.provenance.confirmProvenance, { documentId, provenance: "court_filing" });
+  }
+  expect(await waiting()).toEqual([]);
 });
 
 test("a large recording without sound doesn't wait for its words for ever", async () => {
@@ -795,7 +802,7 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
 
 test("three papers make a map of the matter", async () => {
   const { as, matterId, settle, upload } = await openFiles();
-  text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant. Filed March 3, 2026."], pageCount: 1 };
+  text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant.\nFiled March 3, 2026"], pageCount: 1 };
   for (const name of ["Complaint.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
   await settle();
   expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({

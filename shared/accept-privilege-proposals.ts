@@ -1,2 +1,3 @@
 /** Whether a proposed privilege can be accepted together with others: a "maybe" needs a person's own call. */
-export const canAcceptTogether = ({ privilegeFlag }: { privilegeFlag?: string }): boolean => privilegeFlag !== "maybe";
+export const canAcceptTogether = (paper: { privilegeFlag?: string; privilegeState?: string }): boolean =>
+  paper.privilegeState === "proposed" && paper.privilegeFlag !== "maybe";

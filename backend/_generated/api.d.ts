@@ -204,6 +204,7 @@ import type * as lib_reading_documentClass from "../lib/reading/documentClass.js
 import type * as lib_reading_exif from "../lib/reading/exif.js";
 import type * as lib_reading_manifest from "../lib/reading/manifest.js";
 import type * as lib_reading_noText from "../lib/reading/noText.js";
+import type * as lib_reading_ownDate from "../lib/reading/ownDate.js";
 import type * as lib_reading_paperLayout from "../lib/reading/paperLayout.js";
 import type * as lib_reading_paperTitles from "../lib/reading/paperTitles.js";
 import type * as lib_reading_proposedPrivilegeAndOrigin from "../lib/reading/proposedPrivilegeAndOrigin.js";
@@ -509,6 +510,7 @@ declare const fullApi: ApiFromModules<{
   "lib/reading/exif": typeof lib_reading_exif;
   "lib/reading/manifest": typeof lib_reading_manifest;
   "lib/reading/noText": typeof lib_reading_noText;
+  "lib/reading/ownDate": typeof lib_reading_ownDate;
   "lib/reading/paperLayout": typeof lib_reading_paperLayout;
   "lib/reading/paperTitles": typeof lib_reading_paperTitles;
   "lib/reading/proposedPrivilegeAndOrigin": typeof lib_reading_proposedPrivilegeAndOrigin;

@@ -15,12 +15,13 @@ export const listNeedsReview = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
     return (await needingReview(ctx, matter._id)).map((document) => {
-      const { _id, filename, privilegeFlag: flag = "maybe" as const, privilegeConfidence } = document;
+      const { _id, filename, privilegeFlag: flag = "maybe" as const, privilegeState, privilegeConfidence } = document;
       const { provenance, proposedProvenance, provenanceConfidence } = document;
       return {
         id: _id,
         filename,
         privilegeFlag: flag,
+        privilegeState,
         privilegeConfidence,
         provenance,
         proposedProvenance,

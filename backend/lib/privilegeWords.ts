@@ -14,7 +14,8 @@ const WORDS: [Flag, RegExp][] = [
 export const privilegeIn = (text: string): Flag | undefined => WORDS.find(([, pattern]) => pattern.test(text))?.[0];
 
 /**
- * What may be privileged comes first: a folder of pleadings would bury it. What was put aside waits for nobody.
+ * What may be privileged comes first: a folder of pleadings would bury it. Last come papers of which only the author is
+ * still asked, as after their privilege was accepted together. What was put aside waits for nobody.
  */
 export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MAX_ASKED): Promise<Doc<"documents">[]> {
   const proposed = (isOpen: boolean) =>
@@ -26,5 +27,16 @@ export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MA
         return q.and(q.eq(q.field("archivedAt"), undefined), isOpen ? q.eq(flag, "none") : q.neq(flag, "none"));
       })
       .take(most);
-  return [...(await proposed(false)), ...(await proposed(true))].slice(0, most);
+  const ofUnsureOrigin = await ctx.db
+    .query("documents")
+    .withIndex("by_matter_proposed_origin", (q) => q.eq("matterId", id).gt("proposedProvenance", undefined))
+    .filter((q) =>
+      q.and(
+        q.eq(q.field("archivedAt"), undefined),
+        q.eq(q.field("privilegeState"), "confirmed"),
+        q.neq(q.field("proposedProvenance"), "received"),
+      ),
+    )
+    .take(most);
+  return [...(await proposed(false)), ...(await proposed(true)), ...ofUnsureOrigin].slice(0, most);
 }

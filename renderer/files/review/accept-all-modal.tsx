@@ -3,6 +3,7 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { canAcceptTogether } from "../../../shared/accept-privilege-proposals";
+import { capitalized } from "../../../shared/capitalized";
 import { counted } from "../../../shared/counted";
 import { MAX_ASKED } from "../../../shared/review-queue";
 import {
@@ -43,8 +44,14 @@ export function AcceptAllPrivilegeModal(props: {
   const [run, setRun] = useState<{ done: number; total: number }>();
   const [error, setError] = useState<string>();
   const sure = queue.filter(canAcceptTogether);
-  const unsure = queue.length - sure.length;
+  const unsure = queue.filter(
+    ({ privilegeState, privilegeFlag }) => privilegeState === "proposed" && privilegeFlag === "maybe",
+  ).length;
   const authored = sure.filter(({ proposedProvenance }) => isAuthored(proposedProvenance)).length;
+  const left = [
+    ...(unsure > 0 ? [`${unsure} marked “maybe privileged” — those need a real call`] : []),
+    ...(authored > 0 ? [`the authorship of ${counted(authored, "document")}`] : []),
+  ];
   const isReady = isNameTyped(typed, WORD) && run === undefined;
   const start = async (event: FormEvent) => {
     event.preventDefault();
@@ -109,8 +116,8 @@ export function AcceptAllPrivilegeModal(props: {
             </Fact>
           )}
           <Fact label="Left for you">
-            {unsure > 0
-              ? `${unsure} marked “maybe privileged” — those need a real call`
+            {left.length > 0
+              ? capitalized(left.join("; "))
               : queue.length < MAX_ASKED
                 ? "Nothing — the queue empties"
                 : "The documents that follow these in the queue"}

@@ -11,7 +11,10 @@ import { percent } from "./review-rules";
 
 export type PrivilegeReviewItem = FunctionReturnType<typeof backend.intake.privilege.listNeedsReview>[number];
 
-/** Whether one document is privileged and who wrote it, as Tolvo proposes, until somebody confirms or changes it. */
+/**
+ * Whether one document is privileged and who wrote it, as Tolvo proposes, until somebody confirms or changes it. Privilege
+ * may have been accepted before, together with that of other documents.
+ */
 export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolean; onOpenDocument: OpenDocument }) {
   const { p, canConfirm } = props;
   const confirmPrivilege = useMutation(backend.intake.privilege.confirmPrivilege);
@@ -20,12 +23,13 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
   const [provenance, setProvenance] = useState<Provenance>(p.proposedProvenance ?? p.provenance ?? "received");
   const say = useSay();
   const [isBusy, setIsBusy] = useState(false);
+  const asksPrivilege = p.privilegeState !== "confirmed";
   const asksAuthor = isAuthored(p.proposedProvenance) || isAuthored(p.provenance);
   const confirm = async () => {
     setIsBusy(true);
     try {
       if (asksAuthor) await confirmProvenance({ documentId: p.id, provenance });
-      await confirmPrivilege({ documentId: p.id, flag });
+      if (asksPrivilege) await confirmPrivilege({ documentId: p.id, flag });
     } catch (error) {
       tellFailure("privilege-confirm", { documentId: p.id })(error);
     } finally {
@@ -40,16 +44,18 @@ export function PrivilegeRow(props: { p: PrivilegeReviewItem; canConfirm: boolea
         <DocName id={p.id} name={p.filename} onOpenDocument={props.onOpenDocument} />
       </div>
       <div className="order-last col-span-2 grid gap-x-4 gap-y-2 items-start @2xl:grid-cols-[17rem_minmax(0,1fr)] @4xl:order-none @4xl:col-span-1">
-        <Call sure={p.privilegeConfidence}>
-          <fieldset disabled={isBusy || !canConfirm} className="contents">
-            <ToolSelect
-              label="Privilege"
-              value={flag}
-              options={PRIVILEGE_OPTIONS}
-              onChange={(value) => setFlag(value as typeof flag)}
-            />
-          </fieldset>
-        </Call>
+        {asksPrivilege && (
+          <Call sure={p.privilegeConfidence}>
+            <fieldset disabled={isBusy || !canConfirm} className="contents">
+              <ToolSelect
+                label="Privilege"
+                value={flag}
+                options={PRIVILEGE_OPTIONS}
+                onChange={(value) => setFlag(value as typeof flag)}
+              />
+            </fieldset>
+          </Call>
+        )}
         {asksAuthor && (
           <div className="grid gap-1">
             <Call sure={p.provenanceConfidence}>

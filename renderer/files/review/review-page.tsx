@@ -107,7 +107,11 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
           )}
           {privilege && privilege.length > 0 && (
             <ReviewSection
-              label="Privilege to confirm"
+              label={
+                privilege.some(({ privilegeState }) => privilegeState === "proposed")
+                  ? "Privilege to confirm"
+                  : "Authorship to confirm"
+              }
               count={askedCount(privilege.length)}
               action={
                 canDecide &&
