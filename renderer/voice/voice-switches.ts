@@ -43,6 +43,8 @@ export function setVoiceMuted(isMuted: boolean): void {
 export const voiceMuted = muted.get;
 export const useVoiceMuted = muted.use;
 
+export const useReadAloudChosen = chosen.use;
+
 export function useReadAloudOn(): boolean {
   const isMuted = muted.use();
   const isChosen = chosen.use();

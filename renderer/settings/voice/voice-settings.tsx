@@ -4,11 +4,18 @@
  */
 import { useQuery } from "convex/react";
 import { Check, Volume2, VolumeX } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { Collapse, Paper, PlainButton, SettingRow, Subject, Switch, tellFailure } from "../../kit";
+import { Collapse, Paper, PlainButton, SettingRow, Subject, Switch } from "../../kit";
 import { cuesEnabled, playStartCue, setCuesEnabled } from "../../voice/cues";
-import { setVoiceEnabled, setVoiceMuted, useReadAloudOn, useVoiceEnabled } from "../../voice/voice-switches";
+import {
+  setVoiceEnabled,
+  setVoiceMuted,
+  useReadAloudChosen,
+  useReadAloudOn,
+  useVoiceEnabled,
+} from "../../voice/voice-switches";
+import { useWakeWordMissing } from "../../voice/wake-missing";
 import { MicrophoneRow } from "./microphone-row";
 import { ShortcutRow } from "./shortcut-row";
 
@@ -83,11 +90,7 @@ function aboutVoice(access: { conversation: boolean; blocked?: { message: string
 
 /** Only where the phrase can't be recognized: elsewhere its switch is the microphone in the header. */
 function MissingWakeWordRow() {
-  const [isMissing, setIsMissing] = useState(false);
-  useEffect(() => {
-    api.voice.wake.isInstalled().then((isInstalled) => setIsMissing(!isInstalled), tellFailure("wake-word-installed"));
-  }, []);
-  if (!isMissing) return null;
+  if (!useWakeWordMissing()) return null;
   return (
     <SettingRow
       id="wake-word"
@@ -100,13 +103,14 @@ function MissingWakeWordRow() {
 
 function ReadAloudRow() {
   const isOn = useReadAloudOn();
+  const isChosen = useReadAloudChosen();
   const Glyph = isOn ? Volume2 : VolumeX;
   return (
     <SettingRow
       id="read-aloud"
       icon={<Glyph aria-hidden="true" className="icon text-muted" />}
       title="Read replies aloud"
-      about="Tolvo speaks its answers, and reads chat replies while Talk to Tolvo is on. Off, replies show as text only. This is the same switch as the speaker icon in the header, the talk window and the chat’s message box."
+      about={`Tolvo speaks its answers, and reads chat replies while Talk to Tolvo is on. ${isChosen ? "" : "Until you use this switch, it goes on by itself whenever you talk with Tolvo. "}Off, replies show as text only. This is the same switch as the speaker icon in the header, the talk window and the chat’s message box.`}
       control={<Switch on={isOn} labelledBy="read-aloud" onChange={(on) => setVoiceMuted(!on)} />}
     />
   );

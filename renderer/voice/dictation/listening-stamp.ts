@@ -1,4 +1,9 @@
-/** Says at a field without a status of its own that it listens, for as long as it does. */
+/**
+ * Says at a field without a status of its own that it listens, for as long as it does. A paper gets its words only when
+ * they are final, so that nobody else sees them change: whoever speaks is told.
+ */
+import { isTextField } from "./target";
+
 const INSET_PX = 8;
 const FADE_MS = 150;
 
@@ -20,7 +25,7 @@ export function listeningStamp(field: HTMLElement) {
     show(): void {
       clearTimeout(leaving);
       if (!stamp) {
-        stamp = drawStamp();
+        stamp = drawStamp(isTextField(field) ? "Listening" : "Listening · words appear when you stop");
         document.body.append(stamp);
         follow();
       }
@@ -42,7 +47,7 @@ export function listeningStamp(field: HTMLElement) {
   };
 }
 
-function drawStamp(): HTMLElement {
+function drawStamp(label: string): HTMLElement {
   const stamp = document.createElement("div");
   stamp.setAttribute("role", "status");
   stamp.className =
@@ -50,6 +55,6 @@ function drawStamp(): HTMLElement {
   const dot = document.createElement("span");
   dot.setAttribute("aria-hidden", "true");
   dot.className = "size-2 animate-wait rounded-full bg-danger";
-  stamp.append(dot, "Listening");
+  stamp.append(dot, label);
   return stamp;
 }

@@ -4,6 +4,7 @@ import { SquareButton } from "../../kit";
 import { useVoiceShortcut } from "../talk-shortcut";
 import { useVoiceAllowed } from "../voice-access";
 import { setVoiceMuted, useReadAloudOn } from "../voice-switches";
+import { useWakeWordMissing } from "../wake-missing";
 import { useWakeWordEnabled } from "../wake-switch";
 import { SpeakerGlyph } from "./speaker-glyph";
 import { toggleVoiceConversation } from "./voice-bar";
@@ -13,6 +14,7 @@ export function TalkToTolvoButton() {
   const isAllowed = useVoiceAllowed();
   const isListening = useWakeWordEnabled();
   const isReading = useReadAloudOn();
+  const isMissing = useWakeWordMissing();
   const { label } = useVoiceShortcut();
   if (!isAllowed) return null;
   return (
@@ -22,7 +24,9 @@ export function TalkToTolvoButton() {
         label={
           isListening
             ? `Hey Tolvo is listening. Click to stop (holding ${label} still works)`
-            : `Hey Tolvo is off. Click to listen (or hold ${label} to talk)`
+            : isMissing
+              ? `Hold ${label} to talk. Hey Tolvo isn’t installed on this computer`
+              : `Hey Tolvo is off. Click to listen (or hold ${label} to talk)`
         }
         active={isListening}
         stops

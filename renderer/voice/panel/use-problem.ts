@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import type { useVoiceControl } from "../control/use-voice-control";
+import { useWakeWordMissing } from "../wake-missing";
 import { setWakeWordEnabled } from "../wake-switch";
 import { troubleText } from "./panel-words";
 
@@ -10,11 +11,13 @@ const PASS_ERROR_MS = 4000;
 const WAKE_PROBLEM_MS = 6000;
 /** No page has this address. */
 const CLOSED = "closed";
-const WAKE_PROBLEM = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
+const WAKE_STOPPED = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
+const WAKE_MISSING = '"Hey Tolvo" isn\'t installed on this computer. Hold the shortcut to talk.';
 
 /** Why there is no conversation. It goes with the next start, when the user turns to something else, or closes it. */
 export function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
   const [hasWakeFailed, setHasWakeFailed] = useState(false);
+  const wakeProblem = useWakeWordMissing() ? WAKE_MISSING : WAKE_STOPPED;
   useEffect(
     () =>
       api.voice.wake.onUnavailable(() => {
@@ -46,6 +49,6 @@ export function useProblem({ passError, clearPassError, state, error }: Conversa
     setFailedAt(CLOSED);
   }, [clearPassError]);
   const hasFailed = state === "error" && (failedAt ?? pathname) === pathname;
-  const text = passError?.message ?? (hasFailed ? troubleText(error) : hasWakeFailed ? WAKE_PROBLEM : undefined);
+  const text = passError?.message ?? (hasFailed ? troubleText(error) : hasWakeFailed ? wakeProblem : undefined);
   return useMemo(() => (text === undefined ? undefined : { text, close }), [text, close]);
 }
