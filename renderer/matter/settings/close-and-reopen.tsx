@@ -1,6 +1,7 @@
 import { useMutation } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { errName, extractError, notify, Paper, reportCaught, useShown } from "../../kit";
 import { type MatterRecord, statusWord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
@@ -43,9 +44,13 @@ export function StatusSection({ matter, footer }: { matter: MatterRecord; footer
       label: "Close file",
       tip: "Close the file — it moves to the Closed shelf in Matters, kept and fully reversible.",
       act: async () => {
-        await archive({ matterId });
+        const { openDeadlines: open } = await archive({ matterId });
         if (isShown.current) navigate("/matters");
-        notify(`“${matter.name}” moved to Closed.`, { undo: () => unarchive({ matterId }) });
+        const undo = () => unarchive({ matterId });
+        if (open === 0) return notify(`“${matter.name}” moved to Closed.`, { undo });
+        const deadlines = `${counted(open, "deadline")} ${open === 1 ? "is" : "are"} still open`;
+        // Nothing else tells of them from now on, so this stays until somebody has read it.
+        notify(`“${matter.name}” moved to Closed. ${deadlines}, and no longer on Today.`, { undo, tone: "bad" });
       },
     },
   };
