@@ -294,3 +294,21 @@ test("a guest's paper that looks like a newer version holds for the assistant on
     [firmsId, undefined, undefined],
   ]);
 });
+
+test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const create = (name: string, email?: string) => lead.mutation(api.parties.create, { organizationId, name, email });
+  const oppose = async (partyId: Id<"parties">) =>
+    codeOf(lead.mutation(api.matterParties.add, { matterId, partyId, role: "opposing_counsel" }));
+  const invite = (email: string) =>
+    codeOf(lead.mutation(api.projectInvites.create, { matterId, email, role: "viewer" }));
+  await invite("stranger@firm.example");
+  expect(await as("stranger").query(api.projectInvites.listMyPending, {})).toHaveLength(1);
+  await oppose(await create("Ruth Kell", "Ruth@kell-law.example"));
+  await oppose(await create("Stranger"));
+  expect(await as("stranger").query(api.projectInvites.listMyPending, {})).toEqual([]);
+  const addresses = ["ruth@kell-law.example", "associate@kell-law.example", "stranger@firm.example", "ann@co.example"];
+  expect(await Promise.all(addresses.map(invite))).toEqual(["CONFLICT", "CONFLICT", "CONFLICT", "done"]);
+  expect(await oppose(await create("Gus Tate", "guest@firm.example"))).toBe("PRECONDITION_FAILED");
+});

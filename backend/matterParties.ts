@@ -4,6 +4,7 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { doubledPlaces, type PartyRole } from "./lib/conflicts/clashingRoles";
+import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -84,6 +85,7 @@ export const add = mutation({
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
+    await refuseGuestAsOpponent(ctx, matterId, party, role);
     await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason, seen });
     const { designation, matterNotes } = changes(trimmed(args));
     await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
@@ -112,7 +114,10 @@ export const update = mutation({
         return invalid("They already stand on this matter in that role. Remove one of the two entries instead.");
       }
       const place = { matterId: link.matterId, others, reason: roleConflictReason, seen };
-      if (party) await refuseRoleConflict(ctx, party, role, place);
+      if (party) {
+        await refuseGuestAsOpponent(ctx, link.matterId, party, role);
+        await refuseRoleConflict(ctx, party, role, place);
+      }
     }
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     if (role === "client") await noteClient(ctx, link.partyId);

@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "./access";
+import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
@@ -15,14 +16,15 @@ import { oneOf } from "./schema/fields";
 
 type Invite = Doc<"projectInvites">;
 
-/** The matter to which an invitation still leads: not once its sender could no longer send it. */
+/** The matter to which an invitation still leads: not once its sender could no longer send it, nor to an opponent. */
 export async function matterOfInvite(
   ctx: QueryCtx,
-  { status, matterId, inviterUserId }: Invite,
+  { status, matterId, inviterUserId, email }: Invite,
 ): Promise<Doc<"projects"> | null> {
   const matter = status === "pending" ? await ctx.db.get(matterId) : null;
   if (!matter || matter.status === "deleted") return null;
-  return (await mayInvite(ctx, inviterUserId, "write", matter)) ? matter : null;
+  if (!(await mayInvite(ctx, inviterUserId, "write", matter))) return null;
+  return (await opponentAt(ctx, matterId, email)) ? null : matter;
 }
 
 export const listByMatter = query({
@@ -74,6 +76,13 @@ export const create = mutation({
       );
     }
     const email = cleanEmail(args.email);
+    const opponent = await opponentAt(ctx, matterId, email);
+    if (opponent) {
+      return refuse(
+        "CONFLICT",
+        `${opponent.name} stands on the other side of this matter, and a guest reads its files. If that is wrong, correct it under People first.`,
+      );
+    }
     const pending = await ctx.db
       .query("projectInvites")
       .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))

@@ -127,6 +127,7 @@ import type * as lib_conflicts_nameKeys from "../lib/conflicts/nameKeys.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
 import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
 import type * as lib_conflicts_nicknames from "../lib/conflicts/nicknames.js";
+import type * as lib_conflicts_opponentAsGuest from "../lib/conflicts/opponentAsGuest.js";
 import type * as lib_conflicts_opponentInCaption from "../lib/conflicts/opponentInCaption.js";
 import type * as lib_conflicts_recordCheck from "../lib/conflicts/recordCheck.js";
 import type * as lib_conflicts_refuseClientInCaption from "../lib/conflicts/refuseClientInCaption.js";
@@ -433,6 +434,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
   "lib/conflicts/nameWords": typeof lib_conflicts_nameWords;
   "lib/conflicts/nicknames": typeof lib_conflicts_nicknames;
+  "lib/conflicts/opponentAsGuest": typeof lib_conflicts_opponentAsGuest;
   "lib/conflicts/opponentInCaption": typeof lib_conflicts_opponentInCaption;
   "lib/conflicts/recordCheck": typeof lib_conflicts_recordCheck;
   "lib/conflicts/refuseClientInCaption": typeof lib_conflicts_refuseClientInCaption;

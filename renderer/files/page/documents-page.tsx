@@ -7,6 +7,7 @@ import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, 
 import { useSay } from "../../platform/firm";
 import { mayAdd, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useSharedWith } from "../../platform/shared-with";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
 import { detailFor } from "../ingest/reading-progress";
 import { AwaitingReviewBand } from "../requests/awaiting-review-band";
@@ -205,13 +206,14 @@ function CaseFilePage(props: {
   const say = useSay();
   const { file } = props;
   const matter = useQuery(backend.projects.get, { matterId: props.matterId });
+  const sharedWith = useSharedWith(props.matterId);
   return (
     <Page
       width="wide"
       eyebrow="Case file"
       title={matter?.name ?? "Files"}
       mark={matter?.status === "active" && <Stamp tone="green">Active</Stamp>}
-      facts={countLine(file)}
+      facts={countLine(file, sharedWith)}
       actions={
         <>
           {props.onRequest && (
@@ -240,12 +242,12 @@ function CaseFilePage(props: {
   );
 }
 
-function countLine({ rows, isWhole, listed, tree }: CaseFileView): string {
+function countLine({ rows, isWhole, listed, tree }: CaseFileView, sharedWith: string): string {
   if (!rows) return "Loading…";
   const folders = tree.subfolders.length;
   return [
     `${counted(listed.length, "document")}${isWhole ? "" : " so far"}`,
     ...(folders > 0 ? [counted(folders, "folder")] : []),
-    "shared with your team",
+    sharedWith,
   ].join(" · ");
 }

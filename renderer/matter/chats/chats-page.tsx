@@ -6,6 +6,7 @@ import { Bones, EmptyState, Paper, PlainButton, PrimaryButton, reportOnly, ToolS
 import { ArchivedChats } from "../../platform/archived-chats";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useSharedWith } from "../../platform/shared-with";
 import { MatterPage } from "../matter-page";
 import { ChatGroups } from "./chat-groups";
 import { groupChats, RECENT } from "./chat-rules";
@@ -16,6 +17,7 @@ type ChatsPageProps = Pick<SectionPageProps, "matterId" | "onActiveChat" | "onCr
 /** All chats of the matter. The first one is begun with the first visit. */
 export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPageProps) {
   const book = useMatterChats(matterId);
+  const sharedWith = useSharedWith(matterId);
   const { chats, mayAsk } = book;
   const archived = useQuery(backend.chats.listArchivedChats, { matterId });
   const [search, setSearch] = useState("");
@@ -35,7 +37,7 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
     <MatterPage
       eyebrow={["Workbench", ...(facts ?? [])].join(" · ")}
       title="Tolvo Chats"
-      facts="Every conversation with Tolvo on this matter, and what came out of each — shared with your team."
+      facts={`Every conversation with Tolvo on this matter, and what came out of each — ${sharedWith}.`}
       actions={
         <>
           {chats && chats.length > 0 && (

@@ -16,6 +16,7 @@ import {
 } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { useSharedWith } from "../../platform/shared-with";
 import { useMayWrite } from "../../platform/use-may-write";
 import { MatterPage } from "../matter-page";
 import { SyncFailureStrip } from "../sync/papers-not-sent";
@@ -35,6 +36,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
   const opened = useQuery(backend.documents.viewState, { matterId });
   const { mayWrite, mayAdd } = useMayWrite(matterId);
   const sendTarget = useSendTarget(matterId);
+  const sharedWith = useSharedWith(matterId);
   const [search, setSearch] = useState("");
   const [type, setType] = useState<TypeFilter>("all");
   const [sort, setSort] = useState<ColumnSort<DraftColumn>>({ key: "name", dir: "asc" });
@@ -54,7 +56,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
     <PageHead
       eyebrow={lists ? `Work product · ${counted(count, "draft")}` : "Work product"}
       title="Draft Documents"
-      facts={lists ? say("Memos, letters and documents — the firm's and Tolvo's, shared with your team.") : "Loading…"}
+      facts={lists ? `${say("Memos, letters and documents — the firm's and Tolvo's")}, ${sharedWith}.` : "Loading…"}
       actions={
         hasAny && (
           <>

@@ -1,0 +1,62 @@
+/** Keeps whoever stands on the other side of a matter from reading it as its guest. */
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { firmDomain } from "../emailAddresses";
+import { refuse } from "../errors";
+import { asSeen } from "../lookAlikes";
+import { linksOfMatter } from "../partyRecords";
+import { personName } from "../people";
+import { OTHER_SIDE, type PartyRole } from "./clashingRoles";
+import { allNamesOf } from "./filedNames";
+
+type Person = { email: string; name?: string };
+
+/** The same address or name; of opposing counsel also somebody else of their firm. */
+function isFrom(party: Doc<"parties">, role: PartyRole, { email, name }: Person): boolean {
+  const known = party.email?.trim().toLowerCase();
+  if (known === email) return true;
+  if (known && role === "opposing_counsel" && firmDomain(known) && firmDomain(known) === firmDomain(email)) return true;
+  return name !== undefined && allNamesOf(party).some((other) => asSeen(other) === asSeen(name));
+}
+
+const personOf = (user: Doc<"users">): Person => ({ email: user.email, name: personName(user) });
+
+/** Who of the matter's other side would come in under this address. */
+export async function opponentAt(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  email: string,
+): Promise<Doc<"parties"> | undefined> {
+  const users = await ctx.db
+    .query("users")
+    .withIndex("by_email", (q) => q.eq("email", email))
+    .collect();
+  const people = [{ email }, ...users.map(personOf)];
+  for (const { partyId, role } of await linksOfMatter(ctx, matterId)) {
+    const party = OTHER_SIDE.includes(role) ? await ctx.db.get(partyId) : null;
+    if (party && people.some((person) => isFrom(party, role, person))) return party;
+  }
+  return undefined;
+}
+
+/** Whoever reads the matter already has to leave it first. */
+export async function refuseGuestAsOpponent(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  party: Doc<"parties">,
+  role: PartyRole,
+): Promise<void> {
+  if (!OTHER_SIDE.includes(role)) return;
+  const guests = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+  for (const { userId } of guests) {
+    const user = await ctx.db.get(userId);
+    if (!user || !isFrom(party, role, personOf(user))) continue;
+    refuse(
+      "PRECONDITION_FAILED",
+      `${personName(user)} (${user.email}) reads this matter as a guest. Remove that access under Outside counsel first.`,
+    );
+  }
+}
