@@ -131,6 +131,30 @@ test("the log names each file that support staff fetch, whatever program asks fo
   expect(shown.map(({ action }) => action)).toEqual(["support.access_viewed"]);
 });
 
+test("support staff take a client in for the firm, and get no place on the matter", async () => {
+  const { as, backend, people, organizationId } = await openFirm();
+  await backend.run((ctx) =>
+    ctx.db.insert("supportGrants", {
+      organizationId,
+      staffUserId: people.support,
+      initiatedBy: "staff",
+      reason: "help",
+      status: "active",
+    }),
+  );
+  const support = as("support");
+  const { matterId } = await support.mutation(api.intake.drafts.create, { organizationId });
+  await support.mutation(api.intake.confirm.confirm, {
+    matterId,
+    client: { name: "Mara Velt", entityType: "individual" },
+    matter: { name: "Velt", matterType: "pi", containsPhi: false },
+    others: [],
+    conflictAcknowledged: [],
+  });
+  expect(await as("owner").query(api.projects.get, { matterId })).toMatchObject({ status: "active" });
+  expect(await as("owner").query(api.matterTeam.list, { matterId })).toEqual([]);
+});
+
 test("credit for a referral goes to the firm it was agreed for, while the person runs it", async () => {
   const { backend, as, people, organizationId } = await openFirm();
   const owner = as("owner");

@@ -3,7 +3,7 @@ import { cutText } from "../../shared/cut-text";
 import { isBirthDay, isDay } from "../../shared/is-day";
 import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
-import { requireUser } from "../access";
+import { findSeat, requireUser } from "../access";
 import { markAsClient, reopenClient } from "../lib/clientMark";
 import { checkNames, foldHits } from "../lib/conflicts/conflictHits";
 import { allNamesOf, insertParty } from "../lib/conflicts/filedNames";
@@ -85,13 +85,18 @@ export const confirm = mutation({
     });
     if (unseen.length > 0) return { conflicts: true, parties: unseen };
 
-    const clientPartyId = await takeClient(ctx, organizationId, client, user._id, leadUserId ?? user._id);
+    // Support staff who take a client in for the firm don't become its lawyers.
+    const isOwn = !(await findSeat(ctx, user, organizationId))?.support;
+    const leadId = leadUserId ?? (isOwn ? user._id : undefined);
+    const clientPartyId = await takeClient(ctx, organizationId, client, user._id, leadId);
     const isSet = { matterType: details.matterType };
     await ctx.db.patch(matterId, {
       ...changes(details),
       ...isSet,
       name: matterName,
       clientPartyId,
+      // The intake may have been begun long before.
+      clientChosen: { byUserId: user._id, at: Date.now() },
       status: "active",
       updatedAt: Date.now(),
       // Whom the firm acts for was just asked and answered.
@@ -112,9 +117,8 @@ export const confirm = mutation({
     }
     const opened = await ctx.db.get(matterId);
     if (!opened) return invalid("This intake was discarded meanwhile.");
-    await assignToMatter(ctx, opened, { userId: leadUserId ?? user._id, role: "lead_attorney" });
-    if (leadUserId && leadUserId !== user._id)
-      await assignToMatter(ctx, opened, { userId: user._id, role: "second_chair" });
+    if (leadId) await assignToMatter(ctx, opened, { userId: leadId, role: "lead_attorney" });
+    if (isOwn && leadId !== user._id) await assignToMatter(ctx, opened, { userId: user._id, role: "second_chair" });
     if (incidentDate) await renewLimitation(ctx, opened, incidentDate);
     if (note?.trim()) {
       await ctx.db.insert("memories", {
@@ -148,7 +152,7 @@ async function takeClient(
     dateOfBirth?: string;
   },
   userId: Id<"users">,
-  leadId: Id<"users">,
+  leadId: Id<"users"> | undefined,
 ): Promise<Id<"parties">> {
   const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
   let partyId = existingPartyId;
