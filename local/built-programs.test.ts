@@ -2,7 +2,7 @@ import { spawn } from "node:child_process";
 import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { text } from "node:stream/consumers";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 
 const hooks = ["readable-errors", "keep-compiled"].flatMap((name) => ["--require", resolve(`local/${name}.cjs`)]);
 const FILLER = "// long\n".repeat(20_000);
@@ -17,21 +17,17 @@ function newFolder(): string {
 
 function run(file: string) {
   const child = spawn(process.execPath, [...hooks, file], { stdio: ["ignore", "pipe", "pipe"] });
-  return { child, output: text(child.stdout), errors: text(child.stderr) };
+  return { output: text(child.stdout), errors: text(child.stderr) };
 }
 
 test("a program is kept compiled, and a changed one of the same length runs as it is now", async () => {
   const folder = newFolder();
   const file = join(folder, "program.js");
-  writeFileSync(file, `${FILLER}console.log(25); import("node:os").then(() => setInterval(() => {}, 1000));`);
-  const first = run(file);
-  const isKept = () => readdirSync(folder).some((name) => name.endsWith(".compiled"));
-  await vi.waitFor(() => expect(isKept()).toBe(true), { interval: 50, timeout: 30_000 });
-  first.child.kill();
-  expect(await first.output).toBe("25\n");
-
-  writeFileSync(file, `${FILLER}console.log(30); import("node:os").then(() => console.log("end"));        `);
-  expect(await run(file).output).toBe("30\nend\n");
+  for (const number of [25, 30]) {
+    writeFileSync(file, `${FILLER}console.log(${number});`);
+    for (const _start of ["first", "second"]) expect(await run(file).output).toBe(`${number}\n`);
+  }
+  expect(readdirSync(folder).filter((name) => name.endsWith(".compiled"))).toHaveLength(2);
 });
 
 test("an error names the line of the source that a program was built from", async () => {

@@ -6,16 +6,21 @@ const { createHash } = require("node:crypto");
 const { existsSync, readFileSync, renameSync, writeFileSync } = require("node:fs");
 const Module = require("node:module");
 const { dirname, join, sep } = require("node:path");
-const { constants, Script } = require("node:vm");
+const { Script } = require("node:vm");
 
 const BUILT = join(__dirname, "../out") + sep;
 const LARGE_CHARACTERS = 100_000;
 /** By then a start has used, and so compiled, the functions that a start uses. */
 const KEEP_AFTER_MS = 2_000;
 
+/** Where each program goes that was compiled in this run. @type {Map<Script, string>} */
+const unkept = new Map();
+
 // Newer versions of Node can do it themselves.
 if (Module.enableCompileCache) Module.enableCompileCache(join(BUILT, "local/compiled"));
 else {
+  // A run may end before the time is up.
+  process.once("exit", () => [...unkept.keys()].forEach(keep));
   const compile = Module.prototype._compile;
   Module.prototype._compile = function (text, file, ...rest) {
     if (text.length < LARGE_CHARACTERS || !file.startsWith(BUILT)) return compile.call(this, text, file, ...rest);
@@ -32,13 +37,17 @@ function compileOnce(text, file) {
     filename: file,
     columnOffset: -Module.wrapper[0].length,
     cachedData: existsSync(kept) ? readFileSync(kept) : undefined,
-    importModuleDynamically: constants.USE_MAIN_CONTEXT_DEFAULT_LOADER,
   });
-  if (script.cachedDataRejected !== false) setTimeout(() => keep(script, kept), KEEP_AFTER_MS).unref();
+  if (script.cachedDataRejected !== false) {
+    unkept.set(script, kept);
+    setTimeout(keep, KEEP_AFTER_MS, script).unref();
+  }
   return script;
 }
 
-function keep(script, file) {
+function keep(script) {
+  const file = unkept.get(script);
+  unkept.delete(script);
   try {
     const unfinished = `${file}.${process.pid}`;
     writeFileSync(unfinished, script.createCachedData());

@@ -198,6 +198,8 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
           format,
           entryFileNames: "[name].js",
           chunkFileNames: "[name]-[hash].js",
+          // A program that is loaded in its compiled form has no `import()`.
+          dynamicImportInCjs: false,
           sourcemapExcludeSources: true, // Every start reads the maps; the sources lie beside them.
         },
       },
