@@ -1,7 +1,7 @@
 /** The files of a person's Desk: attached, previewed, and moved into a matter when the chat moves there. */
 import { execFile } from "node:child_process";
-import { createHash } from "node:crypto";
-import { access, lstat, mkdir, readFile, stat } from "node:fs/promises";
+import { createHash, randomUUID } from "node:crypto";
+import { lstat, mkdir, readFile, rm, stat } from "node:fs/promises";
 import { basename, dirname, extname } from "node:path";
 import { promisify } from "node:util";
 import type { SavedVersion } from "../../../bridge/records";
@@ -17,10 +17,16 @@ const MAX_NUMBERED_NAME = 500;
 const CONVERSION_TIMEOUT_MS = 20_000;
 
 export async function attachFile(root: string, fileName: string, bytes: Uint8Array): Promise<string> {
-  const path = await freePath(root, `${SOURCES_DIR}/${sanitizeFilename(fileName)}`);
-  if (!path) throw new Error("Could not find a free attachment name");
-  await writeFileInRoot(root, path, bytes);
-  return path;
+  const written = await writeFileInRoot(root, `.tolvo/attaching/${randomUUID()}`, bytes);
+  try {
+    // Whole before it takes a name: every screenshot is called "image.png", and two may come at the same moment.
+    for (const path of numberedNames(`${SOURCES_DIR}/${sanitizeFilename(fileName)}`)) {
+      if (await moveIntoRoot(written, root, path)) return path;
+    }
+    throw new Error("Could not find a free attachment name");
+  } finally {
+    await rm(written, { force: true });
+  }
 }
 
 /** A photo as a JPEG, made once for each version of the file by the system's own converter. */
@@ -88,17 +94,6 @@ async function moveFile(source: string, path: string, saved: SavedVersion | unde
 }
 
 /** The path itself, or with " (2)", " (3)" … before its extension. */
-async function freePath(root: string, path: string): Promise<string | undefined> {
-  for (const candidate of numberedNames(path)) {
-    const isTaken = await access(resolveInRoot(root, candidate)).then(
-      () => true,
-      () => false,
-    );
-    if (!isTaken) return candidate;
-  }
-  return undefined;
-}
-
 function* numberedNames(path: string): Iterable<string> {
   const extension = extname(path);
   const stem = path.slice(0, path.length - extension.length);
