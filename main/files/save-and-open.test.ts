@@ -20,6 +20,8 @@ test.each([
   ["Müller v. 山田\t(final).docx", "Müller v. 山田_final_.docx"],
   ["../../etc/passwd", "_.._etc_passwd"],
   ["???", "document"],
+  ["Pen\u0303a v. Mun\u0303oz.pdf", "Peña v. Muñoz.pdf"], // as Macs write it
+  ["हिन्दी पत्र.pdf", "हिन्दी पत्र.pdf"],
   ["CON.docx", "_CON.docx"],
   ["lpt0.txt", "_lpt0.txt"],
   ["con.tar.gz", "con.tar.gz"],

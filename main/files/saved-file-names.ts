@@ -19,13 +19,15 @@ const MAX_NUMBERED_NAME = 999;
 const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 
 /** The one rule for file names that come from outside. */
-export const sanitizeFilename = (name: string): string => safeName(name, /[^\p{L}\p{N} ._-]+/gu);
+export const sanitizeFilename = (name: string): string => safeName(name, /[^\p{L}\p{M}\p{N} ._-]+/gu);
 
 /** What the Save dialog offers has our own marks too: "Motion (v3).docx", "Interview — Transcript.pdf". */
-export const offeredFilename = (name: string): string => safeName(name, /[^\p{L}\p{N} ._()—-]+/gu);
+export const offeredFilename = (name: string): string => safeName(name, /[^\p{L}\p{M}\p{N} ._()—-]+/gu);
 
 function safeName(name: string, unsafe: RegExp): string {
   const written = name
+    // Macs write "é" as two characters.
+    .normalize("NFC")
     .replace(unsafe, "_")
     .replace(/^[. ]+/, "")
     .trim();
