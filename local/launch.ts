@@ -91,8 +91,10 @@ const runningFile = (data: string) => join(data, "running.json");
 
 /** The services of a start that lives on this folder. */
 async function findRunning(data: string): Promise<ServiceAddresses | undefined> {
-  if (!existsSync(runningFile(data))) return undefined;
-  const { launcher, services, addresses } = JSON.parse(readFileSync(runningFile(data), "utf8"));
+  const note = existsSync(runningFile(data)) ? readFileSync(runningFile(data), "utf8") : "";
+  // A power cut may leave the file with nothing in it.
+  if (!note.endsWith("}")) return undefined;
+  const { launcher, services, addresses } = JSON.parse(note);
   // After a crash of the machine the number may belong to any program.
   if (isAlive(launcher) && (await isAnswering(addresses.web))) return addresses;
   // Killed a moment ago: its services still write down what they have.
