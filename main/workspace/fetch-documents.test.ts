@@ -1,4 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
@@ -228,12 +238,30 @@ test("neither a file moved in with its old date nor notes in a copy are taken fo
   expect(readFileSync(lease, "utf8")).toBe("put there meanwhile");
 });
 
+test("copies that a power cut has emptied are fetched again, though they bear the right date", async () => {
+  const { documents, upkeep, hydrate, root } = setUp();
+  const textsOf = createMatterTexts({ documents, matterRoot: () => root, reportError: () => undefined });
+  await hydrate("sources/Lease.pdf");
+  expect(await textsOf("m1").complete(new AbortController().signal)).toEqual([]);
+  const text = ".tolvo/text/sources/Lease.pdf.txt";
+  for (const path of ["sources/Lease.pdf", text]) {
+    const { atime, mtime } = statSync(join(root, path));
+    truncateSync(join(root, path));
+    utimesSync(join(root, path), atime, mtime);
+  }
+  expect(await textsOf("m1").notHere()).toEqual(["sources/Lease.pdf"]);
+  await textsOf("m1").complete(new AbortController().signal);
+  expect(readFileSync(join(root, text), "utf8")).toContain("[p.900]");
+  expect(await upkeep.pruneStaleMirrors("m1")).toEqual({ removed: 1 });
+  expect(existsSync(join(root, "sources/Lease.pdf"))).toBe(false);
+});
+
 test("copies that belong to no document go, but neither people's own files nor documents on their way in", async () => {
   const { upkeep, fetched, root } = setUp();
   const put = (path: string) => {
     fetched.set(`m1/${path}`, { at: Date.now() + 1000 });
     mkdirSync(dirname(join(root, path)), { recursive: true });
-    writeFileSync(join(root, path), "");
+    writeFileSync(join(root, path), path);
   };
   for (const path of ["sources/Lease.pdf", "sources/Lease.pdf.part", "sources/Old.pdf", "Related Matters/X/a.pdf"])
     put(path);

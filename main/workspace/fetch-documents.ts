@@ -1,5 +1,5 @@
 /** Fetches a matter's documents into its workspace when the assistant needs them: the files, their texts, their pictures. */
-import { existsSync, statSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { relative, sep } from "node:path";
 import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
@@ -7,6 +7,7 @@ import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirr
 import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./document-catalog";
 import type { Hydrate, HydrateText, LocalResult } from "./fetch-when-absent";
+import { copiedAt } from "./files-on-disk";
 import { writeFileInRoot } from "./safe-paths";
 import { createKeyedCache } from "./stores/keyed-cache";
 
@@ -154,7 +155,7 @@ export function createMatterDocuments({
   async function bringText(matterId: string, document: CatalogDocument, path: string): Promise<boolean> {
     const mirrorPath = textMirrorPath(path);
     const modified = copyTime(document.changedAt);
-    if (isOfTime(roots.resolveInWorkspace(matterId, mirrorPath), modified)) return true;
+    if (copiedAt(roots.resolveInWorkspace(matterId, mirrorPath)) === modified) return true;
     const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
     if (text === undefined) return false;
     await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
@@ -240,8 +241,3 @@ export function createMatterDocuments({
 
 /** What the copies of the document's present file are dated. */
 export const fileTime = ({ revisedAt, createdAt }: CatalogDocument): number => copyTime(revisedAt ?? createdAt);
-
-function isOfTime(path: string, time: number): boolean {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found !== undefined && Math.round(found.mtimeMs) === time;
-}

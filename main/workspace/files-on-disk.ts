@@ -1,5 +1,5 @@
 /** Which files of a workspace are on this disk. */
-import { readdirSync } from "node:fs";
+import { readdirSync, statSync } from "node:fs";
 import { opendir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { errorCode } from "../../shared/reports";
@@ -46,6 +46,15 @@ export async function* walkFiles(folder: string, report: ReportListing, prefix =
     const reason = errorCode(error);
     if (reason !== "ENOENT") report(reason);
   }
+}
+
+/**
+ * The time that a copy bears, in whole milliseconds. A power cut may leave its name and date with nothing in it: that is
+ * no copy, or its document would say nothing for ever.
+ */
+export function copiedAt(path: string): number | undefined {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found && found.size > 0 ? Math.round(found.mtimeMs) : undefined;
 }
 
 /** The matter's source files by name, also those of which only the text is on this disk. */

@@ -6,11 +6,11 @@ import { foldSegment } from "../../../shared/disk-file-names";
 import { createLimiter } from "../../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../../shared/reports";
 import { inSlices } from "../../../shared/slices";
-import { textMirrorPath } from "../../../shared/text-mirror";
+import { copyTime, textMirrorPath } from "../../../shared/text-mirror";
 import { CORPUS_ROOTS, RELATED_MATTERS_DIR, TOLVO_TEXT_DIR } from "../../../shared/workspace-paths";
 import type { Catalog, CatalogDocument } from "../document-catalog";
 import { fileTime, type MatterDocuments, type OnFetched } from "../fetch-documents";
-import { walkFiles } from "../files-on-disk";
+import { copiedAt, walkFiles } from "../files-on-disk";
 import { resolveInRoot } from "../safe-paths";
 import { type FindFetch, isFetchedCopy } from "./fetched-copy";
 
@@ -40,7 +40,7 @@ export function createMirrorUpkeep({
   async function presentFiles(matterId: string): Promise<IsPresent> {
     const findFetch = await readFetches();
     return (copy, { document, path }) => {
-      const written = timeOf(copy);
+      const written = copiedAt(copy);
       const present = fileTime(document);
       if (written === undefined || written < present) return false;
       if (written === present) return true;
@@ -168,15 +168,10 @@ function* placedDocuments({ documents, index }: Catalog): Generator<PlacedDocume
 type IsPresent = (copy: string, placed: PlacedDocument) => boolean;
 
 /** A text whose document has only been filed anew is still right. */
-const isPresentText: IsPresent = (copy, { document }) => (timeOf(copy) ?? 0) >= (document.revisedAt ?? 0);
+const isPresentText: IsPresent = (copy, { document }) => (copiedAt(copy) ?? -1) >= copyTime(document.revisedAt ?? 0);
 
 /** A whole file first lies under a name of its own; an old one is what a crash has left. */
 const isBeingWritten = (path: string): boolean =>
-  path.endsWith(".part") && (timeOf(path) ?? 0) > Date.now() - LONGEST_WRITE_MS;
-
-function timeOf(path: string): number | undefined {
-  const found = statSync(path, { throwIfNoEntry: false });
-  return found && Math.round(found.mtimeMs);
-}
+  path.endsWith(".part") && (statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0) > Date.now() - LONGEST_WRITE_MS;
 
 const sourceOfText = (path: string) => path.slice(TOLVO_TEXT_DIR.length + 1).replace(/\.txt$/, "");

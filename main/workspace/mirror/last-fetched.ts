@@ -42,7 +42,7 @@ export function createAccessLedger(file: string, reportCaught: ReportCaught) {
       try {
         await load();
         await mkdir(dirname(file), { recursive: true });
-        await replaceFile(file, (beside) => pipeline(piecesOf(times), createWriteStream(beside)));
+        await replaceFile(file, (beside) => pipeline(piecesOf(times), createWriteStream(beside, { flush: true })));
       } catch (error) {
         reportCaught("mirror-ledger", errorCode(error));
       }

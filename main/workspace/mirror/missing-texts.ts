@@ -1,13 +1,13 @@
 /** Knows which of a matter's texts are not on this computer yet: a search among half of them finds half. */
-import { statSync } from "node:fs";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
 import { isArriving, isUnread } from "../../../shared/being-read";
 import { firstSignal } from "../../../shared/first-signal";
 import { inSlices } from "../../../shared/slices";
-import { textMirrorPath } from "../../../shared/text-mirror";
+import { copyTime, textMirrorPath } from "../../../shared/text-mirror";
 import type { Catalog, CatalogDocument } from "../document-catalog";
 import type { MatterDocuments } from "../fetch-documents";
+import { copiedAt } from "../files-on-disk";
 
 const TEXTS_AT_ONCE = 8;
 const LONGEST_WAIT_MS = 45_000;
@@ -62,8 +62,7 @@ export function createMatterTexts({
     const root = matterRoot(matterId);
     return placed(matterId, ({ document, path }) => {
       if (document.status !== "ready" && !isArriving(document)) return false;
-      const written = statSync(join(root, textMirrorPath(path)), { throwIfNoEntry: false })?.mtimeMs ?? -1;
-      return written < (document.revisedAt ?? 0);
+      return (copiedAt(join(root, textMirrorPath(path))) ?? -1) < copyTime(document.revisedAt ?? 0);
     });
   }
 

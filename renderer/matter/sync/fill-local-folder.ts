@@ -125,9 +125,9 @@ async function mirrorText(
   await whenIdle();
   if (signal.aborted) return;
   try {
-    const isThere =
-      (await files.exists(matterId, mirror)) &&
-      Date.parse((await files.stat(matterId, mirror)).modified) === copyTime(changedAt);
+    const there = (await files.exists(matterId, mirror)) ? await files.stat(matterId, mirror) : undefined;
+    // A power cut may leave the name and the date of a text with nothing in it.
+    const isThere = there && there.size > 0 && Date.parse(there.modified) === copyTime(changedAt);
     if (!isThere) {
       const text = await readMirrorText((startPage, limit) =>
         client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
