@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { rename, rm, writeFile } from "node:fs/promises";
+import { open, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
 /**
@@ -18,4 +18,10 @@ export async function replaceFile(
     await rm(beside, { force: true }).catch(() => undefined);
     throw error;
   }
+}
+
+/** For a file that another step has written: down to the disk before it takes its place. */
+export async function flushFile(path: string): Promise<void> {
+  const file = await open(path, "r+");
+  await file.sync().finally(() => file.close());
 }

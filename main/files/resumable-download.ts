@@ -12,6 +12,9 @@ import { HttpTransferError, RedirectRefusedError, TransferTooLargeError } from "
 const MAX_REDIRECTS = 5;
 const MAX_NAME_BYTES = 255;
 
+/** The downloads under way, by their part files. */
+const running = new Map<string, Promise<unknown>>();
+
 /** Downloads into a file, which appears only when it is whole. */
 export async function streamToFile(
   url: string,
@@ -19,6 +22,19 @@ export async function streamToFile(
   options: TransferOptions = {},
 ): Promise<{ bytes: number }> {
   const part = partFileOf(dest);
+  // Two at once would write into one part file, and the first to end would put half of the other's in the place.
+  while (running.has(part)) await running.get(part)?.catch(() => undefined);
+  const download = streamThrough(part, url, dest, options).finally(() => running.delete(part));
+  running.set(part, download);
+  return download;
+}
+
+async function streamThrough(
+  part: string,
+  url: string,
+  dest: string,
+  options: TransferOptions,
+): Promise<{ bytes: number }> {
   const verifyDest = async () => options.verifyDest?.();
   await verifyDest();
   try {

@@ -141,6 +141,20 @@ test.each([
   expect(existsSync(`${file()}.part`)).toBe(false);
 });
 
+test("two downloads to one place at the same time take turns, and none is left half-written", async () => {
+  const half: Answer = (_request, response) => {
+    response.writeHead(200, { "content-length": "10" }).write("01234");
+    setTimeout(() => response.end("56789"), 50);
+  };
+  answers = [half, half];
+  const whole = async () => {
+    await streamToFile(url, file(), options);
+    return readFileSync(file(), "utf8");
+  };
+  expect(await Promise.all([whole(), whole()])).toEqual(["0123456789", "0123456789"]);
+  expect(readdirSync(join(folder, "deep"))).toEqual(["file.pdf"]);
+});
+
 test("a file keeps the longest name that a disk takes, and the date it is given", async () => {
   answers = [send(200, "text")];
   const path = join(folder, `${"é".repeat(125)}x.pdf`);
@@ -240,7 +254,7 @@ test("uploads send their true length, again after a busy answer, and hand every 
 });
 
 test("an upload whose address has its file already arrived with the attempt before, or is refused", async () => {
-  answers = [(request) => request.destroy(), send(412)];
+  answers = [(_request, response) => response.destroy(), send(412)];
   expect(await putBytes(url, {}, Buffer.from("bytes"), options)).toEqual({ ok: true, status: 200 });
   expect(await putBytes(url, {}, Buffer.from("bytes"), options)).toEqual({ ok: false, status: 412 });
 });

@@ -8,6 +8,7 @@ import { readFile, stat } from "node:fs/promises";
 import type { SavedVersion, SentVersion } from "../../../bridge/records";
 import { errorCode } from "../../../shared/reports";
 import { isGeneratedDocPath } from "../../../shared/workspace-paths";
+import { flushFile } from "../../files/replace-file";
 import type { TransferOptions } from "../../files/transfer-attempts";
 import { hashBytes, hashFile, hashFileIfThere, measureFile } from "../file-hash";
 import { ChangedFileError, MAX_IN_MEMORY_BYTES, requireHash, sendFile, type Uploads } from "../send-file";
@@ -136,6 +137,8 @@ export function createFirmCopies({
         const { bytes } = await download(url, file, {
           verifyDest: roots.matterWriteGuard(matterId, path),
           async beforeCommit(part) {
+            // The note of what was saved here outlives a power cut. With nothing in it the paper would look changed.
+            await flushFile(part);
             hash = await hashFile(part);
             await requireContent(file, replaced);
             if (isInUse(matterId, file)) throw new FileInUseError();
