@@ -39,4 +39,29 @@ test("the server refuses in the words of a law firm, or of a legal department", 
   });
 });
 
+test("a legal department is shown a way to merge its outside counsel with a counterparty, and it works", async () => {
+  const { backend, as, organizationId, matterId } = await openFirm();
+  const owner = as("owner");
+  await backend.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house" }));
+  const create = (name: string) => owner.mutation(api.parties.create, { organizationId, name });
+  const [keepId, mergeId] = [await create("Quill Interiors"), await create("Odessa Finch")];
+  const lease = await backend.run(async (ctx) => {
+    const matter = await ctx.db.get(matterId);
+    if (!matter) throw new Error("The example has no matter.");
+    const { _id, _creationTime, ...fields } = matter;
+    return ctx.db.insert("projects", { ...fields, name: "Lease" });
+  });
+  await owner.mutation(api.matterParties.add, { matterId, partyId: mergeId, role: "co_counsel" });
+  const onLease = { matterId: lease, role: "opposing_party" as const };
+  await owner.mutation(api.matterParties.add, { ...onLease, partyId: keepId });
+  const merge = () => owner.mutation(api.parties.merge, { keepId, mergeId }).catch(messageOf);
+  expect(await merge()).toMatch(/other side of Lease\. Put Odessa Finch in the place of Quill Interiors there first/);
+  const roleConflictReason = "Both sides agreed to it.";
+  for (const { _id: id, partyId } of await owner.query(api.matterParties.list, { matterId: lease })) {
+    if (partyId === keepId) await owner.mutation(api.matterParties.remove, { id });
+  }
+  await owner.mutation(api.matterParties.add, { ...onLease, partyId: mergeId, roleConflictReason });
+  expect(await merge()).toBeNull();
+});
+
 const messageOf = ({ data }: { data: unknown }) => (typeof data === "string" ? JSON.parse(data) : data).message;

@@ -9,7 +9,6 @@ test("a legal department reads the texts in its own words, and names in them as 
     "Your firm’s opposing party": "Your legal department’s counterparty",
     "Attorney–client privilege": "Attorney–client privilege",
     "Confirm it": "Confirm it",
-    "Make Quill the client in the settings of Lease first": "Make Quill outside counsel under People of Lease first",
     "Bring your caseload in": "Bring your matters in",
   };
   expect(Object.keys(texts).map((text) => say(text))).toEqual(Object.values(texts));

@@ -37,7 +37,6 @@ const phrasesOf = (profile: EditionProfile) => {
     "firm memory": "department memory",
     "firm default": "department default",
     firm: orgNounLower,
-    "the client in the settings of": "outside counsel under People of",
     "whole caseload": "existing matters",
     caseload: "matters",
     "client meetings": "business meetings",

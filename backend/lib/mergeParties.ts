@@ -1,4 +1,5 @@
 /** Makes two records of one person or organisation one: the kept one takes over all that hangs on the other. */
+import { editionProfile } from "../../shared/editions";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
@@ -139,6 +140,15 @@ async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): 
 
 type Side = { party: Party; places: Standing[] };
 
+/** What somebody can do who is refused, after which the merge goes through. */
+type WayOut = (ours: string, theirs: string, where?: string) => string;
+const byMakingClient: WayOut = (ours, theirs, where) =>
+  where
+    ? `Make ${theirs} the client in the settings of ${where} first: the conflict is reviewed there.`
+    : `Make ${theirs} a client as well, under Clients, New client: the conflict is reviewed there. ${ours} can be merged then.`;
+const byTakingPlace: WayOut = (ours, theirs) =>
+  `Put ${ours} in the place of ${theirs} there first, under People: it asks for the reason.`;
+
 /** Nobody sues themselves, and whoever the firm is against is not its client without a review. */
 async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
   const own = { party: keep, places: await standings(ctx, keep._id, { withDeleted: true }) };
@@ -151,18 +161,10 @@ async function refuseBothSides(ctx: QueryCtx, keep: Party, merged: Party): Promi
     const where = await placeForCheck(ctx, matter);
     invalid(`${keep.name} and ${merged.name} stand on opposite sides of ${where}. Correct that first.`);
   }
-  const say = await sayIn(ctx, keep.organizationId);
-  await refuseUnreviewed(ctx, other, own, (ours, theirs, where) =>
-    where
-      ? say`Make ${theirs} the client in the settings of ${where} first: the conflict is reviewed there.`
-      : say`Make ${theirs} a client as well, under Clients, New client: the conflict is reviewed there. ${ours} can be merged then.`,
-  );
-  await refuseUnreviewed(
-    ctx,
-    own,
-    other,
-    (ours, theirs) => `Put ${ours} in the place of ${theirs} there first, under People: it asks for the reason.`,
-  );
+  const firm = await ctx.db.get(keep.organizationId);
+  const { surfaces } = editionProfile(firm?.edition);
+  await refuseUnreviewed(ctx, other, own, surfaces.clients ? byMakingClient : byTakingPlace);
+  await refuseUnreviewed(ctx, own, other, byTakingPlace);
   await refuseOpponentsName(ctx, own, other);
   await refuseOpponentsName(ctx, other, own);
 }
@@ -193,12 +195,7 @@ async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Pro
   );
 }
 
-async function refuseUnreviewed(
-  ctx: QueryCtx,
-  ours: Side,
-  theirs: Side,
-  wayOut: (ours: string, theirs: string, where?: string) => string,
-): Promise<void> {
+async function refuseUnreviewed(ctx: QueryCtx, ours: Side, theirs: Side, wayOut: WayOut): Promise<void> {
   const against = theirs.places.filter(({ link }) => areOpposed(link.role, "client"));
   const withUs = ours.places.filter(({ link }) => OUR_SIDE.includes(link.role));
   const names = [ours.party.name, theirs.party.name] as const;
