@@ -158,6 +158,11 @@ test.each([
     },
   ],
   [
+    "an order, whose judge speaks of counsel and is none",
+    ["Counsel for Plaintiff shall initiate the call.\n\nBY THE COURT:\n\n/s/ M. K. Sorensen, J."],
+    {},
+  ],
+  [
     "a caption with a company and others in one line",
     [COMPLAINT.replace("CAPITAL COURIERS, INC.,", "ALAN PETTY, CAPITAL COURIERS, INC., and KERN SURETY COMPANY,")],
     { client: "Tomás Herrera", adverse: ["Alan Petty", "Capital Couriers, Inc.", "Kern Surety Company"] },

@@ -119,13 +119,17 @@ function sideOfFirm(lines: readonly string[], firmName: string): Side | undefine
   return new Set(sides).size === 1 ? sides[0] : undefined;
 }
 
+/** "M. K. Sorensen, J." and "Ann Lee, U.S.D.J." sign orders, which speak of counsel for either side. */
+const JUDGE = /,\s*(?:U\.?\s?S\.?\s?[DM]\.?\s?)?(?:[CPA]\.?\s?)?J\.?\s*$|\b(?:judge|justice|magistrate)\b/i;
+
 /** Lawyers of other firms, who sign for a side. */
 function readSignatures(lines: readonly string[], firmName: string, note: Note): void {
   for (const { block } of blocksOf(lines, COUNSEL)) {
     if (namesFirm(block.join(" "), firmName)) continue;
     const signed = block.map((line) => /^\s*\/s\/\s*(.+)$/.exec(line)?.[1]).find(Boolean);
     const firm = block.find((line) => LAW_FIRM.test(line));
-    for (const name of [signed, firm]) if (name) note(name, block.join(" "), { role: "opposing_counsel" });
+    for (const name of [signed, firm])
+      if (name && !JUDGE.test(name)) note(name, block.join(" "), { role: "opposing_counsel" });
   }
 }
 

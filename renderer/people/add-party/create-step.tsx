@@ -52,7 +52,7 @@ export function CreateStep({ flow }: { flow: AddParty }) {
             <FieldNote hint="A close match to an existing party will ask before creating a new one." />
           )}
         </div>
-        <Field label="Type">
+        <Field label="Type" optional={form.entityType ? undefined : "·"}>
           {(aria) => (
             <Choices
               {...aria}
