@@ -16,5 +16,9 @@ export function isJunkName(name: string): boolean {
   return /^\.|^~\$|^__MACOSX$|^node_modules$/.test(name) || /^(?:thumbs\.db|desktop\.ini)$/i.test(name);
 }
 
+/** Names that scanners, phones and mail programs give. */
+export const saysNothing = (filename: string): boolean =>
+  /^(?:scan|img|image|doc(?:ument)?|untitled|attachment)?[\s_\d()-]*\.\w+$/i.test(filename);
+
 /** As it is shown: without the characters that turn a part of it round, so that "invoice\u202efdp.exe" looks like no PDF. */
 export const shownFilename = (name: string): string => name.replace(/[\p{Cc}\u202a-\u202e\u2066-\u2069]/gu, "");

@@ -29,6 +29,15 @@ export const UPLOAD_LIMITS = `${DOCUMENT_LIMIT}; video and audio evidence up to 
 
 const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
 
+/** Locks of office programs, and what systems leave in every folder. */
+const LEFT_BY_PROGRAMS = /^~\$|^\.(?:~lock\.|_|ds_store$)|^(?:thumbs\.db|desktop\.ini)$/i;
+const SYSTEM_FILE: BlockedKind = {
+  key: "system",
+  summary: ["system file", "system files"],
+  message: "System file — not a document; skipped.",
+  exts: new Set(".lnk .tmp .part .crdownload .ini".split(" ")),
+};
+
 const BLOCKED_KINDS: readonly BlockedKind[] = [
   {
     key: "program",
@@ -47,17 +56,13 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
     message: "Database files can't be read as documents — export the records to PDF or CSV and upload that instead.",
     exts: new Set(".db .sqlite .sqlite3 .mdb .accdb .mdf .ldf".split(" ")),
   },
-  {
-    key: "system",
-    summary: ["system file", "system files"],
-    message: "System file — not a document; skipped.",
-    exts: new Set(".lnk .tmp .part .crdownload .ini".split(" ")),
-  },
+  SYSTEM_FILE,
 ];
 
 /** Judged by the name that a computer would give the file: without hidden characters, nor blanks and dots at its end. */
 export function blockedKindFor(fileName: string): BlockedKind | undefined {
   const name = baseName(cleanRelPath(fileName.replace(/\p{C}/gu, ""))).replace(/[\s.]+$/, "");
+  if (LEFT_BY_PROGRAMS.test(name)) return SYSTEM_FILE;
   return BLOCKED_KINDS.find(({ exts }) => name.includes(".") && exts.has(`.${fileExtension(name)}`));
 }
 

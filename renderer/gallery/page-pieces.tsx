@@ -126,7 +126,7 @@ export function PagePieces() {
           <Paper>
             <Strip
               glyph={<Spinner />}
-              facts="2 skipped (already on file)"
+              facts="2 skipped (identical content)"
               actions={<PlainButton size="sm">Show 12 ›</PlainButton>}
               progress={{ label: "Uploading", value: 0.23 }}
             >

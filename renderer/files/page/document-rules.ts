@@ -3,6 +3,7 @@
  * title.
  */
 import { isBeingRead, RAW_TEXT, STORED_ONLY } from "../../../shared/being-read";
+import { saysNothing } from "../../../shared/file-names";
 import type { StampTone } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 
@@ -38,9 +39,9 @@ export function typeStamp(
   return tone ? { label: documentClass, tone } : undefined;
 }
 
-/** One that is still being read may yet get its title. */
-export const needsTitle = ({ title, status }: Pick<LiteDoc, "title" | "status">): boolean =>
-  !title && status === "ready";
+/** “Lease Pier 9.pdf” is title enough; one that is still being read may yet get its own. */
+export const needsTitle = ({ title, status, filename }: Pick<LiteDoc, "title" | "status" | "filename">): boolean =>
+  !title && status === "ready" && saysNothing(filename);
 
 export type Note = { tag: string; title: string };
 

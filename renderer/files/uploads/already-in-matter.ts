@@ -6,7 +6,8 @@ import { errName, reportCaught } from "../../kit";
 import { type IntakeItem, itemName } from "./queue";
 import type { UploadFile } from "./transfer";
 
-export type Duplicate = { item: IntakeItem; existingFilename: string };
+/** Of two files in one set the other is `alsoHere`, not on file. */
+export type Duplicate = { item: IntakeItem; existingFilename: string; alsoHere?: true };
 export type HashDeps = {
   hash: (file: UploadFile) => Promise<string | undefined>;
   checkDuplicates: (contentHashes: string[]) => Promise<{ contentHash: string; filename: string }[]>;
@@ -70,17 +71,26 @@ async function hashItems(
 }
 
 function splitRepeated(items: readonly IntakeItem[]) {
-  const firstNames = new Map<string, string>();
+  const kept = new Map<string, IntakeItem>();
+  for (const item of items) {
+    const before = item.contentHash && kept.get(item.contentHash);
+    if (item.contentHash && (!before || (isNamedAsCopy(before) && !isNamedAsCopy(item)))) {
+      kept.set(item.contentHash, item);
+    }
+  }
   const unique: IntakeItem[] = [];
   const duplicates: Duplicate[] = [];
   for (const item of items) {
-    const existingFilename = item.contentHash && firstNames.get(item.contentHash);
-    if (existingFilename) duplicates.push({ item, existingFilename });
-    else unique.push(item);
-    if (item.contentHash && !existingFilename) firstNames.set(item.contentHash, itemName(item));
+    const other = item.contentHash ? kept.get(item.contentHash) : undefined;
+    if (!other || other === item) unique.push(item);
+    else duplicates.push({ item, existingFilename: itemName(other), alsoHere: true });
   }
   return { unique, duplicates };
 }
+
+/** As browsers and computers name a second copy: "Order (1).pdf", "Order - Copy.pdf", "Order copy 2.pdf". */
+const isNamedAsCopy = ({ file }: IntakeItem): boolean =>
+  /(?: \(\d+\)|(?: -)? copy(?: \(?\d+\)?)?)(?:\.[^.]*)?$/i.test(file.name);
 
 /** The names under which contents are on file already. What cannot be asked counts as new. */
 export async function namesOnFile(

@@ -50,9 +50,10 @@ const item = (path: string, text: string) => ({
 test("a set is sorted out, waits for the user's word, and only then goes up", async () => {
   const { store, deps, given } = setUp({ "hash of old": "Contract.pdf" });
   const items = [
-    item("Case/a.txt", "one"),
+    item("Case/a (1).txt", "one"),
     item("Case/setup.exe", "program"),
-    item("Case/copy of a.txt", "one"),
+    item("Case/~$a.docx", "lock"),
+    item("Case/a.txt", "one"),
     item("Case/b.txt", "old"),
     item("Case/empty.txt", ""),
   ];
@@ -61,18 +62,20 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
   await vi.waitFor(() => expect(store.getUploadBatches()[0]?.phase).toBe("awaiting_confirm"));
   const prep = store.getUploadBatches()[0]?.prep;
   expect(prep && leftOutLines(prep)).toEqual([
-    "2 already on file — skipped (identical content)",
+    "1 already on file — skipped (identical content)",
+    "1 second copy among these files — skipped (identical content)",
     "1 program / installer — not supported, will be skipped",
+    "1 system file — not supported, will be skipped",
     "1 empty (0-byte) file — will be skipped",
     "1 file couldn't be read from disk",
   ]);
   expect(deps.enqueueUploads).not.toHaveBeenCalled();
 
   store.confirmBatch(id);
-  expect(deps.enqueueUploads.mock.calls[0]?.[1]).toEqual([{ ...items[0], contentHash: "hash of one" }]);
+  expect(deps.enqueueUploads.mock.calls[0]?.[1]).toEqual([{ ...items[3], contentHash: "hash of one" }]);
   expect(deps.enqueueNotices.mock.calls[0]?.[1]).toContainEqual({
-    filename: "Case/copy of a.txt",
-    info: "Already on file as “Case/a.txt” — skipped (identical content).",
+    filename: "Case/a (1).txt",
+    info: "The same as “Case/a.txt” — skipped (identical content).",
   });
   expect(store.getPendingBatchCount()).toBe(0);
 });

@@ -66,9 +66,9 @@ export function noticesFor({ blocked, duplicates, unreadable, capped }: Omit<Int
   const unnamed = unreadable.length - MAX_NAMED_UNREADABLE;
   return [
     ...blocked.map(({ item, kind }) => ({ filename: itemName(item), error: kind.message })),
-    ...duplicates.map(({ item, existingFilename }) => ({
+    ...duplicates.map(({ item, existingFilename, alsoHere }) => ({
       filename: itemName(item),
-      info: `Already on file as “${existingFilename}” — skipped (identical content).`,
+      info: `${alsoHere ? "The same as" : "Already on file as"} “${existingFilename}” — skipped (identical content).`,
     })),
     ...unreadable.slice(0, MAX_NAMED_UNREADABLE).map((filename) => ({
       filename,
@@ -95,8 +95,13 @@ export function noticesFor({ blocked, duplicates, unreadable, capped }: Omit<Int
 }
 
 export function leftOutLines({ duplicates, blocked, unreadable }: IntakePrep): string[] {
+  const copies = duplicates.filter(({ alsoHere }) => alsoHere).length;
+  const onFile = duplicates.length - copies;
   return [
-    ...(duplicates.length > 0 ? [`${duplicates.length} already on file — skipped (identical content)`] : []),
+    ...(onFile > 0 ? [`${onFile} already on file — skipped (identical content)`] : []),
+    ...(copies > 0
+      ? [`${counted(copies, "second copy", "second copies")} among these files — skipped (identical content)`]
+      : []),
     ...summarizeBlocked(blocked).map(
       ({ count, summary, size }) => `${counted(count, ...summary)} — ${size ? "" : "not supported, "}will be skipped`,
     ),
