@@ -24,24 +24,29 @@ const NAME_WORD = "(?:[A-Z0-9][\\w&,'()-]*|-)";
 /** No name has more words; without the limit a text in capitals would be searched over and over. */
 const NAME_WORDS = `${NAME_WORD}(?: ${NAME_WORD}){0,15}`;
 const FILE_IN_CODE = new RegExp(`\`([^\`\\n]+?)\\.(${LOWER}|${LOWER.toUpperCase()})\`(?!\\w)`, "g");
-const FILE_IN_TEXT = new RegExp(`((?:${NAME_WORDS}/){0,8}(?:${NAME_WORDS}|[\\w&,'()-]+))\\.${EXT}`, "g");
+const FILE_IN_TEXT = new RegExp(`((?:${NAME_WORDS}/){0,8}${NAME_WORDS})\\.${EXT}`, "g");
+/** Of a name in small letters nobody knows where it begins: its kind follows it. */
+const SMALL_FILE_IN_TEXT = new RegExp(`([\\w&,'()-]+)\\.${EXT}`, "g");
+
+const kindOf = (extension: string): string => FILE_KINDS.get(extension.toLowerCase()) ?? "file";
 
 /** "the Word document Motion to Dismiss" */
-export function spokenFile(path: string, extension: string): string {
-  const name = baseName(path)
+export const spokenFile = (path: string, extension: string): string =>
+  `the ${kindOf(extension)} ${spokenName(path).replace(/^(?:the|an?) /i, "")}`.trim();
+
+const spokenName = (path: string): string =>
+  baseName(path)
     .replace(/_+/g, " ")
     .replace(/(?<=\w)-(?=\w)/g, " ")
     .replace(/\s+-\s+/g, ", ")
     .replace(/\s+/g, " ")
-    .trim()
-    .replace(/^(?:the|an?) /i, "");
-  return `the ${FILE_KINDS.get(extension.toLowerCase()) ?? "file"} ${name}`.trim();
-}
+    .trim();
 
 export function speakFiles(text: string): string {
   return text
     .replace(FILE_IN_CODE, (_, path: string, extension: string) => spokenFile(path, extension))
     .replace(FILE_IN_TEXT, (_, path: string, extension: string) => spokenFile(path, extension))
+    .replace(SMALL_FILE_IN_TEXT, (_, name: string, extension: string) => `${spokenName(name)} ${kindOf(extension)}`)
     .replace(/\b(?:the|an?) the /gi, "the ");
 }
 
