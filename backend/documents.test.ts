@@ -6,6 +6,7 @@ import { presign, type StorageKeys } from "../shared/presign";
 import { api, internal } from "./_generated/api";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
+import { addVersion } from "./lib/documentVersions";
 import { fileTypeOf } from "./lib/fileTypes";
 import type { ExtractedText } from "./lib/reading/readingService";
 import schema from "./schema";
@@ -128,6 +129,26 @@ test("a paper that changes while somebody has it open is seen, and was opened on
   expect(await as("lead").query(api.documents.viewState, { matterId })).toEqual({ [documentId]: Date.now() });
   const told = await backend.run((ctx) => ctx.db.query("auditEntries").collect());
   expect(told.filter(({ action }) => action === "doc.open")).toHaveLength(1);
+});
+
+test("nobody is told of their own change to a paper, but of one that Tolvo made for them", async () => {
+  const { backend, as, matterId, settle, generate, list } = await openFiles();
+  await generate("Letter.docx");
+  await settle();
+  const lead = await backend.run(async (ctx) => (await ctx.db.query("documents").first())?.uploadedBy);
+  const hasNews: boolean[] = [];
+  for (const byAgent of [false, true]) {
+    vi.advanceTimersByTime(1000);
+    await backend.run(async (ctx) => {
+      const paper = await ctx.db.query("documents").first();
+      const facts = { source: "generated" as const, byAgent, actorUserId: lead as Id<"users">, revisedBy: "" };
+      if (paper) await addVersion(ctx, paper, { storageKey: `k${byAgent}`, sizeBytes: 1 }, facts);
+    });
+    const [paper] = await list();
+    const seen = (await as("lead").query(api.documents.viewState, { matterId }))[paper?._id as Id<"documents">];
+    hasNews.push((paper?.contentUpdatedAt ?? 0) > (seen ?? 0));
+  }
+  expect(hasNews).toEqual([false, true]);
 });
 
 test("papers that were sorted or put aside don't wait for a word on their privilege", async () => {

@@ -34,7 +34,7 @@ import {
   toDocumentRecord,
   toLiteRow,
 } from "./lib/documentRecords";
-import { contentTimeOf } from "./lib/documentVersions";
+import { contentTimeOf, noteViewed } from "./lib/documentVersions";
 import { looksLikeOwnWork } from "./lib/draftFolders";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
@@ -525,16 +525,7 @@ export const markViewed = mutation({
     const document = await requireRecord(ctx, "read", args.documentId);
     const user = await requireUser(ctx);
     const { matterId: ofMatter, organizationId, clientPartyId, filename } = document;
-    if (ofMatter) {
-      const views = await ctx.db
-        .query("documentViews")
-        .withIndex("by_document", (q) => q.eq("documentId", document._id))
-        .collect();
-      const own = views.find((view) => view.userId === user._id);
-      const at = Date.now();
-      if (own) await ctx.db.patch(own._id, { at });
-      else await ctx.db.insert("documentViews", { userId: user._id, matterId: ofMatter, documentId: document._id, at });
-    }
+    await noteViewed(ctx, document, user._id, Date.now());
     if (args.isStillOpen) return;
     const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
     await audit(ctx, { action: "doc.open", ...where, metadata: { filename } });

@@ -40,6 +40,8 @@ export async function addVersion(
     pdfRenditionKey: undefined,
     imageRenditionKey: undefined,
   });
+  // Nobody needs to be told of their own change.
+  if (!facts.byAgent) await noteViewed(ctx, document, facts.actorUserId, now);
   const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);
   if (renditions.length > 0) await ctx.scheduler.runAfter(0, internal.storage.deleteObjects, { keys: renditions });
   const verdicts = ctx.db.query("docQuality").withIndex("by_document", (q) => q.eq("documentId", document._id));
@@ -48,6 +50,20 @@ export async function addVersion(
   for (const report of await reports.collect()) await ctx.db.patch(report._id, { recheckingSince: Date.now() });
   await startIngest(ctx, document._id);
   return versionId;
+}
+
+/** Since when the user knows the document: lists mark what has changed after it. */
+export async function noteViewed(
+  ctx: MutationCtx,
+  { _id: documentId, matterId }: DocumentRow,
+  userId: Id<"users">,
+  at: number,
+): Promise<void> {
+  if (!matterId) return;
+  const views = ctx.db.query("documentViews").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  const own = (await views.collect()).find((view) => view.userId === userId);
+  if (own) await ctx.db.patch(own._id, { at });
+  else await ctx.db.insert("documentViews", { userId, matterId, documentId, at });
 }
 
 /** When the document got its present content. */

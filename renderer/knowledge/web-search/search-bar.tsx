@@ -61,7 +61,8 @@ export function SearchBar({ matterId, autoFocus, onStarted }: SearchBarProps) {
             </span>
           ))}
           <span className="ml-auto text-small text-muted">
-            Only your words are used to search — never the matter's files.
+            <strong className="font-semibold text-soft">This searches the public web.</strong> Only your words are used
+            to search — never the matter's files.
           </span>
         </fieldset>
       </form>

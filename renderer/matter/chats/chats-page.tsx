@@ -41,7 +41,12 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
       actions={
         <>
           {chats && chats.length > 0 && (
-            <ToolSearch ariaLabel="Search chats" placeholder="Search chats…" value={search} onChange={setSearch} />
+            <ToolSearch
+              ariaLabel="Search chats by name"
+              placeholder="Search chat names…"
+              value={search}
+              onChange={setSearch}
+            />
           )}
           {mayAsk && (
             <PrimaryButton plus onClick={begin}>
@@ -59,7 +64,7 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
         ) : groups.favorites.length + groups.recent.length > 0 ? (
           <ChatGroups {...groups} book={book} namesRecent onOpen={onActiveChat} />
         ) : (
-          <EmptyState sub={`No chat matches “${needle.trim()}”.`} />
+          <EmptyState sub={`No chat’s name matches “${needle.trim()}”.`} />
         )}
       </Paper>
       <div className="flex flex-wrap items-start gap-2">

@@ -188,7 +188,7 @@ function PaperMenu(props: {
       {place && (
         <ContextMenu {...place} align="right" minWidth={150} onClose={() => setPlace(undefined)}>
           {item("Download", actions.download, actions.isDownloading)}
-          {props.mayAdd && item("Update", () => picker.current?.click(), actions.isUpdating)}
+          {props.mayAdd && item("Update from a file…", () => picker.current?.click(), actions.isUpdating)}
           {props.mayWrite && props.isFirmsOwn && item("Move to Files", actions.moveToFiles, actions.isMoving)}
           {sendTarget &&
             item(
