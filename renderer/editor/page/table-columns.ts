@@ -62,14 +62,14 @@ const textsOf = (table: Node): string[][] =>
 
 /** Whether it may stand on several pages: by a rough count of its lines, as the builder of the Word file makes it. */
 export function isLongTable(table: Node, page: CourtPageStyle): boolean {
-  const { paper, margins, sizePt, lineSpacing } = page;
+  const { paper, margins, sizePt } = page;
   const height = PAPER_IN[paper][1] * TWIPS_PER_IN;
   const widths = widthsOf(table, roomOn(page));
   const linesOf = (text: string, column: number) => {
     const room = Math.max(1, Math.floor(((widths[column] ?? 0) - PADDING_TWIPS) / (sizePt * 10)));
     return text.split("\n").reduce((sum, line) => sum + Math.max(1, Math.ceil(line.length / room)), 0);
   };
-  const heights = textsOf(table).map((texts) => Math.max(...texts.map(linesOf)) * sizePt * 23 * lineSpacing + 80);
+  const heights = textsOf(table).map((texts) => Math.max(...texts.map(linesOf)) * sizePt * 23 + 80);
   const total = heights.reduce((sum, each) => sum + each, 0);
   return total > 0.8 * (height - (margins.top + margins.bottom) * TWIPS_PER_IN);
 }

@@ -15,10 +15,9 @@ HEAD_FILL = "F2F2F2"
 WORD_TWIPS = 125  # a wide letter of a table's type; a court's is as large as its text
 BROAD_FACES = ("Arial", "Verdana", "Bookman Old Style", "Century Schoolbook")
 CELL_PADDING = 240
-# Without a paragraph behind it, a table would touch the next one.
-TABLE_GAP = '<w:spacing w:before="0" w:after="0" w:line="160" w:lineRule="exact"/>'
 NOTE_MARKS = 100_000  # above the ids of all other bookmarks
-# In points, as the editor shows forms.
+# In points, as the editor shows them.
+TABLE_BELOW = 8
 FORM_ABOVE, FORM_BELOW, FORM_GAP = 6, 10, 4
 DATE = re.compile(r"\w+\.? \d{1,2}, \d{4}")
 FIGURE = re.compile(r"[\s$€£()\d.,%–-]*$")
@@ -348,8 +347,10 @@ def data_table(body, block):
 
     if caption := block.get("caption"):
         body.add(paragraph(body.text(inline.bold(caption)), "BodyText", keep=True, space=spacing(8, 4), place=indent()))
+    # Without a paragraph behind it, a table would touch the next one.
+    below = paragraph("", "TableText", space=table_space(after=TABLE_BELOW))
     if unlined:
-        body.add(table([row(cells(texts)) for texts in [headers, *rows]], widths), paragraph("", "TableText", space=TABLE_GAP))
+        body.add(table([row(cells(texts)) for texts in [headers, *rows]], widths), below)
         return
     lines = "".join(border(side, 4, RULE) for side in ("top", "bottom", "insideH"))
     # Without a word in its head, the table is a list of pairs.
@@ -359,7 +360,7 @@ def data_table(body, block):
     head = [row(cells(headers, HEAD_FILL, bold=True, keep=body.page.court is not None), header=True)] if has_head else []
     last = len(rows) - 1
     table_rows = [*head, *(row(cells(texts, keep=whole and number < last)) for number, texts in enumerate(rows))]
-    body.add(table(table_rows, widths, lines), paragraph("", "TableText", space=TABLE_GAP))
+    body.add(table(table_rows, widths, lines), below)
 
 
 def letter_width(page):
@@ -392,7 +393,7 @@ def is_long(rows, widths, page):
         return sum(max(1, -(-len(line) // room)) for line in text.split("\n"))
 
     counts = [max(lines(inline.plain(text), width) for text, width in zip(texts, widths)) for texts in rows]
-    height = sum(count * page.size * 23 * page.line + 80 for count in counts)
+    height = sum(count * page.size * 23 + 80 for count in counts)
     return height > 0.8 * (page.twips[1] - twips(page.margins["top"]) - twips(page.margins["bottom"]))
 
 
