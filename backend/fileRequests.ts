@@ -15,9 +15,9 @@ import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf } from "./lib/firmDays";
+import { nameOfActor } from "./lib/namesakes";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
-import { nameOfUser } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
@@ -174,7 +174,7 @@ export const forVisitor = internalQuery({
     if (!firm) return null;
     const { recipientName, note = null, createdByUserId } = request;
     const until = dayOf(request.expiresAt, firm.timeZone);
-    const sender = (await nameOfUser(ctx, createdByUserId)) ?? firm.name;
+    const sender = (await nameOfActor(ctx, { actorUserId: createdByUserId, organizationId: firm._id })) || firm.name;
     const folder = matterFolder(matter);
     const { name: firmName, edition } = firm;
     return { recipientName, note, until, sender, firmName, edition, folder, isFull: await isFull(ctx, request._id) };

@@ -14,6 +14,7 @@ import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
+import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { nameOfUser, personName } from "./lib/people";
 import { isDeadline, isPending, OVERDUE_MS } from "./lib/today/deadlines";
@@ -94,7 +95,8 @@ async function teamInvitation(ctx: QueryCtx, inviteId: Id<"teamInvites">): Promi
   const invite = await ctx.db.get(inviteId);
   const firm = invite && (await firmOfInvite(ctx, invite));
   if (!invite || !firm) return null;
-  const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? "A colleague";
+  const inviter =
+    (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || "A colleague";
   return {
     to: invite.email,
     subject: `Join ${firm.name} on Tolvo Law`,
@@ -107,7 +109,8 @@ async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): 
   const matter = invite && (await matterOfInvite(ctx, invite));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!invite || !firm) return null;
-  const inviter = (await nameOfUser(ctx, invite.inviterUserId)) ?? firm.name;
+  const inviter =
+    (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || firm.name;
   return {
     to: invite.email,
     subject: `${firm.name} shared a matter with you`,
@@ -125,7 +128,8 @@ async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promis
   const matter = request && (await matterOfRequest(ctx, request));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!request || !firm) return null;
-  const sender = (await nameOfUser(ctx, request.createdByUserId)) ?? "A lawyer";
+  const sender =
+    (await nameOfActor(ctx, { actorUserId: request.createdByUserId, organizationId: firm._id })) || "A lawyer";
   const { recipientEmail: to, recipientName, note, linkNumber, expiresAt } = request;
   const link = dropUrl(await dropSecret(requestId, linkNumber));
   const words = [`Dear ${recipientName},`, `${sender} of ${firm.name} asks you for files.`, note];

@@ -8,8 +8,9 @@ import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
+import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
-import { isMember, nameOfUser } from "./lib/people";
+import { isMember } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
@@ -56,7 +57,7 @@ export const listMyPending = query({
         const matter = await matterOfInvite(ctx, invite);
         const firm = matter && (await ctx.db.get(matter.organizationId));
         if (!firm) return [];
-        const inviterName = (await nameOfUser(ctx, invite.inviterUserId)) ?? "";
+        const inviterName = await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id });
         return [{ _id: invite._id, inviterName, matterName: matter.name, firmName: firm.name }];
       }),
     );
@@ -80,7 +81,7 @@ export const create = mutation({
     if (opponent) {
       return refuse(
         "CONFLICT",
-        `${opponent.name} stands on the other side of this matter, and a guest reads its files. If that is wrong, correct it under People first.`,
+        `${opponent.name} stands on the other side of this matter, and a guest reads its files. If that is somebody else, enter the address of ${opponent.name} in their record first.`,
       );
     }
     const pending = await ctx.db

@@ -8,8 +8,9 @@ import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
+import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
-import { isMember, nameOfUser } from "./lib/people";
+import { isMember } from "./lib/people";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
@@ -59,7 +60,13 @@ export const listMyPending = query({
         const firm = await firmOfInvite(ctx, invite);
         const { _id, role, inviterUserId } = invite;
         return firm
-          ? { _id, role, inviterName: await nameOfUser(ctx, inviterUserId), firmName: firm.name, edition: firm.edition }
+          ? {
+              _id,
+              role,
+              inviterName: await nameOfActor(ctx, { actorUserId: inviterUserId, organizationId: firm._id }),
+              firmName: firm.name,
+              edition: firm.edition,
+            }
           : [];
       }),
     );

@@ -4,6 +4,7 @@ import { counted } from "../../../shared/counted";
 import { shorten } from "../../../shared/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { findUser } from "../caller";
 import { orderAfter } from "./placesToReview";
 import { nextOrder, touchChat } from "./replies";
 
@@ -45,6 +46,7 @@ export async function appendNote(
     status: "complete",
     content: [{ type: "text", text }],
     stopReason,
+    authorUserId: (await findUser(ctx))?._id,
     orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
     updatedAt: Date.now(),
   });

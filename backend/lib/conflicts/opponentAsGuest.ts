@@ -11,11 +11,16 @@ import { allNamesOf } from "./filedNames";
 
 type Person = { email: string; name?: string };
 
-/** The same address or name; of opposing counsel also somebody else of their firm. */
+/**
+ * The same address; of opposing counsel also another one of their firm. A name alone tells only while no address is on
+ * file: two people may well be called John Smith.
+ */
 function isFrom(party: Doc<"parties">, role: PartyRole, { email, name }: Person): boolean {
   const known = party.email?.trim().toLowerCase();
-  if (known === email) return true;
-  if (known && role === "opposing_counsel" && firmDomain(known) && firmDomain(known) === firmDomain(email)) return true;
+  if (known) {
+    const firm = role === "opposing_counsel" ? firmDomain(known) : undefined;
+    return known === email || (firm !== undefined && firm === firmDomain(email));
+  }
   return name !== undefined && allNamesOf(party).some((other) => asSeen(other) === asSeen(name));
 }
 
