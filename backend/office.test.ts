@@ -131,6 +131,22 @@ test("the log names each file that support staff fetch, whatever program asks fo
   expect(shown.map(({ action }) => action)).toEqual(["support.access_viewed"]);
 });
 
+test("whoever ends somebody's support access ends all of it", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const [owner, support] = [as("owner"), as("support")];
+  for (const reason of ["A scan stays unread.", "Another one, too."]) {
+    await support.mutation(api.supportAccess.propose, { handle: "whitcombe", reason });
+  }
+  const grants = await owner.query(api.supportAccess.listForFirm, { organizationId });
+  for (const { _id, kind } of grants) {
+    if (kind === "grant") await owner.mutation(api.supportAccess.approveByFirm, { grantId: _id });
+  }
+  expect(await support.query(api.projects.get, { matterId })).not.toBeNull();
+  const [first] = grants;
+  if (first?.kind === "grant") await owner.mutation(api.supportAccess.revoke, { grantId: first._id });
+  expect(await support.query(api.projects.get, { matterId })).toBeNull();
+});
+
 test("support staff take a client in for the firm, and get no place on the matter", async () => {
   const { as, backend, people, organizationId } = await openFirm();
   await backend.run((ctx) =>

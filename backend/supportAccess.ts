@@ -9,6 +9,7 @@ import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
+import { endSupport } from "./lib/leaveFirm";
 import { sayIn } from "./lib/ownWords";
 import { nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
@@ -119,6 +120,7 @@ export const revoke = mutation({
     if (grant.status === "active") await requireOrg(ctx, "orgOwner", grant.organizationId);
     if (grant.status !== "active" && grant.status !== "pending") return;
     await ctx.db.patch(grantId, { status: grant.status === "active" ? "ended" : "declined" });
+    if (grant.status === "active") await endSupport(ctx, grant.organizationId, grant.staffUserId);
     await auditGrant(ctx, grant.status === "active" ? "support.access_ended" : "support.access_declined", grant);
   },
 });

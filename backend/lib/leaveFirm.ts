@@ -2,6 +2,7 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { activeGrants } from "../access";
 import { nameOfUser } from "./people";
 import { audit } from "./writeAudit";
 
@@ -44,6 +45,18 @@ export async function closeWaysIn(
     .collect();
   for (const request of requests) {
     if (request.organizationId === organizationId) await ctx.db.patch(request._id, { status: answer });
+  }
+  await endSupport(ctx, organizationId, user._id);
+}
+
+/** Somebody of the product's staff may have been let in more than once: who ends their access means all of it. */
+export async function endSupport(
+  ctx: MutationCtx,
+  organizationId: Id<"organizations">,
+  staffUserId: Id<"users">,
+): Promise<void> {
+  for (const grant of await activeGrants(ctx, staffUserId)) {
+    if (grant.organizationId === organizationId) await ctx.db.patch(grant._id, { status: "ended" });
   }
 }
 
