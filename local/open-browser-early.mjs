@@ -16,4 +16,6 @@ if (isMainThread) {
   const waiting = setInterval(() => {}, 60_000);
   Object.assign(process.env, await addresses);
   clearInterval(waiting);
+  // Node loads what `fetch` stands on at its first use, which else is when the page asks for its first files.
+  void globalThis.Response;
 }
