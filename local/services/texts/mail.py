@@ -63,19 +63,32 @@ def open_eml(path, unpacked):
     if not mail.keys():
         raise Problem("unreadable")
     text = "\n".join(shown_texts(mail))
+    as_written = mail.policy.clone(refold_source="none")
     attachments = []
     for part in attached_to(mail):
         is_mail = part.get_content_type() == "message/rfc822"
         name = part.get_filename() or ("Attached message.eml" if is_mail else "")
         if name:
-            content = part.get_content().as_bytes() if is_mail else part.get_payload(decode=True) or b""
+            content = part.get_content().as_bytes(policy=as_written) if is_mail else part.get_payload(decode=True) or b""
             attachments.append({"name": name, "path": unpacked.add(name, content)})
-    return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], text, attachments)
+    return message([(name, header(mail, name)) for name in SHOWN_HEADERS], text, attachments)
+
+
+def header(mail, name):
+    try:
+        return str(mail.get(name, ""))
+    except ValueError:
+        # Some programs write a line end into a person's name. As plain words it does no harm.
+        written = next(value for key, value in mail.raw_items() if key.lower() == name.lower())
+        return str(mail.policy.header_factory("Subject", " ".join(written.split())))
 
 
 def shown_texts(part):
     """Telephones part a message where a picture stands in it, and what follows is a text of its own."""
     kind = part.get_content_type()
+    if part.get_content_maintype() == "multipart" and not part.is_multipart():
+        # Its head doesn't say where the parts begin.
+        return [content_of(part)]
     if kind == "multipart/alternative":
         forms = sorted(part.iter_parts(), key=lambda form: form.get_content_type() != "text/plain")
         # Some programs leave the plain form of a message empty.

@@ -77,6 +77,16 @@ open(target, "wb").write(mail.as_bytes())`,
   expect(message).toBe("Subject: Leak\nAttachments: leak.gif\n\nThe ceiling:\n\nIt fell on May 3.");
 });
 
+test("reads a message whose head is at fault, and one that hangs on it", async () => {
+  const to = `=?utf-8?Q?Bob_M=C3=BCller=0A?= <b@x.example>, "${"A long name ".repeat(8).trim()}" <c@x.example>`;
+  const inner = `To: ${to}\nContent-Type: multipart/mixed\n\nThe offer stands.`;
+  const outer = `To: ${to}\nContent-Type: multipart/mixed; boundary=B\n\n--B\n\nSee below.\n--B\nContent-Type: message/rfc822\n\n${inner}\n--B--\n`;
+  writeFileSync(place("faulty.eml"), outer);
+  const [message, attached] = await read(place("faulty.eml"), "eml");
+  expect(message).toMatch(/^To: Bob Müller <b@x\.example>, .+\n\nSee below\.$/s);
+  expect(attached).toMatch(/To: Bob Müller <b@x\.example>, .+\n\nThe offer stands\.$/s);
+});
+
 test("reads a message that Outlook saved", async () => {
   // One of the test documents of Apache Tika (Apache License 2.0).
   const pages = await read(join(import.meta.dirname, "testing/outlook.msg"), "msg");
