@@ -132,7 +132,6 @@ function startServices(data: string, children: ChildProcess[]): Services {
     execArgv: forBuiltPrograms,
   });
   children.push(child);
-  child.once("exit", () => rmSync(runningFile(data), { force: true }));
   const hear = (isMeant: (message: unknown) => boolean) =>
     new Promise<unknown>((done, fail) => {
       child.on("message", (message) => isMeant(message) && done(message));
@@ -146,6 +145,7 @@ function startServices(data: string, children: ChildProcess[]): Services {
   const addresses = hear((message) => message !== "started").then((message) => {
     const running = { launcher: process.pid, services: child.pid, addresses: message };
     writeFileSync(runningFile(data), JSON.stringify(running), { mode: 0o600 });
+    child.once("exit", () => rmSync(runningFile(data), { force: true }));
     return message as ServiceAddresses;
   });
   return { addresses, started };

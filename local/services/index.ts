@@ -8,6 +8,7 @@ import type { Backend } from "./backend";
 import { openDoor } from "./backend/door";
 import { type Clock, createClock } from "./clock";
 import { errorCode } from "./http";
+import { lock } from "./lock";
 import type { Storage } from "./storage";
 
 export type LocalServices = { addresses: ServiceAddresses; clock: Clock; stop: () => Promise<void> };
@@ -25,9 +26,10 @@ export async function startServices(options: {
   onAddresses?: (addresses: ServiceAddresses) => void;
 }): Promise<LocalServices> {
   const { data, ports = {}, onAddresses } = options;
+  const leaveFolder = takeFolder(data);
   const { isNew, unfinished } = prepareFolder(data);
   const clock = createClock();
-  const started: { stop: () => Promise<void> }[] = [];
+  const started: { stop: () => Promise<void> }[] = [{ stop: async () => leaveFolder() }];
   const stop = async () => {
     for (const service of started.splice(0).reverse()) await service.stop();
   };
@@ -99,10 +101,13 @@ export async function startServices(options: {
   } catch (error) {
     await storageStart.catch(() => {});
     await stop();
-    const problem = startProblem(error, data);
-    if (problem) throw new StartError(problem, { cause: error });
-    throw error;
+    throw readable(error, data);
   }
+}
+
+function readable(error: unknown, data: string): unknown {
+  const problem = startProblem(error, data);
+  return problem ? new StartError(problem, { cause: error }) : error;
 }
 
 function startProblem(error: unknown, data: string): string | undefined {
@@ -116,6 +121,16 @@ function startProblem(error: unknown, data: string): string | undefined {
   return error instanceof Error && error.cause ? startProblem(error.cause, data) : undefined;
 }
 
+/** Every start clears away what an earlier one left unfinished, so it must be the only one on its folder. */
+function takeFolder(data: string): () => void {
+  mkdirSync(data, { recursive: true });
+  try {
+    return lock(join(data, "in-use.lock"));
+  } catch (error) {
+    throw readable(error, data);
+  }
+}
+
 /** A first start that was cut off leaves half a firm: the mark tells the next one to begin again. */
 function prepareFolder(data: string): { isNew: boolean; unfinished: string } {
   const unfinished = join(data, "first-start-unfinished");
@@ -123,7 +138,6 @@ function prepareFolder(data: string): { isNew: boolean; unfinished: string } {
     for (const part of ["backend", "storage"]) rmSync(join(data, part), { recursive: true, force: true });
   }
   const isNew = !existsSync(join(data, "backend"));
-  mkdirSync(join(data, "backend"), { recursive: true });
   if (isNew) writeFileSync(unfinished, "");
   return { isNew, unfinished };
 }

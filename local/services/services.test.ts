@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmdirSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, rmdirSync, statSync } from "node:fs";
 import { get } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -208,4 +208,15 @@ test("says in a sentence that a port is taken, and leaves nothing running", asyn
   const port = Number(new URL(services.addresses.gateway).port);
   const start = startServices({ data: mkdtempSync(join(tmpdir(), "tolvo-services-")), ports: { backend: port } });
   await expect(start).rejects.toThrow(`Port ${port} is taken by another program.`);
+});
+
+test("a second start leaves a firm alone that the first one is still setting up", async () => {
+  const folder = mkdtempSync(join(tmpdir(), "tolvo-services-"));
+  const records = join(folder, "backend/records.sqlite");
+  const first = startServices({ data: folder });
+  await expect.poll(() => existsSync(records), { interval: 1 }).toBe(true);
+  const { ino } = statSync(records);
+  await expect(startServices({ data: folder })).rejects.toThrow("Another start keeps its records in");
+  await (await first).stop();
+  expect(statSync(records).ino).toBe(ino);
 });

@@ -6,6 +6,7 @@ import { closeSync, fdatasync, mkdirSync, openSync } from "node:fs";
 import { join } from "node:path";
 import { promisify } from "node:util";
 import Database from "libsql";
+import { lock } from "../lock";
 
 const CACHE_CHARACTERS = 64_000_000;
 const flushFile = promisify(fdatasync);
@@ -20,6 +21,7 @@ const FULL_DISK = "The disk is full: free some space, then try again.";
 
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true });
+  // Indexes live in this process's memory, so no second process may write.
   const unlock = lock(join(folder, "records.lock"));
   const database = openFile(join(folder, "records.sqlite"));
   // Every commit goes into this file first. SQLite would keep the whole process waiting for the disk.
@@ -152,22 +154,6 @@ function sharing(work: () => Promise<void>): () => Promise<void> {
       return work();
     });
     return next;
-  };
-}
-
-/** Indexes live in this process's memory, so no second process may write. The lock ends with the process. */
-function lock(file: string): () => void {
-  const database = new Database(file);
-  try {
-    database.exec("BEGIN EXCLUSIVE");
-  } catch (error) {
-    database.close();
-    throw new Error(`Another running copy keeps its records here: ${file}`, { cause: error });
-  }
-  return () => {
-    // Closing alone frees the file only once the garbage collector has been there.
-    database.exec("ROLLBACK");
-    database.close();
   };
 }
 
