@@ -1,5 +1,6 @@
 import { existsSync } from "node:fs";
-import { join } from "node:path";
+import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 import { projectFolder } from "../files";
 import { outputOf } from "./problems";
 import { runScript } from "./programs";
@@ -7,13 +8,27 @@ import { runScript } from "./programs";
 const FOLDER = join(projectFolder, "out/court-fonts");
 const GELASIO = join(projectFolder, "node_modules/@fontsource/gelasio/files");
 
-let made: Promise<void> | undefined;
+let making: Promise<void> | undefined;
 
 /** The settings with which an office program finds the typefaces of court papers. They are made once. */
 export async function courtFonts(): Promise<NodeJS.ProcessEnv> {
   if (!existsSync(FOLDER)) {
-    made ??= runScript("court-fonts.py", [join(FOLDER, "fonts"), GELASIO]).then((outcome) => void outputOf(outcome));
-    await made;
+    making ??= make().finally(() => (making = undefined));
+    await making;
   }
   return { XDG_DATA_HOME: FOLDER };
+}
+
+/** Elsewhere first: a run that is cut off must not leave a folder that looks finished. */
+async function make(): Promise<void> {
+  await mkdir(dirname(FOLDER), { recursive: true });
+  const fresh = await mkdtemp(`${FOLDER}-`);
+  try {
+    outputOf(await runScript("court-fonts.py", [join(fresh, "fonts"), GELASIO]));
+    await rename(fresh, FOLDER);
+  } catch (error) {
+    await rm(fresh, { recursive: true, force: true });
+    // Another process may have made them meanwhile.
+    if (!existsSync(FOLDER)) throw error;
+  }
 }
