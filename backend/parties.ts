@@ -32,6 +32,7 @@ import {
   uniqueNames,
 } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { activityOfMatter } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText } from "./schema/fields";
 import { contactMethod, entityType, partyFacts, partyPhone } from "./schema/parties";
@@ -128,7 +129,8 @@ export const listMatters = query({
           matterType: matter.matterType,
           matterStatus: matter.status,
           observed: matter.firmRole === "observer",
-          updatedAt: matter.updatedAt,
+          // The same that every list of matters shows.
+          updatedAt: activityOfMatter(matter),
           clientOfRecordName: client ? client.name : undefined,
         };
       }),

@@ -505,6 +505,14 @@ test("a closed client comes back with a new matter", async () => {
   expect(await lead.query(api.clients.list, { organizationId })).toMatchObject([{ _id: partyId, activeMatters: 2 }]);
 });
 
+test("a client was last worked for when one of their matters was", async () => {
+  const { as, backend, organizationId, partyId, matterId } = await openFirm();
+  await backend.run((ctx) => ctx.db.patch(matterId, { lastActivityAt: 7 }));
+  const clients = await as("lead").query(api.clients.list, { organizationId });
+  const matters = await as("lead").query(api.parties.listMatters, { partyId });
+  expect([clients[0]?.lastActivity, matters[0]?.updatedAt]).toEqual([7, 7]);
+});
+
 test("a party's page tells a member no more than the role on matters that are closed to them", async () => {
   const { as, organizationId, partyId, matterId } = await openFirm();
   const lead = as("lead");

@@ -3,6 +3,7 @@ import { useMutation } from "convex/react";
 import { useEffect, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { stateOfDistrict } from "../../../shared/legal/courts/forums";
 import { seenIn } from "../../../shared/seen-conflicts";
 import { describeMutationError, readStored, tellFailure, writeStored } from "../../kit";
 import { useEdition } from "../../platform/firm";
@@ -62,7 +63,9 @@ export function useNewMatter(props: NewMatterProps, onMade: (matterId: Id<"proje
 
   const change = (changed: Partial<MatterForm>) => {
     if (changed.jurisdiction !== undefined) setIsJurisdictionSaid(true);
-    setForm((before) => changeForm(before, changed, edition));
+    // A jurisdiction that only stands there by default gives way to the state of the chosen court.
+    const jurisdiction = isJurisdictionSaid ? undefined : stateOfDistrict(changed.court);
+    setForm((before) => changeForm(before, { ...(jurisdiction && { jurisdiction }), ...changed }, edition));
   };
   const firmDefault = orgs?.find(({ _id }) => _id === organizationId)?.defaultJurisdiction;
   useEffect(() => {

@@ -54,6 +54,10 @@ function shortNamesOf(id: string): string[] {
 /** However the stops and blanks of a short name are set. */
 const squeezed = (text: string): string => text.toLowerCase().replace(/[\s.]+/g, "");
 
+/** "PA" for the Eastern District of Pennsylvania. */
+export const stateOfDistrict = (court: string | undefined): string | undefined =>
+  FEDERAL_DISTRICTS.find(({ id }) => id === court)?.state;
+
 /** The name of a stored court; typed text stands for itself. */
 export function courtNameFor(stored: string | undefined): string {
   const courts: readonly ForumCourt[] = [...FEDERAL_DISTRICTS, ...FLORIDA_STATE_COURTS];
