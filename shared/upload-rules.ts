@@ -29,8 +29,9 @@ export const UPLOAD_LIMITS = `${DOCUMENT_LIMIT}; video and audio evidence up to 
 
 const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
 
-/** Locks of office programs, and what systems leave in every folder. */
-const LEFT_BY_PROGRAMS = /^~\$|^\.(?:~lock\.|_|ds_store$)|^(?:thumbs\.db|desktop\.ini)$/i;
+/** Locks of office programs, and what systems leave in every folder: nobody has chosen these. */
+export const isLeftByPrograms = (fileName: string): boolean =>
+  /^~\$|^\.(?:~lock\.|_|ds_store$)|^(?:thumbs\.db|desktop\.ini)$/i.test(fileName);
 const SYSTEM_FILE: BlockedKind = {
   key: "system",
   summary: ["system file", "system files"],
@@ -62,7 +63,7 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
 /** Judged by the name that a computer would give the file: without hidden characters, nor blanks and dots at its end. */
 export function blockedKindFor(fileName: string): BlockedKind | undefined {
   const name = baseName(cleanRelPath(fileName.replace(/\p{C}/gu, ""))).replace(/[\s.]+$/, "");
-  if (LEFT_BY_PROGRAMS.test(name)) return SYSTEM_FILE;
+  if (isLeftByPrograms(name)) return SYSTEM_FILE;
   return BLOCKED_KINDS.find(({ exts }) => name.includes(".") && exts.has(`.${fileExtension(name)}`));
 }
 

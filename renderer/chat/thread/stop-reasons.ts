@@ -54,7 +54,7 @@ const STOP_REASON_COPY: Record<string, string> = {
   contract_incomplete: "Some of the documents that were asked for are still missing. They are named above.",
   model_refused:
     "The model's provider declined to write more on this — what stands above is not a finished answer. Ask in other words, or leave out the part that it may object to.",
-  stream_died: 'The connection dropped partway through — say "continue" to pick up from here.',
+  stream_died: 'The connection dropped partway through, or Tolvo was closed — say "continue" to pick up from here.',
 };
 
 const COPY_BY_BEGINNING = [
@@ -95,6 +95,14 @@ const ERROR_COPY: [words: string[], copy: ErrorCopy][] = [
       title: "Update Tolvo to continue",
       body: `This version is no longer supported. Relaunch to update, or download the latest from ${siteName()}.`,
       retryable: false,
+    },
+  ],
+  [
+    ["desktop process has ended"],
+    {
+      title: "Tolvo was closed before it had answered",
+      body: "Closing stopped this answer. Try again to have it.",
+      retryable: true,
     },
   ],
   [

@@ -108,6 +108,7 @@ test.each([
   ["AI_NoOutput: No output generated.", "Tolvo didn't finish that response", true],
   ["terminated — other side closed [turn 1, ~0k ctx]", "Couldn't reach the model", true],
   ["The model's server at http://localhost:1 cannot be reached. [turn 1, ~0k ctx]", "Couldn't reach the model", true],
+  ["The desktop process has ended.", "Tolvo was closed before it had answered", true],
   ["rate limited", "Too many requests in a row", true],
   [
     "The model's provider refuses the key in TOLVO_MODEL_KEY (HTTP 401). [turn 1, ~0k ctx]",

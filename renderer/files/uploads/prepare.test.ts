@@ -65,7 +65,6 @@ test("a set is sorted out, waits for the user's word, and only then goes up", as
     "1 already on file — skipped (identical content)",
     "1 second copy among these files — skipped (identical content)",
     "1 program / installer — not supported, will be skipped",
-    "1 system file — not supported, will be skipped",
     "1 empty (0-byte) file — will be skipped",
     "1 file couldn't be read from disk",
   ]);

@@ -1,7 +1,7 @@
 /** Sorts a set of files before its upload: what may not become a document, what is there already, what is left. */
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
-import { type BlockedKind, intakeVerdictFor, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
+import { type BlockedKind, intakeVerdictFor, isLeftByPrograms, MAX_FOLDER_FILES } from "../../../shared/upload-rules";
 import { type Duplicate, type HashDeps, splitDuplicates } from "./already-in-matter";
 import { type IntakeItem, itemName, type UploadNotice } from "./queue";
 
@@ -40,6 +40,7 @@ export async function prepareItems(
   const blocked: Blocked[] = [];
   const rest: IntakeItem[] = [];
   for (const item of items) {
+    if (isLeftByPrograms(item.file.name)) continue;
     const kind = intakeVerdictFor(item.file.name, item.file.size);
     if (kind) blocked.push({ item, kind });
     else rest.push(item);
