@@ -86,7 +86,9 @@ export function createCaseLaw({ token, origin, kept }: { token: string; origin: 
 
   const opinion = async ({ clusterId, citation }: { clusterId?: number; citation?: string }) => {
     const id = clusterId ?? (await clusterOf(citation ?? ""));
-    const known = kept.find<Opinion>(`opinion ${id}`);
+    // Of a new case some opinions may have no words yet.
+    const [whole, soFar] = [`opinion ${id}`, `opinion ${id} so far`];
+    const known = kept.find<Opinion>(whole) ?? kept.find<Opinion>(soFar, DAY_MS);
     if (known) return known;
     const cluster = await readPart<Cluster>(`clusters/${id}/`);
     if (!cluster) throw notFound();
@@ -95,9 +97,10 @@ export function createCaseLaw({ token, origin, kept }: { token: string; origin: 
       const part = /(\d+)\/?$/.exec(address)?.[1];
       const found =
         part && (await readPart<{ plain_text?: string; html_with_citations?: string }>(`opinions/${part}/`));
-      if (found) texts.push(opinionText(found));
+      texts.push(found ? opinionText(found) : "");
     }
-    return kept.keep(`opinion ${id}`, toOpinion(id, cluster, texts.filter(Boolean).join("\n\n")));
+    const isWhole = texts.length > 0 && texts.every(Boolean);
+    return kept.keep(isWhole ? whole : soFar, toOpinion(id, cluster, texts.filter(Boolean).join("\n\n")));
   };
   const clusterOf = async (citation: string): Promise<number> => {
     const [row] = await lookUp([citation]);
