@@ -1,5 +1,6 @@
 """Reads e-mails and web pages: which headers are shown, and which words of their markup can be seen."""
 
+import base64
 import datetime
 import html.parser
 import re
@@ -56,31 +57,45 @@ def message(headers, body, attachments):
 
 def open_eml(path, unpacked):
     import email
-    import email.policy
 
     with open(path, "rb") as file:
-        mail = email.message_from_binary_file(file, policy=email.policy.default)
+        mail = email.message_from_binary_file(file, policy=lenient_policy())
     if not mail.keys():
         raise Problem("unreadable")
     text = "\n".join(shown_texts(mail))
-    as_written = mail.policy.clone(refold_source="none")
     attachments = []
     for part in attached_to(mail):
         is_mail = part.get_content_type() == "message/rfc822"
         name = part.get_filename() or ("Attached message.eml" if is_mail else "")
         if name:
-            content = part.get_content().as_bytes(policy=as_written) if is_mail else part.get_payload(decode=True) or b""
+            content = bytes_of_mail(part) if is_mail else part.get_payload(decode=True) or b""
             attachments.append({"name": name, "path": unpacked.add(name, content)})
-    return message([(name, header(mail, name)) for name in SHOWN_HEADERS], text, attachments)
+    return message([(name, str(mail.get(name, ""))) for name in SHOWN_HEADERS], text, attachments)
 
 
-def header(mail, name):
-    try:
-        return str(mail.get(name, ""))
-    except ValueError:
-        # Some programs write a line end into a person's name. As plain words it does no harm.
-        written = next(value for key, value in mail.raw_items() if key.lower() == name.lower())
-        return str(mail.policy.header_factory("Subject", " ".join(written.split())))
+def lenient_policy():
+    """Programs write headers that no standard allows. They are read all the same, and attached messages kept as they are."""
+    import email.policy
+
+    class Lenient(email.policy.EmailPolicy):
+        def header_source_parse(self, lines):
+            name, value = super().header_source_parse(lines)
+            return name, decoded(value.encode("utf-8", "surrogateescape"), "utf-8", "cp1252")
+
+        def header_fetch_parse(self, name, value):
+            try:
+                return super().header_fetch_parse(name, value)
+            except ValueError:
+                # A person's name with a line end in it. As plain words it does no harm.
+                return super().header_fetch_parse("Subject", value)
+
+    return Lenient(refold_source="none", utf8=True)
+
+
+def bytes_of_mail(part):
+    content = part.get_content().as_bytes()
+    is_encoded = str(part.get("Content-Transfer-Encoding", "")).strip().lower() == "base64"
+    return base64.b64decode(content) if is_encoded else content
 
 
 def shown_texts(part):
@@ -110,23 +125,33 @@ def attached_to(part):
 
 
 def content_of(part):
+    content = part.get_payload(decode=True) or b""
+    named = part.get_content_charset("us-ascii")
+    if named in ("us-ascii", "iso-8859-1"):
+        # Named by habit, whatever the text is written in.
+        return decoded(content, "utf-8", "cp1252")
     try:
-        return part.get_content()
+        return content.decode(named, "replace")
     except LookupError:
         # A character set that nobody knows.
-        return (part.get_payload(decode=True) or b"").decode("utf-8", "replace")
+        return content.decode("utf-8", "replace")
+
+
+def decoded(content, *encodings):
+    """In the first of these that it can be written in."""
+    for encoding in encodings:
+        try:
+            return content.decode(encoding)
+        except (LookupError, UnicodeDecodeError):
+            pass
+    return content.decode("latin-1")
 
 
 def open_html(path, _):
     with open(path, "rb") as file:
         content = file.read()
     named = re.search(rb"charset\s*=\s*[\"']?([\w-]+)", content[:4000], re.I)
-    for encoding in ("utf-8-sig", named and named[1].decode(), "cp1252"):
-        try:
-            return {"pages": [plain_text(content.decode(encoding))]}
-        except (LookupError, TypeError, UnicodeDecodeError):
-            pass
-    return {"pages": [plain_text(content.decode("latin-1"))]}
+    return {"pages": [plain_text(decoded(content, "utf-8-sig", named[1].decode() if named else "cp1252", "cp1252"))]}
 
 
 def open_msg(path, unpacked):
@@ -146,7 +171,7 @@ def read_msg(mail, folder, unpacked):
         ("Date", msg_date(mail, folder)),
         ("Subject", msg_text(mail, folder, "0037")),
     ]
-    markup = msg_bytes(mail, folder, "1013", "0102").decode("utf-8", "replace")
+    markup = decoded(msg_bytes(mail, folder, "1013", "0102"), "utf-8", "cp1252")
     body = msg_text(mail, folder, "1000") or plain_text(markup)
     attachments = []
     depth = len(folder)

@@ -77,14 +77,22 @@ open(target, "wb").write(mail.as_bytes())`,
   expect(message).toBe("Subject: Leak\nAttachments: leak.gif\n\nThe ceiling:\n\nIt fell on May 3.");
 });
 
-test("reads a message whose head is at fault, and one that hangs on it", async () => {
-  const to = `=?utf-8?Q?Bob_M=C3=BCller=0A?= <b@x.example>, "${"A long name ".repeat(8).trim()}" <c@x.example>`;
-  const inner = `To: ${to}\nContent-Type: multipart/mixed\n\nThe offer stands.`;
-  const outer = `To: ${to}\nContent-Type: multipart/mixed; boundary=B\n\n--B\n\nSee below.\n--B\nContent-Type: message/rfc822\n\n${inner}\n--B--\n`;
-  writeFileSync(place("faulty.eml"), outer);
-  const [message, attached] = await read(place("faulty.eml"), "eml");
-  expect(message).toMatch(/^To: Bob Müller <b@x\.example>, .+\n\nSee below\.$/s);
-  expect(attached).toMatch(/To: Bob Müller <b@x\.example>, .+\n\nThe offer stands\.$/s);
+test("reads messages that keep to no standard", async () => {
+  const to = `To: =?utf-8?Q?Bob_M=C3=BCller=0A?= <b@x.example>, "${"A long name ".repeat(8).trim()}" <c@x.example>`;
+  const withoutBoundary = `${to}\nContent-Type: multipart/mixed\n\nThe offer stands.`;
+  const encoded = Buffer.from("Subject: Café\n\nCome at 5.").toString("base64");
+  const isMessage = "Content-Type: message/rfc822\n";
+  const parts = [
+    "\nThe “Café” is open.",
+    `${isMessage}\n${withoutBoundary}`,
+    `${isMessage}Content-Transfer-Encoding: base64\n\n${encoded}`,
+  ];
+  const head = `From: José <a@x.example>\n${to}\nContent-Type: multipart/mixed; boundary=B\n\n`;
+  writeFileSync(place("odd.eml"), `${head}${parts.map((part) => `--B\n${part}\n`).join("")}--B--\n`);
+  const [message, first, second] = await read(place("odd.eml"), "eml");
+  expect(message).toMatch(/^From: José <a@x\.example>\nTo: Bob Müller <b@x\.example>, .+\n\nThe “Café” is open\.$/s);
+  expect(first).toMatch(/\nTo: Bob Müller <b@x\.example>, .+\n\nThe offer stands\.$/s);
+  expect(second).toMatch(/\nSubject: Café\n\nCome at 5\.$/);
 });
 
 test("reads a message that Outlook saved", async () => {
