@@ -12,11 +12,11 @@ export function sanitizePathSegment(segment: string): string {
     .trim()
     .replace(/[. ]+$/, "");
   if (clean === "") return "_";
-  return shorten(DEVICE_NAME.test(clean.split(".", 1)[0]?.trimEnd() ?? "") ? `_${clean}` : clean);
+  return shortenSegment(DEVICE_NAME.test(clean.split(".", 1)[0]?.trimEnd() ?? "") ? `_${clean}` : clean);
 }
 
 /** Keeps the extension. A page of a web site, or a file named in another script, may bring a name that no disk takes. */
-function shorten(segment: string): string {
+export function shortenSegment(segment: string): string {
   if (segment.length * 3 <= MAX_SEGMENT_BYTES) return segment;
   const bytes = new TextEncoder().encode(segment);
   if (bytes.length <= MAX_SEGMENT_BYTES) return segment;

@@ -1,6 +1,7 @@
 /** Rules for the names of files that this process writes, offers to save or opens. */
 import { extname, parse } from "node:path";
 import { cutText } from "../../shared/cut-text";
+import { shortenSegment } from "../../shared/disk-file-names";
 
 const KIND_NAMES: Record<string, string> = {
   ".docx": "Word Document",
@@ -31,7 +32,7 @@ function safeName(name: string, unsafe: RegExp): string {
     .replace(unsafe, "_")
     .replace(/^[. ]+/, "")
     .trim();
-  const safe = cutName(written);
+  const safe = shortenSegment(cutName(written));
   if (!/[\p{L}\p{N}]/u.test(safe)) return "document";
   return WINDOWS_DEVICE.test(parse(safe).name) ? `_${safe}` : safe;
 }
