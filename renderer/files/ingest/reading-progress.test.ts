@@ -12,3 +12,14 @@ test("only what was read counts as ready", () => {
   expect(summarizeIngest(documents("ready", "needs_ocr"), 0, undefined).isAllReady).toBe(false);
   expect(summarizeIngest(documents("ready"), 0, undefined).isAllReady).toBe(true);
 });
+
+test("a reason is given only for the files that it holds for", () => {
+  const [scan, cut] = documents("needs_ocr", "error").map((row) => ({ ...row, isReadingDeclined: undefined }));
+  const failed = [
+    { ...scan, filename: "Opinion.pdf" },
+    { ...cut, filename: "Exhibit.pdf", errorMessage: "The file is damaged." },
+  ] as IngestDocument[];
+  expect(summarizeIngest(failed, 0, undefined).failedLine).toBe(
+    "Opinion.pdf — The text of its pages wasn't recognized. Exhibit.pdf — The file is damaged.",
+  );
+});

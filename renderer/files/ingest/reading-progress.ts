@@ -72,9 +72,16 @@ function statusLine(found: {
   return `${busy.length + uploading > 0 ? "Processing — " : ""}${parts.join(" · ")}`;
 }
 
+/** Each reason with the files that it holds for. */
 function nameFailed(failed: readonly IngestDocument[]): string {
-  const names = failed.slice(0, MAX_NAMED).map(({ filename }) => filename);
-  const more = failed.length > MAX_NAMED ? ` +${failed.length - MAX_NAMED} more` : "";
-  const reason = failed.map(({ errorMessage }) => errorMessage).find(Boolean);
-  return `${names.join(", ")}${more}${reason ? ` — ${reason}` : ""}`;
+  const names = new Map<string, string[]>();
+  for (const { filename, status, errorMessage } of failed) {
+    const reason = errorMessage || (status === "needs_ocr" ? "The text of its pages wasn't recognized." : "");
+    names.set(reason, [...(names.get(reason) ?? []), filename]);
+  }
+  const lines = Array.from(names, ([reason, files]) => {
+    const more = files.length > MAX_NAMED ? ` +${files.length - MAX_NAMED} more` : "";
+    return `${files.slice(0, MAX_NAMED).join(", ")}${more}${reason && ` — ${reason}`}`;
+  });
+  return lines.join(" ");
 }
