@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
 import { matterTypeLabel, showsForum } from "../../../shared/editions";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
@@ -108,6 +109,7 @@ function LatestActivity({ matterId, onOpenDocument }: Pick<SectionPageProps, "ma
 
 function Schedule(props: Pick<SectionPageProps, "matterId"> & { events?: readonly CalendarEvent[] }) {
   const { events } = props;
+  const platform = usePlatform();
   const dates = events && openDates(events);
   const tasks = useQuery(backend.tasks.listByMatter, { matterId: props.matterId });
   return (
@@ -134,9 +136,18 @@ function Schedule(props: Pick<SectionPageProps, "matterId"> & { events?: readonl
               <span className={`w-24 flex-none text-ui ${isMissed(event) ? "font-medium text-danger" : "text-muted"}`}>
                 {formatCalendarDay(event.startAt)}
               </span>
-              <span dir="auto" title={event.title} className="min-w-0 truncate text-left">
+              <button
+                type="button"
+                dir="auto"
+                title={event.title}
+                onClick={() => platform.setSearchParamsBatch({ section: "calendar", entry: event._id })}
+                className="opens min-w-0 truncate text-left"
+              >
                 {event.title}
-              </span>
+              </button>
+              {isUnconfirmed(event) && (
+                <span className="flex-none text-small font-medium text-accent-ink">unconfirmed</span>
+              )}
             </ListRow>
           ))}
         </Rows>

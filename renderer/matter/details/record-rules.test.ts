@@ -17,6 +17,12 @@ test.each([
   expect(limitationOf([done, event(5, "hearing"), event(day), event(60)], NOW)).toEqual({ text, state });
 });
 
+test("a limitation date that nobody has checked says so", () => {
+  const proposed = { ...event(39), source: "ai_generated" } as CalendarEvent;
+  expect(limitationOf([proposed], NOW)?.text).toBe("Apr 8, 2027 · 31 days · unconfirmed");
+  expect(limitationOf([{ ...proposed, confirmedAt: NOW }], NOW)?.text).toBe("Apr 8, 2027 · 31 days");
+});
+
 test("what is open begins today, and with the deadlines that were missed", () => {
   const met = { ...event(5), closed: "done" as const };
   const events = [met, event(6), event(7, "hearing"), event(8, "hearing"), event(9)];

@@ -2,6 +2,7 @@
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
 import { personName } from "../../people/team-roles";
 import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
@@ -20,7 +21,8 @@ export function limitationOf(events: readonly CalendarEvent[], now = Date.now())
   const days = calendarDaysUntil(event.startAt, now);
   const distance = days === 0 ? "today" : days < 0 ? `passed ${counted(-days, "day")} ago` : counted(days, "day");
   const state = days < 0 ? "passed" : days <= NEAR_DAYS ? "near" : undefined;
-  return { text: `${formatCalendarDay(event.startAt)} · ${distance}`, state };
+  const doubt = isUnconfirmed(event) ? " · unconfirmed" : "";
+  return { text: `${formatCalendarDay(event.startAt)} · ${distance}${doubt}`, state };
 }
 
 type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];
