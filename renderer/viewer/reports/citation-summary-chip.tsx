@@ -8,7 +8,7 @@ export function CitationSummaryChip({ documentId, onOpen }: { documentId: Docume
   const { summary, recheck } = useCitationSummary(documentId);
   if (!summary.visible) return null;
   const isCurrent = recheck === "current";
-  const tone = isCurrent ? summary.tone : recheck === "checking" ? "grey" : "amber";
+  const tone = isCurrent ? summary.tone : recheck === "stale" ? "amber" : "grey";
   return (
     <ReportChip tone={tone} busy={recheck === "checking"} onClick={onOpen}>
       Citations: {isCurrent ? summary.label : RECHECK_TEXT[recheck]}

@@ -194,4 +194,5 @@ export function recheckState(recheckingSince: number | undefined, now = Date.now
 export const RECHECK_TEXT = {
   checking: "Checking the saved version…",
   stale: "Not checked since the last save",
+  edited: "Edited since they were checked",
 } as const;

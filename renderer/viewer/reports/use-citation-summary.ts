@@ -1,4 +1,4 @@
-/** How a draft's citations fare at this moment, and whether a new check of them is running or takes too long. */
+/** How a draft's citations fare at this moment, and whether that was found out of its words as they stand. */
 import { useQuery } from "convex/react";
 import { useEffect, useMemo, useState } from "react";
 import { api } from "../../../backend/_generated/api";
@@ -8,6 +8,8 @@ import { awaitedSince, RECHECK_PATIENCE_MS, recheckState, summarizeCitations } f
 export function useCitationSummary(documentId: DocumentId) {
   const report = useQuery(api.citationReport.getForDocument, { documentId });
   const corpus = useQuery(api.corpusCiteChecks.getForDocument, { documentId });
+  // The file is checked in one go, its form and its citations.
+  const checked = useQuery(api.docQuality.getForDocument, { documentId });
   // Either half alone would say "all verified", or "not checked", for the moment until the other has loaded.
   const isLoaded = report !== undefined && corpus !== undefined;
   const summary = useMemo(
@@ -16,7 +18,10 @@ export function useCitationSummary(documentId: DocumentId) {
   );
   const since = isLoaded ? awaitedSince(report, corpus) : undefined;
   useRedrawAt(since === undefined ? undefined : since + RECHECK_PATIENCE_MS);
-  return { report, corpus, summary, recheck: recheckState(since) };
+  const recheck = recheckState(since);
+  // Whoever mends what was found still needs the findings.
+  const isOverrun = recheck === "current" && summary.allClear && checked?.isEditedSince;
+  return { report, corpus, summary, recheck: isOverrun ? ("edited" as const) : recheck };
 }
 
 /** Nothing else would tell the screen that a check takes too long. */

@@ -25,7 +25,7 @@ export function TalkToTolvoButton() {
           isListening
             ? `Hey Tolvo is listening. Click to stop (holding ${label} still works)`
             : isMissing
-              ? `Hold ${label} to talk. Hey Tolvo isn’t installed on this computer`
+              ? `Hey Tolvo is off: it isn’t installed on this computer. Hold ${label} to talk`
               : `Hey Tolvo is off. Click to listen (or hold ${label} to talk)`
         }
         active={isListening}
