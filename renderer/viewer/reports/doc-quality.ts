@@ -107,7 +107,7 @@ export function qualityChip(quality: DocQuality | null): QualityChip {
   if (quality?.isEditedSince) {
     return {
       tone: "grey",
-      text: "Edited since its check",
+      text: "Formatting: edited since its check",
       short: "Edited",
       tip: "The formatting was checked before these edits. It is checked again when you save them.",
     };

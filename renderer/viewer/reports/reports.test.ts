@@ -129,7 +129,7 @@ const lint = (...failed: string[]) => ({
 test.each([
   [null, "Checking formatting…"],
   [quality({ lintVerdict: lint() }), "Formatting checked ✓"],
-  [quality({ lintVerdict: lint(), isEditedSince: true }), "Edited since its check"],
+  [quality({ lintVerdict: lint(), isEditedSince: true }), "Formatting: edited since its check"],
   [quality({ lintVerdict: lint("attribution") }), "Signature needs review"],
   [quality({ lintVerdict: lint("attribution", "heading-scale") }), "Formatting needs review"],
   [quality({ lintVerdict: lint("heading-scale"), humanVerdict: { status: "accepted" } }), "Formatting checked ✓"],
