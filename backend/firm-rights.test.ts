@@ -162,6 +162,7 @@ test("the firm's admins read who let whom in, and who changed a role", async () 
   const log = await as("owner").query(api.home.activityAll, { organizationId });
   expect(log.find(({ action }) => action === "member.rename")?.metadata).toEqual({ former: "lead", name: "owner" });
   expect(log.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
+    "guest matter_guest.join_firm",
     "guest member.join",
     "owner (lead@firm.example) member.rename",
     "paralegal member.approve",

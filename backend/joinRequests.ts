@@ -6,6 +6,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
+import { placesAsGuest } from "./lib/mattersAsGuest";
 import { sayIn } from "./lib/ownWords";
 import { adminsOf, isMember, nameBesideEmail, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";
@@ -23,10 +24,15 @@ export const listForFirm = query({
       .query("joinRequests")
       .withIndex("by_org_status", (q) => q.eq("organizationId", firm._id).eq("status", "open"))
       .collect();
-    const users = await Promise.all(open.map((request) => ctx.db.get(request.userId)));
-    return users
-      .filter((user) => user !== null)
-      .map((user) => ({ userId: user._id, name: nameBesideEmail(user), email: user.email }));
+    const people = await Promise.all(
+      open.map(async ({ userId }) => {
+        const user = await ctx.db.get(userId);
+        const shared = await placesAsGuest(ctx, userId, firm._id);
+        const guestOf = shared.map(({ matter }) => matter.name);
+        return user ? [{ userId, name: nameBesideEmail(user), email: user.email, guestOf }] : [];
+      }),
+    );
+    return people.flat();
   },
 });
 

@@ -221,7 +221,9 @@ test("a guest is invited, comes in and goes", async () => {
   await as("guest").mutation(api.organizations.found, { name: "Lind", edition: "firm" });
   const ownFirm = (await as("guest").query(api.organizations.listForUser, {}))[0]?._id ?? "";
   const book = { organizationId: ownFirm, withShared: true as const };
-  expect(await as("guest").query(api.projects.list, book)).toMatchObject([{ _id: matterId, mine: true }]);
+  expect(await as("guest").query(api.projects.list, book)).toMatchObject([
+    { _id: matterId, mine: true, sharedBy: "Whitcombe & Okafor" },
+  ]);
   expect(await as("guest").query(api.projects.list, { organizationId: ownFirm })).toEqual([]);
   expect((await as("guest").query(api.home.overview, { organizationId: ownFirm })).matters.total).toBe(1);
 

@@ -23,7 +23,11 @@ test("whoever is suspended finds no other way back in", async () => {
   const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
   await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
   await owner.mutation(api.teamInvites.create, invited);
+  // Joining ends what they read as a guest: both sides know beforehand.
   const [left] = await guest.query(api.teamInvites.listMyPending, {});
+  expect(left).toMatchObject({ isGuest: true });
+  const asking = await owner.query(api.joinRequests.listForFirm, { organizationId });
+  expect(asking).toMatchObject([{ userId: people.guest, guestOf: ["Harlow v. Ostrava"] }]);
   await owner.mutation(api.joinRequests.approve, { organizationId, userId: people.guest });
   expect(await guest.query(api.teamInvites.listMyPending, {})).toEqual([]);
   expect((await guest.query(api.users.me, {}))?.onboardingCompletedAt).toBeDefined();

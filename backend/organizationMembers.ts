@@ -7,6 +7,7 @@ import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUse
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
+import { placesAsGuest } from "./lib/mattersAsGuest";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
@@ -66,7 +67,8 @@ export const mySeat = query({
     const organization = user && (await ctx.db.get(id));
     if (!organization) return null;
     const seat = await findSeat(ctx, user, id);
-    if (!seat && !(await isGuestOf(ctx, user._id, id))) return null;
+    const shared = seat ? [] : await placesAsGuest(ctx, user._id, id);
+    if (!seat && shared.every(({ matter }) => matter.status === "deleted")) return null;
 
     const row = await findMembership(ctx, id, user._id);
     const company = seat && organization.companyPartyId ? await ctx.db.get(organization.companyPartyId) : null;
@@ -105,15 +107,6 @@ export const myEndedSeat = query({
     return { firmName: firm.name, ownerName: person ? personName(person) : undefined };
   },
 });
-
-async function isGuestOf(ctx: QueryCtx, userId: Id<"users">, organizationId: Id<"organizations">): Promise<boolean> {
-  const places = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_user", (q) => q.eq("userId", userId))
-    .collect();
-  const matters = await Promise.all(places.map((place) => ctx.db.get(place.matterId)));
-  return matters.some((matter) => matter?.organizationId === organizationId && matter.status !== "deleted");
-}
 
 export const companySettings = query({
   args: { organizationId: v.string() },

@@ -140,7 +140,6 @@ export const acceptOwn = mutation({
     const invite = await ctx.db.get(inviteId);
     if (invite?.email !== user.email) return notFound("This invitation is no longer there.");
     if (invite.status === "accepted") return;
-    if (invite.status !== "pending") return notFound("This invitation has been withdrawn.");
     requireVerifiedEmail(user);
     const { matterId, role } = invite;
     if (!(await matterOfInvite(ctx, invite))) {

@@ -8,6 +8,7 @@ import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { joinFirm } from "./lib/joinFirm";
+import { placesAsGuest } from "./lib/mattersAsGuest";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
@@ -66,6 +67,7 @@ export const listMyPending = query({
               inviterName: await nameOfActor(ctx, { actorUserId: inviterUserId, organizationId: firm._id }),
               firmName: firm.name,
               edition: firm.edition,
+              isGuest: (await placesAsGuest(ctx, user._id, firm._id)).length > 0,
             }
           : [];
       }),

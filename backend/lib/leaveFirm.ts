@@ -3,6 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { activeGrants } from "../access";
+import { placesAsGuest } from "./mattersAsGuest";
 import { nameOfUser } from "./people";
 import { audit } from "./writeAudit";
 
@@ -18,13 +19,14 @@ export async function closeWaysIn(
   user: Doc<"users">,
   answer: Answer,
 ): Promise<void> {
-  const isOfFirm = async (matterId: Id<"projects">) => (await ctx.db.get(matterId))?.organizationId === organizationId;
-  const places = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_user", (q) => q.eq("userId", user._id))
-    .collect();
-  for (const place of places) if (await isOfFirm(place.matterId)) await ctx.db.delete(place._id);
+  for (const { placeId, matter } of await placesAsGuest(ctx, user._id, organizationId)) {
+    await ctx.db.delete(placeId);
+    // The matter's team reads there that they have to take the person on.
+    if (answer === "approved")
+      await audit(ctx, { action: "matter_guest.join_firm", matterId: matter._id, actorUserId: user._id });
+  }
 
+  const isOfFirm = async (matterId: Id<"projects">) => (await ctx.db.get(matterId))?.organizationId === organizationId;
   const toMatters = await ctx.db
     .query("projectInvites")
     .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))

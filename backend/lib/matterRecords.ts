@@ -64,6 +64,10 @@ export async function toMatterListRows(
   const leads = await namesOfLeads(ctx, organizationId, matters);
   const clientIds = new Set(matters.flatMap(({ clientPartyId }) => clientPartyId ?? []));
   const clients = await recordsOfClients(ctx, organizationId, clientIds);
+  const others = new Set(matters.map((matter) => matter.organizationId).filter((id) => id !== organizationId));
+  const sharing = new Map(
+    await Promise.all([...others].map(async (id) => [id, (await ctx.db.get(id))?.name] as const)),
+  );
   return matters.map((matter) => {
     const client = matter.clientPartyId && clients.get(matter.clientPartyId);
     const leadName = leads.get(matter._id);
@@ -73,6 +77,7 @@ export async function toMatterListRows(
       clientPartyId: matter.clientPartyId,
       clientName: client && !client.deletedAt ? client.name : undefined,
       clientReference: matter.clientReference,
+      sharedBy: sharing.get(matter.organizationId),
       matterType: matter.matterType,
       status: matter.status,
       firmRole: matter.firmRole,

@@ -3,6 +3,24 @@ import type { QueryCtx } from "../_generated/server";
 import { findSeat } from "../access";
 import { isOpen } from "./today/matters";
 
+/** The person's places as a guest of one firm's matters. */
+export async function placesAsGuest(
+  ctx: QueryCtx,
+  userId: Id<"users">,
+  organizationId: Id<"organizations">,
+): Promise<{ placeId: Id<"projectMembers">; matter: Doc<"projects"> }[]> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  const found = await Promise.all(
+    places.map(async ({ _id: placeId, matterId }) => ({ placeId, matter: await ctx.db.get(matterId) })),
+  );
+  return found.flatMap(({ placeId, matter }) =>
+    matter?.organizationId === organizationId ? [{ placeId, matter }] : [],
+  );
+}
+
 /**
  * Matters that were shared with the person, besides those known. They stand wherever the person works: a guest has no
  * place in the firm that shares them. What another firm of theirs shares stands there.

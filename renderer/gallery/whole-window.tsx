@@ -22,6 +22,7 @@ const INVITE = {
   firmName: "Mercer Whitfield LLP",
   role: "admin" as const,
   edition: "firm" as const,
+  isGuest: true,
 };
 
 const SCREENS: Record<string, ReactNode> = {

@@ -98,6 +98,14 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
   expect(await newcomer.read("/welcome")).toContain("1 matter is shared with you.");
   expect(await newcomer.client.query(api.users.me, {})).toHaveProperty("onboardingCompletedAt");
   expect(await founder.read(letter)).toContain("The invitation went to ines@expert.example");
+
+  await founder.client.mutation(api.projectInvites.create, { matterId, email: "otto@expert.example", role: "viewer" });
+  const otto = await visit("otto@expert.example", "Otto");
+  const ottosLetter = await linkFor("otto@expert.example");
+  expect(await otto.read(ottosLetter)).toContain("You are invited, Otto");
+  const [invite] = await founder.client.query(api.projectInvites.listByMatter, { matterId });
+  if (invite) await founder.client.mutation(api.projectInvites.revoke, { inviteId: invite._id });
+  expect(await otto.read(ottosLetter)).toContain("No invitation to otto@expert.example is open.");
 });
 
 test("whoever works in a legal department is sent to no law firm's pages", async () => {

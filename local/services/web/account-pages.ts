@@ -104,15 +104,18 @@ const welcomePage: Page = {
     const later = query.getAll("later");
     const waiting = invitations.filter(({ key }) => !later.includes(key));
     const invited = query.get("for");
-    const otherAddress =
-      invited &&
-      invited.toLowerCase() !== person.email.toLowerCase() &&
-      html`<p class="note">The invitation went to ${invited}, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Sign in as ${invited}</a></p>`;
+    const isOther = invited && invited.toLowerCase() !== person.email.toLowerCase();
+    const aboutLetter = isOther
+      ? html`<p class="note">The invitation went to ${invited}, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Sign in as ${invited}</a>, or ask whoever invited you for one to ${person.email}.</p>`
+      : invited &&
+        invitations.length === 0 &&
+        !problem &&
+        html`<p class="note">No invitation to ${person.email} is open. Unless you have accepted it, it has ended: ask whoever invited you for a new one.</p>`;
     if (waiting.length > 0) {
       return html`
 <section class="narrow">
   <h1>You are invited, ${person.firstName}</h1>
-  ${otherAddress}
+  ${aboutLetter}
   ${note(problem)}
   ${invitationList(waiting, later)}
 </section>`;
@@ -128,7 +131,7 @@ const welcomePage: Page = {
     return html`
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>
-  ${otherAddress}
+  ${aboutLetter}
   ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.${firms.length > 1 && say(" Choose the firm at the top left of the window.")}</p>`}
   ${firms.length === 0 && shared.length > 0 && html`<p>${counted(shared.length, "matter")} ${shared.length === 1 ? "is" : "are"} shared with you. You need no firm of your own for that.</p>`}
   ${firms.length + shared.length > 0 && openApplication}

@@ -3,6 +3,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { SAY } from "../../../shared/edition-words";
+import { JOINING_AS_GUEST } from "../../../shared/joining-as-guest";
 import { html, type Markup } from "./html";
 
 /** `key` says what to accept, as the page's form sends it. */
@@ -14,10 +15,10 @@ export async function openInvitations(client: ConvexHttpClient): Promise<Invitat
   const toFirms = await client.query(api.teamInvites.listMyPending, {});
   const toMatters = await client.query(api.projectInvites.listMyPending, {});
   return [
-    ...toFirms.map(({ _id, firmName, inviterName, role, edition }) => ({
+    ...toFirms.map(({ _id, firmName, inviterName, role, edition, isGuest }) => ({
       key: `firm ${_id}`,
       firmName,
-      text: `${inviterName ?? "A colleague"} invites you to work there as ${SAY[edition](ROLE_WORD[role] ?? "a member")}.`,
+      text: `${inviterName ?? "A colleague"} invites you to work there as ${SAY[edition](ROLE_WORD[role] ?? "a member")}.${isGuest ? ` ${SAY[edition](JOINING_AS_GUEST)}` : ""}`,
     })),
     ...toMatters.map(({ _id, firmName, inviterName, matterName }) => ({
       key: `matter ${_id}`,

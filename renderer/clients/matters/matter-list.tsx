@@ -110,7 +110,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
         name={row.name}
         onOpen={() => onOpen(row.id)}
         marks={row.observed && <ObservedStamp />}
-        facts={row.client ?? DASH}
+        facts={[row.client, row.sharedBy && `shared by ${row.sharedBy}`].filter(Boolean).join(" · ") || DASH}
       />
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>
       <span className={`${FROM_WIDE} justify-end`}>

@@ -1,5 +1,13 @@
 import { expect, test } from "vitest";
-import { countBadge, footerLine, groupByPractice, type ListedMatter, shownMatters, toRow } from "./matter-rows";
+import {
+  countBadge,
+  emptyReason,
+  footerLine,
+  groupByPractice,
+  type ListedMatter,
+  shownMatters,
+  toRow,
+} from "./matter-rows";
 
 const MATTERS: ListedMatter[] = [
   { _id: "1", name: "Smith v. Jones", matterType: "civil", leadName: "Ana Ruiz", updatedAt: 10, mine: true },
@@ -35,6 +43,14 @@ test("groups stand in order of their practice, the rest at the end", () => {
     "Civil",
     "Family",
     "—",
+  ]);
+});
+
+test("a member without a place on a team hears why there are no matters", () => {
+  const why = (seesAll: boolean) => emptyReason(0, 0, all, { canImport: false, seesAll }).sub;
+  expect([true, false].map(why)).toEqual([
+    "Create your first matter to get started.",
+    expect.stringContaining("Ask a colleague to put you on theirs"),
   ]);
 });
 

@@ -21,6 +21,8 @@ export type ListedMatter = {
   name: string;
   clientName?: string;
   clientReference?: string;
+  /** The other firm whose matter it is. */
+  sharedBy?: string;
   matterType?: string;
   leadInitials?: string;
   leadName?: string;
@@ -38,6 +40,7 @@ export function toRow(matter: ListedMatter, edition: string) {
     id: matter._id,
     name: matter.name,
     client: matter.clientName ?? matter.clientReference,
+    sharedBy: matter.sharedBy,
     practice: matter.matterType ? practiceLabelFor(edition, matter.matterType) : undefined,
     leadInitials: matter.leadInitials,
     leadName: matter.leadName,
@@ -99,8 +102,14 @@ export function emptyReason(
   all: number,
   mine: number,
   filter: MatterFilter,
-  canImport: boolean,
+  { canImport, seesAll }: { canImport: boolean; seesAll: boolean },
 ): { title: string; sub: string } {
+  if (all === 0 && !seesAll) {
+    return {
+      title: "No matters yet",
+      sub: "You see the matters on whose team you are. Ask a colleague to put you on theirs, or open a new one.",
+    };
+  }
   if (all === 0) {
     return {
       title: "No matters yet",

@@ -36,7 +36,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   const say = useSay();
   const { navigate } = usePlatform();
   const [isOpeningMatter, setIsOpeningMatter] = useNewMatter();
-  const { edition, rows, canRestore, toggleFavorite } = useMatterBook(organizationId);
+  const { edition, rows, canRestore, seesAll, toggleFavorite } = useMatterBook(organizationId);
   const [view, setView] = useState<View>("active");
   const [search, setSearch] = useState("");
   const [practice, setPractice] = useState("all");
@@ -95,7 +95,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       </Page>
     );
   }
-  const empty = emptyReason(rows?.length ?? 0, mine, filter, canImport);
+  const empty = emptyReason(rows?.length ?? 0, mine, filter, { canImport, seesAll });
   return (
     <Page
       title="Matters"

@@ -31,5 +31,6 @@ export function useMatterBook(organizationId: Id<"organizations">) {
       mark(isFavorite);
     });
   };
-  return { edition, rows: marked, canRestore: role === "owner" || role === "admin", toggleFavorite };
+  const canRestore = role === "owner" || role === "admin";
+  return { edition, rows: marked, canRestore, seesAll: role !== "member", toggleFavorite };
 }

@@ -35,12 +35,17 @@ export function JoinRequests({ organizationId }: { organizationId: Id<"organizat
         </span>
       </h2>
       <ul>
-        {requests.map(({ userId, name, email }) => (
+        {requests.map(({ userId, name, email, guestOf }) => (
           <li key={userId} className="flex items-center gap-3 pt-2">
             <Avatar size="md" name={name || email} />
             <div className="min-w-0 flex-1">
               <p className="truncate font-medium">{name || email}</p>
               {name && <p className="truncate text-small text-muted">{email}</p>}
+              {guestOf.length > 0 && (
+                <p className="text-small text-soft">
+                  Guest on {guestOf.join(", ")}. That ends when you approve: put them on the team there afterwards.
+                </p>
+              )}
             </div>
             <PlainButton
               size="sm"

@@ -6,6 +6,7 @@ import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { SAY } from "../../../shared/edition-words";
 import type { Edition } from "../../../shared/editions";
+import { JOINING_AS_GUEST } from "../../../shared/joining-as-guest";
 import { withStop } from "../../../shared/with-stop";
 import { extractError, PlainButton, PrimaryButton, reportError, SecondaryButton, SteadyLabel } from "../../kit";
 import { openWeb, siteName } from "../../platform/web";
@@ -40,6 +41,7 @@ export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater:
           {invite.inviterName || say("Your firm")} invited you as {say(ROLE_WORD[invite.role] ?? "a member")}. Accept to
           open your workspace.
         </p>
+        {invite.isGuest && <p>{say(JOINING_AS_GUEST)}</p>}
       </GateText>
       <div className="grid w-full gap-2">
         <PrimaryButton onClick={join} disabled={isBusy}>
