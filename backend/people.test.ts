@@ -837,8 +837,9 @@ test("a letter that can't leave now leaves later, unless the invitation was with
   vi.stubGlobal("tolvoServices", { web: address, storageKeys });
   const letters: string[] = [];
   let isDown = true;
-  vi.stubGlobal("fetch", async (_: string, { body }: { body: string }) => {
-    if (isDown) throw new TypeError("fetch failed");
+  vi.stubGlobal("fetch", async (url: string, { body }: { body: string }) => {
+    // Files of earlier tests are still being read, and asked for once more after a while.
+    if (isDown || url !== `${address}/local/mail`) throw new TypeError("fetch failed");
     letters.push(JSON.parse(body).to);
     return Response.json({});
   });
