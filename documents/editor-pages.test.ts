@@ -107,7 +107,10 @@ const FORMS: PaperSpec["sections"] = Array.from({ length: 8 }, (_, at) => ({
   }),
   ...(at % 4 === 1 && { checkboxes: { label: "Jury demanded", options: ["Yes", "No", "On some issues"], columns: 2 } }),
   ...(at % 4 === 2 && { citations: [{ cite: "Lease § 4", quote: plainText(text(30, at)) }] }),
-  ...(at % 4 === 3 && { checkboxes: { options: ["Served by mail", "Served by hand"] } }),
+  ...(at % 4 === 3 && {
+    checkboxes: { options: ["Served by mail", "Served by hand"] },
+    table: { headers: ["", ""], rows: Array.from({ length: at * 4 }, (_, row) => [`Item ${row}`, text(9 + row, at)]) },
+  }),
 }));
 
 test.each<[court: string, points: number, layout: string, font?: string, more?: PaperSpec["sections"]]>([
@@ -147,14 +150,13 @@ test.each<[court: string, points: number, layout: string, font?: string, more?: 
   execFileSync("soffice", [profile, "--headless", "--convert-to", "pdf", "--outdir", OUT, `${OUT}/${name}.docx`], {
     env,
   });
-  const printed = execFileSync("pdftotext", ["-layout", `${OUT}/${name}.pdf`, "-"], { encoding: "utf8" });
+  const printed = execFileSync("pdftotext", ["-raw", `${OUT}/${name}.pdf`, "-"], { encoding: "utf8" });
   const filed = printed.split("\f").slice(1, -1).map(lettersOf);
 
   const style = { id: courtId, font: rules.font, fontSizePt: rules.font_size, lineSpacing: rules.line_spacing };
   const page = await editor.open();
   const content = paperToDoc(spec)?.toJSON();
   await page.evaluate(([doc, court]) => globalThis.paper.open(doc, court), [content, courtPage(spec, style)] as const);
-  await page.waitForTimeout(1000);
   const shown = (await page.evaluate(() => globalThis.paper.firstWords())).map(lettersOf);
   await page.close();
   // Numbers of lists and marks before the words are drawn, not written.

@@ -8,7 +8,7 @@ declare var paper: {
   /** As the pagination last told. */
   pages: number;
   /** How each page but the first begins. */
-  firstWords: () => string[];
+  firstWords: () => Promise<string[]>;
   /** Milliseconds until the page breaks rest again. */
   insertPage: (text: string) => Promise<number>;
   keyTimes: number[];

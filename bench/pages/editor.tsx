@@ -61,7 +61,15 @@ globalThis.paper = {
       look();
     });
   },
-  firstWords() {
+  async firstWords() {
+    await document.fonts.ready;
+    // A few plans follow each other until two agree.
+    for (let [before, still] = ["", 0]; still < 10; ) {
+      await new Promise(requestAnimationFrame);
+      const now = [...document.querySelectorAll(".tde-page-gap")].map((gap) => gap.getBoundingClientRect().top).join();
+      still = now === before && now ? still + 1 : 0;
+      before = now;
+    }
     const text = document.querySelector(".tde-editor .ProseMirror");
     if (!text) return [];
     const gaps = [...text.querySelectorAll(".tde-page-gap:not(tr)")].slice(0, -1);

@@ -7,7 +7,7 @@ import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, type XmlElement } from "../xml";
 import type { PaperSpec } from "./paper";
 import type { EditorNode } from "./to-sections";
-import { isLine, isTable, type WordLine, type WordTable } from "./word-blocks";
+import { isLine, isTable, type WordLine, type WordRow, type WordTable } from "./word-blocks";
 import type { WordFile } from "./word-file";
 import { letterLines } from "./word-letters";
 import type { ParagraphLook } from "./word-look";
@@ -70,15 +70,14 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
 
   function ownParagraph({ node, paragraph }: WordLine): Paragraph {
     const properties = childOf(paragraph.element, "w:pPr");
-    const { style = "", left = 0, right = 0, newPage, number } = (node.attrs?.look ?? {}) as Partial<ParagraphLook>;
+    const { left = 0, right = 0, newPage, number } = lookOf(node);
     const heading = node.type === "heading" ? Number(node.attrs?.level) : undefined;
     const mark = number && count(number);
     // A style only says how headings are aligned.
     const isByStyle = childOf(properties, "w:jc") === undefined && heading !== undefined;
     const textAlign = isByStyle ? undefined : node.attrs?.textAlign;
     return {
-      // On a firm's letterhead our own styles have names of their own.
-      style: style.replace(/^Tolvo(?=[A-Z])(?!Caption|Signature|Certificate|Service)/, ""),
+      style: styleOf(node),
       ...(heading && { heading }),
       ...(textAlign ? { textAlign: String(textAlign) } : {}),
       ...(mark && { mark }),
@@ -91,6 +90,7 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
 
   function ownTable({ node, rows }: WordTable): EditorNode {
     const isLined = node.attrs?.unlined !== true;
+    const isHeadless = isLined && isWithoutHead(rows[0]);
     const content = rows.map(({ cells }, index) => ({
       type: "tableRow",
       content: cells.map((cell) => ({
@@ -100,15 +100,33 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
           // The first row is the table's head, whose words are bold by themselves.
           return {
             type: "paragraph",
-            content: withMark(mark, index === 0 && isLined ? words.map(withoutBold) : words),
+            content: withMark(mark, index === 0 && isLined && !isHeadless ? words.map(withoutBold) : words),
           };
         }),
       })),
     }));
+    if (isHeadless) {
+      content.unshift({
+        type: "tableRow",
+        content: (content[0]?.content ?? []).map(() => ({ type: "tableCell", content: [] })),
+      });
+    }
     const { look: _, docxWidths, ...attrs } = node.attrs ?? {};
     return { type: "table", ...(!isLined && { attrs: { ...attrs, ...(docxWidths ? { docxWidths } : {}) } }), content };
   }
+
+  /** Our own tables say which row is their head. Somebody who adds one in Word seldom does: there it is the first. */
+  function isWithoutHead(first: WordRow | undefined): boolean {
+    const isOwn = first?.cells.every(({ lines }) => lines.every((line) => styleOf(line.node) === "TableText"));
+    return isOwn === true && !isOn(xml, childOf(childOf(first?.element, "w:trPr"), "w:tblHeader"));
+  }
 }
+
+const lookOf = ({ attrs }: EditorNode) => (attrs?.look ?? {}) as Partial<ParagraphLook>;
+
+/** On a firm's letterhead our own styles have names of their own. */
+const styleOf = (node: EditorNode): string =>
+  (lookOf(node).style ?? "").replace(/^Tolvo(?=[A-Z])(?!Caption|Signature|Certificate|Service)/, "");
 
 /** A quarter of an inch: less is a matter of looks. */
 const INSET_PT = 18;

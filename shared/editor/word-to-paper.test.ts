@@ -145,6 +145,17 @@ test("a table without lines, as for two signatures, gets none", () => {
   ]);
 });
 
+test("a table of ours without a head has none when it comes back from Word", () => {
+  const row = (text: string, properties = "") =>
+    `<w:tr><w:trPr>${properties}</w:trPr><w:tc>${p(text, '<w:pStyle w:val="TableText"/>', "<w:b/>")}</w:tc></w:tr>`;
+  const table = (...rows: string[]) => `<w:tbl>${LINED}${rows.join("")}</w:tbl>${p("x")}`;
+  const answer = readOwn(table(row("Rent"), row("Due")) + table(row("Item", "<w:tblHeader/>"), row("Rent")));
+  expect(answer.ok && answer.paper.sections.flatMap((section) => section.table ?? [])).toEqual([
+    { headers: [""], rows: [["**Rent**"], ["**Due**"]] },
+    { headers: ["Item"], rows: [["**Rent**"]] },
+  ]);
+});
+
 const numbered = (...levels: [format: string, text: string][]) => {
   const xml = levels.map(
     ([format, text], at) =>

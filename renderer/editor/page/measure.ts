@@ -1,6 +1,7 @@
 /** Measures the drawn paper: its blocks as runs of lines, in pixels of the page, whatever its zoom. */
 import type { Node } from "@tiptap/pm/model";
 import type { EditorView } from "@tiptap/pm/view";
+import { BLANK_HEAD } from "./blank-heads";
 import type { LayoutBlock } from "./page-breaks";
 
 /** Never divided between pages. */
@@ -125,7 +126,8 @@ export function measureUnits(
       });
     }
     if (name === "table" && isLongTable(node)) {
-      const rows = [...element.querySelectorAll<HTMLElement>("tr:not(.tde-page-gap)")];
+      const rows = [...element.querySelectorAll<HTMLElement>(`tr:not(.tde-page-gap, .tde-page-gap *, .${BLANK_HEAD})`)];
+      const hasHead = rows.length === node.childCount;
       const tops = rows.map((row) => row.getBoundingClientRect().top / scale);
       const end = element.getBoundingClientRect().bottom / scale;
       const head = heightOf(rows[0] ?? element);
@@ -137,9 +139,9 @@ export function measureUnits(
           spaceBefore: index === 0 ? spaceBefore : 0,
           spaceAfter: isLast ? height - heightOf(row) + spaceAfter : 0,
           splittable: false,
-          keepNext: index === 0,
+          keepNext: hasHead && index === 0,
           overhang: 0,
-          ...(index > 0 && { repeatedHead: head }),
+          ...(hasHead && index > 0 && { repeatedHead: head }),
         });
       });
     }

@@ -91,16 +91,13 @@ function decorate(doc: Node, room: TableRoom): DecorationSet {
   doc.forEach((table, position) => {
     if (table.type.name !== "table") return;
     const widths = widthsOf(table, room);
-    // A fixed table takes its columns from the first row.
-    table.firstChild?.forEach((cell, offset, column) => {
-      const start = position + 2 + offset;
-      const style = `width: ${((100 * (widths[column] ?? 0)) / room.total).toFixed(3)}%`;
-      found.push(Decoration.node(start, start + cell.nodeSize, { style }));
-    });
     const isFigure = table.attrs.unlined ? [] : figureColumns(textsOf(table));
-    table.forEach((row, rowOffset) => {
+    table.forEach((row, rowOffset, index) => {
       row.forEach((cell, offset, column) => {
         const start = position + 2 + rowOffset + offset;
+        // A fixed table takes its columns from the first row that is shown; a blank head is not.
+        const style = `width: ${((100 * (widths[column] ?? 0)) / room.total).toFixed(3)}%`;
+        if (index < 2) found.push(Decoration.node(start, start + cell.nodeSize, { style }));
         if (isFigure[column]) found.push(Decoration.node(start, start + cell.nodeSize, { class: "tde-figures" }));
       });
     });

@@ -11,6 +11,7 @@ import { CourtCertificateView } from "../blocks/certificate";
 import { AuthoritiesView, CheckboxGroupView, FieldGridView } from "../blocks/form-blocks";
 import { CourtSignatureView } from "../blocks/signature";
 import { CourtWhereforeView } from "../blocks/wherefore";
+import { BlankHeads } from "../page/blank-heads";
 import { PastedLists } from "../page/pasted-lists";
 import { PastedNumbers } from "../page/pasted-numbers";
 import { PastedTables } from "../page/pasted-tables";
@@ -61,6 +62,7 @@ export function buildClientExtensions(options?: ExtensionOptions, page: CourtPag
     OwnWords,
     TableRemoval,
     TableColumns.configure({ page }),
+    BlankHeads,
     ShortQuotes.configure({ quoteWords: page?.quoteWords ?? 0 }),
     PastedTables,
     PastedLists,

@@ -16,6 +16,7 @@ import {
   Italic,
   List,
   ListOrdered,
+  PanelTop,
   Redo2,
   RemoveFormatting,
   SeparatorHorizontal,
@@ -30,6 +31,7 @@ import {
 } from "lucide-react";
 import type { ReactNode } from "react";
 import { commandKey } from "../../platform/shortcuts";
+import { enterHead } from "../page/blank-heads";
 import { listOf } from "../page/word-lists";
 import { clearFormatting, moveBlock } from "./commands";
 import { Menu, MenuItem, MenuSeparator } from "./menu";
@@ -199,6 +201,7 @@ function MoreMenu({ editor, act, isInTable }: MoreProps) {
       />
       <MenuItem icon={<SeparatorHorizontal />} label="Page break" onSelect={act((chain) => chain.insertPageBreak())} />
       <MenuSeparator />
+      <MenuItem {...ofTable} icon={<PanelTop />} label="Table: edit headings" onSelect={() => enterHead(editor)} />
       <MenuItem
         {...ofTable}
         icon={<BetweenHorizontalStart />}
