@@ -79,9 +79,11 @@ export const create = mutation({
     const email = cleanEmail(args.email);
     const opponent = await opponentAt(ctx, matterId, email);
     if (opponent) {
+      const { name, email: known } = opponent;
+      const otherwise = known ? "" : ` If this is another ${name}, enter the address of the first on their record.`;
       return refuse(
         "CONFLICT",
-        `${opponent.name} stands on the other side of this matter, and a guest reads its files. If that is somebody else, enter the address of ${opponent.name} in their record first.`,
+        `${name} stands on the other side of this matter, and guests read its files.${otherwise}`,
       );
     }
     const pending = await ctx.db
