@@ -39,7 +39,14 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
   await page.getByRole("button", { name: "Accept all 3" }).click();
   await page.getByLabel("Type accept to confirm").fill("accept");
   await page.keyboard.press("Enter");
-  await tabs.getByRole("button", { name: "Review 0" }).click();
+  // Who wrote the two orders is a question of its own.
+  for (const left of [1, 0]) {
+    await page
+      .getByRole("button", { name: /^Confirm/ })
+      .first()
+      .click();
+    await tabs.getByRole("button", { name: `Review ${left}` }).waitFor();
+  }
 
   await tabs.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("button", { name: "Set", exact: true }).click();
