@@ -10,6 +10,7 @@ import { type ActionCtx, internalAction, internalMutation, internalQuery } from 
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
+import { withoutCellMarks } from "./lib/cellMarks";
 import {
   checkRecordCite,
   countPlaceholders,
@@ -162,7 +163,8 @@ export const read = internalQuery({
       .take(400);
     const confirmed = document.matterId && (await formsIn(ctx, document.matterId, "confirmed"));
     const signature = confirmed?.form.signatureLines ?? [];
-    return { document, text: pages.map((page) => page.text ?? "").join("\n"), signature };
+    const text = pages.map((page) => page.text ?? "").join("\n");
+    return { document, text: document.fileType === "xlsx" ? withoutCellMarks(text) : text, signature };
   },
 });
 

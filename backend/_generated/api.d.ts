@@ -80,6 +80,7 @@ import type * as lib_backendSettings from "../lib/backendSettings.js";
 import type * as lib_calendarEvents from "../lib/calendarEvents.js";
 import type * as lib_caller from "../lib/caller.js";
 import type * as lib_caseSupport from "../lib/caseSupport.js";
+import type * as lib_cellMarks from "../lib/cellMarks.js";
 import type * as lib_changeClient from "../lib/changeClient.js";
 import type * as lib_chats_carryOn from "../lib/chats/carryOn.js";
 import type * as lib_chats_chatPreview from "../lib/chats/chatPreview.js";
@@ -387,6 +388,7 @@ declare const fullApi: ApiFromModules<{
   "lib/calendarEvents": typeof lib_calendarEvents;
   "lib/caller": typeof lib_caller;
   "lib/caseSupport": typeof lib_caseSupport;
+  "lib/cellMarks": typeof lib_cellMarks;
   "lib/changeClient": typeof lib_changeClient;
   "lib/chats/carryOn": typeof lib_chats_carryOn;
   "lib/chats/chatPreview": typeof lib_chats_chatPreview;

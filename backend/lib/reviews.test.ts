@@ -3,6 +3,7 @@ import { toPublishedChecks } from "../../shared/legal/verifier/published-checks"
 import { silentTransport } from "../../shared/legal/verifier/testing";
 import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
+import { withoutCellMarks } from "./cellMarks";
 import { checkRecordCite, findRecordCites, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
 import { lintLayout, lintText, withCourtRules } from "./word/layoutLint";
@@ -107,4 +108,11 @@ test("quotations are sought in the record, and one that nobody finds is said to 
     { status: "not_found", quote: "the roof has leaked since May" },
   ]);
   expect(quotes.result(false)[1]?.status).toBe("unverifiable");
+});
+
+test("a workbook's cells are no quotations, and what they quote is", () => {
+  const sheet = `2025-07-22,"Change order, $21,350.00",Contract p. 1
+2026-01-20,"The owner wrote: ""I am not disputing the number.""","Letter, p. 1"`;
+  const quotes = seekQuotes(withoutCellMarks(sheet)).result(true);
+  expect(quotes.map(({ quote }) => quote)).toEqual(["I am not disputing the number"]);
 });

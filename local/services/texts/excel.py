@@ -14,6 +14,7 @@ def open_xlsx(path, _):
     import openpyxl
 
     warnings.simplefilter("ignore")
+    show_formulas_without_values()
     archive = Archive(path)
     # A form that Excel keeps for very large workbooks.
     if "xl/workbook.bin" in archive.names:
@@ -29,6 +30,21 @@ def open_xlsx(path, _):
         sheet.reset_dimensions()
         pages.append(sheet_text(sheet.title, sheet.iter_rows(values_only=True), notes.get(sheet.title, ())))
     return {"pages": pages}
+
+
+def show_formulas_without_values():
+    """A workbook that no office program has calculated yet has only its formulas to show."""
+    from openpyxl.worksheet._reader import FORMULA_TAG, WorkSheetParser
+
+    parse_cell = WorkSheetParser.parse_cell
+
+    def parse_with_formula(parser, element):
+        cell = parse_cell(parser, element)
+        if cell["value"] is None and (formula := element.findtext(FORMULA_TAG)):
+            cell["value"] = f"={formula}"
+        return cell
+
+    WorkSheetParser.parse_cell = parse_with_formula
 
 
 def cell_notes(archive):

@@ -132,12 +132,13 @@ from openpyxl.comments import Comment
 paper = docx.Document(); paper.add_paragraph("The lease."); section = paper.sections[0]
 section.header.paragraphs[0].text = "Case 24-1234\\nThe lease."; section.footer.paragraphs[0].text = "Page 1 of 3"
 paper.save("lease.docx")
-book = openpyxl.Workbook(); book.active["B2"] = 5; book.active["B2"].comment = Comment("Paid late", "Jane"); book.save("rent.xlsx")`);
+book = openpyxl.Workbook(); book.active["B2"] = 5; book.active["B2"].comment = Comment("Paid late", "Jane")
+book.active["C2"] = "=B2*2"; book.save("rent.xlsx")`);
   expect(await readPages(place("lease.docx"), "docx", folder)).toEqual([
     "The lease.",
     "Headers and footers\nCase 24-1234",
   ]);
-  expect(await readPages(place("rent.xlsx"), "xlsx", folder)).toEqual(["Sheet\n\n,5\nNote on B2: Paid late"]);
+  expect(await readPages(place("rent.xlsx"), "xlsx", folder)).toEqual(["Sheet\n\n,5,=B2*2\nNote on B2: Paid late"]);
 });
 
 test("reads the numbers that Word draws, for the text refers to them", async () => {
