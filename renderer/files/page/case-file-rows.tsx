@@ -3,6 +3,7 @@ import { ChevronRight, Ellipsis, Folder, Trash2 } from "lucide-react";
 import type { MouseEvent, ReactNode } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
+import { printedPages } from "../../../shared/printed-pages";
 import {
   CAPS,
   FileTypeIcon,
@@ -83,7 +84,7 @@ export function CfFileRow(props: { doc: LiteDoc; depth: number; pathLabel?: stri
       <span className={`min-w-0 ${WIDE}`}>
         {note ? <Status note={note} className="max-w-full" /> : stamp && <Stamp tone={stamp.tone}>{stamp.label}</Stamp>}
       </span>
-      <span className={`text-right text-ui text-soft ${WIDE}`}>{doc.pageCount ?? "—"}</span>
+      <span className={`text-right text-ui text-soft ${WIDE}`}>{printedPages(doc) ?? "—"}</span>
       <RowActions>
         <button
           type="button"

@@ -4,11 +4,13 @@ import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { SMALL_IMAGE, UNDESCRIBABLE_IMAGE } from "../../../shared/being-read";
+import { printedPages } from "../../../shared/printed-pages";
 import {
   Bones,
   CAPS,
   Fact,
   Facts,
+  formatCalendarDay,
   formatDate,
   formatSize,
   guardAction,
@@ -54,6 +56,7 @@ export function PreviewPane(props: {
   useFocusBack();
   const stamp = typeStamp(doc, doc.documentClass);
   const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith(SMALL_IMAGE);
+  const documentDate = record?.manifestLite?.dates?.[0];
   const suggested = !record?.displayTitle && !record?.suggestedTitleDismissed && record?.suggestedTitle;
   return (
     <aside
@@ -98,10 +101,10 @@ export function PreviewPane(props: {
         )}
         <Facts look="beside">
           <Fact label="Document date" empty="—">
-            {record?.manifestLite?.dates?.[0]}
+            {documentDate && formatCalendarDay(Date.parse(documentDate))}
           </Fact>
           <Fact label="Pages" empty="—">
-            {doc.pageCount}
+            {printedPages(doc)}
           </Fact>
           <Fact label="File size">{formatSize(doc.sizeBytes)}</Fact>
           <Fact label="Added">{formatDate(doc.createdAt)}</Fact>

@@ -1,6 +1,7 @@
 /** A paper in the list of work product, with a mark when its text has changed since the user last opened it. */
 import { Ellipsis } from "lucide-react";
 import { useRef, useState } from "react";
+import { printedPages } from "../../../shared/printed-pages";
 import { reviewItemText, reviewPlaceLabel } from "../../../shared/review-items";
 import { ContextMenu, FileTypeIcon, formatDate, formatSize, ListRow, RowMenuItem } from "../../kit";
 import type { OpenDocument } from "../../platform/open-document";
@@ -58,7 +59,7 @@ export function PaperRow({ doc, onOpen, versionMeta, openedAt, sendTarget, ...ma
             </span>
           )}
         </span>
-        <span className={FIGURE}>{doc.pageCount ?? "—"}</span>
+        <span className={FIGURE}>{printedPages(doc) ?? "—"}</span>
         <span className={FIGURE}>{formatSize(doc.sizeBytes)}</span>
         <span className={CREATED}>{formatDate(doc.createdAt)}</span>
         <span className={FIGURE}>{formatDate(lastChanged(doc))}</span>
