@@ -33,11 +33,13 @@ export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
   const say = useSay();
   const platform = usePlatform();
   const waiting = useQuery(backend.intake.reviewQueue.count, { matterId });
-  const { total = 0, capped = false, duplicates = 0, privilege = 0, missing = 0, setup = 0 } = waiting ?? {};
+  const { total = 0, capped = false, duplicates = 0, privilege = 0, authorship = 0 } = waiting ?? {};
+  const { missing = 0, setup = 0 } = waiting ?? {};
   const rows = [
     setup > 0 && say("The client to confirm"),
     duplicates > 0 && counted(duplicates, "possible duplicate"),
     privilege > 0 && counted(privilege, "privilege check"),
+    authorship > 0 && counted(authorship, "author to confirm", "authors to confirm"),
     missing > 0 && counted(missing, "missing document"),
   ].filter((row) => row !== false);
   const shown = `${total}${capped ? "+" : ""}`;
