@@ -144,8 +144,9 @@ function keepPlanned(view: EditorView, page: CourtPageStyle, options: Pagination
 
 /** Most letters move no line: then every page stays as it is. */
 function keepsHeight(view: EditorView, index: number, height: number | undefined): boolean {
-  const element = view.dom.querySelectorAll(":scope > :not(.tde-page-gap)")[index];
-  if (!element || height === undefined || element.querySelector(".tde-page-gap")) return false;
+  const position = view.state.doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+  const element = view.nodeDOM(position);
+  if (!(element instanceof HTMLElement) || height === undefined || element.querySelector(".tde-page-gap")) return false;
   return Math.abs(element.getBoundingClientRect().height / scaleOf(view) - height) < 0.5;
 }
 
