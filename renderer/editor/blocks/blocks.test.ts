@@ -88,9 +88,11 @@ test("records that lack what they need are known before they are drawn", () => {
     { court: "C" },
     { court: ["C"], rows: { left: [] } },
     { court: ["C"], first: party("P", "A") },
+    { court: ["C"], first: party("P", "A"), caseLines: ["1"], heading: 5 },
   ]) {
     expect(isCaption(record as never)).toBe(false);
   }
+  expect(isCaption({ court: ["C"], first: party("P", "A"), second: null, caseLines: ["1"] } as never)).toBe(true);
   expect([isSignature({} as never), isSignature({ lines: ["a"], jurat: null } as never)]).toEqual([false, false]);
 });
 

@@ -140,5 +140,12 @@ const areLines = (value: unknown) => Array.isArray(value) && value.every((each) 
 export function isCaption(record: CaptionRecord): boolean {
   if (!isTexts(record.court)) return false;
   if (record.rows !== undefined) return areLines(record.rows?.left) && areLines(record.rows?.right);
-  return isParty(record.first) && (record.second === undefined || isParty(record.second)) && isTexts(record.caseLines);
+  const { heading = "", connector = "", caseLines } = record;
+  // The builder also takes null for a paper without an opponent.
+  return (
+    isParty(record.first) &&
+    (!record.second || isParty(record.second)) &&
+    isTexts(caseLines) &&
+    isTexts([heading, connector])
+  );
 }
