@@ -2,12 +2,13 @@ import { v } from "convex/values";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
-import { findRecord, mayInvite, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";
+import { isOpen } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { teamRole } from "./schema/fields";
 
@@ -26,6 +27,24 @@ export const list = query({
         const shown = user && { _id: user._id, firstName: user.firstName, lastName: user.lastName, email: user.email };
         return { ...row, user: shown };
       }),
+    );
+  },
+});
+
+/** The active matters that have no lead without this person: told before the firm ends their access. */
+export const ledBy = query({
+  args: { organizationId: v.string(), userId: v.id("users") },
+  handler: async (ctx, { organizationId, userId }) => {
+    const firm = await findOrg(ctx, "orgAdmin", organizationId);
+    if (!firm) return [];
+    const places = await ctx.db
+      .query("matterTeam")
+      .withIndex("by_user", (q) => q.eq("userId", userId))
+      .collect();
+    const leads = places.filter(({ role }) => role === "lead_attorney");
+    const matters = await Promise.all(leads.map(({ matterId }) => ctx.db.get(matterId)));
+    return matters.flatMap((matter) =>
+      matter?.organizationId === firm._id && isOpen(matter.status) ? [matter.name] : [],
     );
   },
 });

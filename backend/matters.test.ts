@@ -417,6 +417,9 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   const signer = async () =>
     (await owner.query(internal.engagementLettersNode.collect, { engagementLetterId }))?.signer;
   expect(await signer()).toBe("lead");
+  const led = { organizationId, userId: people.lead };
+  expect(await owner.query(api.matterTeam.ledBy, led)).toEqual(["Harlow v. Ostrava"]);
+  expect(await as("paralegal").query(api.matterTeam.ledBy, led)).toEqual([]);
   const seats = await owner.query(api.organizationMembers.list, { organizationId });
   const memberId = seats.find(({ userId }) => userId === people.lead)?._id;
   if (memberId) await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });

@@ -1,11 +1,14 @@
 /** Suspends a member of the firm: their access ends at once, their work stays. */
-import { useMutation } from "convex/react";
+import { useMutation, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import { ConfirmModal, PrimaryButton } from "../../kit";
 import { useSay } from "../../platform/firm";
 import { displayName, type FirmMember } from "./role-rules";
+
+const NAMED = 5;
 
 type MemberProps = { organizationId: Id<"organizations">; member: FirmMember };
 
@@ -33,6 +36,7 @@ export function SuspendMemberAction(props: MemberProps) {
 export function SuspendModal({ organizationId, member, onClose }: MemberProps & { onClose: () => void }) {
   const say = useSay();
   const remove = useMutation(backend.organizationMembers.remove);
+  const led = useQuery(backend.matterTeam.ledBy, { organizationId, userId: member.userId }) ?? [];
   return (
     <ConfirmModal
       open
@@ -42,6 +46,12 @@ export function SuspendModal({ organizationId, member, onClose }: MemberProps & 
           Suspend <strong className="font-semibold">{displayName(member)}</strong>
           {say(
             "? They lose access to every matter immediately, but everything they worked on stays in the firm, attributed to them.",
+          )}
+          {led.length > 0 && (
+            <span className="block pt-2">
+              {counted(led.length, "active matter")} will have no lead attorney: {led.slice(0, NAMED).join(", ")}
+              {led.length > NAMED && ` and ${led.length - NAMED} more`}. Choose a new one on each matter’s People page.
+            </span>
           )}
         </>
       }

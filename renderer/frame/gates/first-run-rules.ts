@@ -16,6 +16,7 @@ export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequ
   const hasFirm = orgs.some((organization) => !organization.isPersonal);
   const isStaff = user.role === "staff" || user.role === "admin";
   if (!hasFirm && hasInvite) return "invited";
-  if (!hasFirm && hasJoinRequest && !isStaff) return "join-pending";
-  return user.onboardingCompletedAt ? "open" : "finish-setup";
+  // A guest's matters stay open to them while some other firm decides.
+  if (user.onboardingCompletedAt) return "open";
+  return !hasFirm && hasJoinRequest && !isStaff ? "join-pending" : "finish-setup";
 }

@@ -123,6 +123,17 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                     </Rows>
                   </div>
                 )}
+                {team.length > 0 && !team.some(({ role }) => role === "lead_attorney") && (
+                  <p className="border-t border-line px-4 py-3 text-muted">
+                    This matter has no lead attorney.
+                    {people.mayChangePlace("lead_attorney") && (
+                      <>
+                        {" "}
+                        <LinkButton onClick={() => setDialog({ kind: "assign" })}>Choose one</LinkButton>.
+                      </>
+                    )}
+                  </p>
+                )}
                 {team.length === 0 && (
                   <p className="border-t border-line px-4 py-3 text-muted">
                     {say(
