@@ -323,6 +323,8 @@ test("deadlines stand among a matter's tasks, and are overdue until they are don
   expect(await codeOf(as("guest").mutation(api.tasks.setStatus, { id: answer._id, status: "done" }))).toBe("FORBIDDEN");
   await lead.mutation(api.tasks.setStatus, { id: answer._id, status: "done" });
   expect([await open(), await overdue()]).toEqual([["Limitation"], 1]);
+  const [entry] = await lead.query(api.audit.listForMatter, { matterId, limit: 1 });
+  expect(entry).toMatchObject({ actor: { name: "lead" }, metadata: { title: "Answer", closed: "done" } });
   await lead.mutation(api.tasks.setStatus, { id: answer._id, status: "open" });
   await lead.mutation(api.projects.update, { matterId, solWaived: true });
   expect([await open(), await overdue()]).toEqual([["Answer"], 1]);

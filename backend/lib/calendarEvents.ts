@@ -3,6 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { recordEvent } from "./today/counts";
 import { isDeadline, isPending, OVERDUE_MS } from "./today/deadlines";
+import { audit } from "./writeAudit";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
@@ -32,15 +33,18 @@ export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id
   await recordEvent(ctx, event, 1);
 }
 
-/** Marks a deadline as met or not needed; without `closed` it is open again. */
+/** Marks a deadline as met or not needed; without `closed` it is open again. The log tells who took it off the lists. */
 export async function closeEvent(
   ctx: MutationCtx,
   event: CalendarEvent,
   closed: CalendarEvent["closed"],
 ): Promise<void> {
+  if (closed === event.closed) return;
   await recordEvent(ctx, event, -1);
   await ctx.db.patch(event._id, { closed });
   await recordEvent(ctx, { ...event, closed }, 1);
+  const { matterId, title } = event;
+  await audit(ctx, { action: "matter.deadline_status", matterId, metadata: { title, closed } });
 }
 
 export async function removeEvent(ctx: MutationCtx, event: CalendarEvent): Promise<void> {

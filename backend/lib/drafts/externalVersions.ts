@@ -3,7 +3,7 @@ import { hasSuggestions, suggestChanges } from "../../../shared/editor/suggest-c
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { latestVersion } from "../documentVersions";
-import { nameOfUser } from "../people";
+import { nameOfActor } from "../namesakes";
 import {
   appendSteps,
   docOfPaper,
@@ -38,7 +38,9 @@ export async function receiveExternal(
   const isOpen = (draft.openUntil ?? 0) > Date.now() && !(isStillDrafting && base?.byAgent);
   const isUndecided = hasSuggestions(current);
   // Somebody changed the Word file beside the draft: both belong into the paper.
-  const byPerson = version.source === "editor" ? await nameOfUser(ctx, version.actorUserId) : undefined;
+  const organizationId = (await ctx.db.get(documentId))?.organizationId;
+  const byPerson =
+    (version.source === "editor" && (await nameOfActor(ctx, { ...version, organizationId }))) || undefined;
   const earlier = base && (await paperOf(ctx, base));
   // A Word file that was built anew, or the other way round: every paragraph would be a proposal.
   const isOtherForm = earlier ? isChangedInPlace(earlier) !== isChangedInPlace(paper) : false;

@@ -106,6 +106,11 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter.files_asked": (m) => `asked ${text(m, "email") ?? "somebody"} for files over a link`,
   "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
+  "matter.deadline_status": (m) => {
+    const deadline = `the deadline ${text(m, "title") ?? "of a date"}`;
+    if (m.closed === undefined) return `opened ${deadline} again`;
+    return `marked ${deadline} as ${m.closed === "done" ? "done" : "not needed"}`;
+  },
   "matter.date_restore": (m) => `put ${text(m, "title") ?? "a date"} back on the calendar`,
   "matter.setup_confirm": (m, say) =>
     `confirmed matter setup${flag(m, "clientChanged") ? say(" and changed who the client is") : ""}`,
