@@ -123,6 +123,7 @@ import type * as lib_conflicts_familyNames from "../lib/conflicts/familyNames.js
 import type * as lib_conflicts_filedNames from "../lib/conflicts/filedNames.js";
 import type * as lib_conflicts_firstNames from "../lib/conflicts/firstNames.js";
 import type * as lib_conflicts_formerNames from "../lib/conflicts/formerNames.js";
+import type * as lib_conflicts_houses from "../lib/conflicts/houses.js";
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
 import type * as lib_conflicts_nameKeys from "../lib/conflicts/nameKeys.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
@@ -130,6 +131,7 @@ import type * as lib_conflicts_nameWords from "../lib/conflicts/nameWords.js";
 import type * as lib_conflicts_nicknames from "../lib/conflicts/nicknames.js";
 import type * as lib_conflicts_opponentAsGuest from "../lib/conflicts/opponentAsGuest.js";
 import type * as lib_conflicts_opponentInCaption from "../lib/conflicts/opponentInCaption.js";
+import type * as lib_conflicts_publicBodies from "../lib/conflicts/publicBodies.js";
 import type * as lib_conflicts_recordCheck from "../lib/conflicts/recordCheck.js";
 import type * as lib_conflicts_refuseClientInCaption from "../lib/conflicts/refuseClientInCaption.js";
 import type * as lib_conflicts_refuseRoleConflict from "../lib/conflicts/refuseRoleConflict.js";
@@ -431,6 +433,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/filedNames": typeof lib_conflicts_filedNames;
   "lib/conflicts/firstNames": typeof lib_conflicts_firstNames;
   "lib/conflicts/formerNames": typeof lib_conflicts_formerNames;
+  "lib/conflicts/houses": typeof lib_conflicts_houses;
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
   "lib/conflicts/nameKeys": typeof lib_conflicts_nameKeys;
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
@@ -438,6 +441,7 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/nicknames": typeof lib_conflicts_nicknames;
   "lib/conflicts/opponentAsGuest": typeof lib_conflicts_opponentAsGuest;
   "lib/conflicts/opponentInCaption": typeof lib_conflicts_opponentInCaption;
+  "lib/conflicts/publicBodies": typeof lib_conflicts_publicBodies;
   "lib/conflicts/recordCheck": typeof lib_conflicts_recordCheck;
   "lib/conflicts/refuseClientInCaption": typeof lib_conflicts_refuseClientInCaption;
   "lib/conflicts/refuseRoleConflict": typeof lib_conflicts_refuseRoleConflict;

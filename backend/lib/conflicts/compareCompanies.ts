@@ -1,8 +1,10 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
 import { areDifferentPeople } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
+import { areOfOneHouse } from "./houses";
 import type { Company } from "./nameParts";
-import { COMMON, SPELLED, TRADES } from "./nameWords";
+import { COMMON, INSTITUTIONS, SPELLED, TRADES } from "./nameWords";
+import { isOfficeOf } from "./publicBodies";
 import { SCORE } from "./scores";
 import { isSlipOf, soundAlike } from "./spelling";
 
@@ -25,8 +27,7 @@ export function compareCompanies(a: Company, b: Company): number {
   const isTurned = isSameLength && few.joined.length === many.joined.length && inOrder(few) === inOrder(many);
   if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
   if (isShortFor(few, many)) return SCORE.maybe;
-  // "Philadelphia" and "City of Philadelphia"
-  if (AUTHORITIES.has(many.words[0] ?? "") && many.words.slice(1).join("") === few.joined) return SCORE.maybe;
+  if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
   const covered = wordsCovered(few.joined, many.words);
@@ -39,16 +40,27 @@ export function compareCompanies(a: Company, b: Company): number {
   const differs = few.words.findIndex((word, place) => word !== many.words[place]);
   const shared = few.words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
-  return hasForm && shared.length > 1 && isTelling(shared) ? SCORE.maybe : 0;
+  if (hasForm && shared.length > 1 && isTelling(shared)) return SCORE.maybe;
+  return endsWithName(many, few) || areOfOneHouse(a.words, b.words) ? SCORE.maybe : 0;
 }
 
-const AUTHORITIES = new Set("city state town village borough township".split(" "));
+/** "Robert Castellano Roofing" for "Castellano Roofing LLC"; a James Smith isn't every Robert James Smith. */
+function endsWithName({ words }: Company, { words: end, hasForm }: Company): boolean {
+  const isBusiness =
+    hasForm || end.some((word) => isNumber(word) || [COMMON, TRADES, INSTITUTIONS].some((set) => set.has(word)));
+  return end.length > 1 && isBusiness && isTelling(end) && words.slice(-end.length).join(" ") === end.join(" ");
+}
 
 const inOrder = ({ words }: Company) => words.toSorted().join(" ");
 
 /** "P&G" for "Procter & Gamble", "GE Capital" for "General Electric Capital"; "JS" says too little about John Smith. */
 function isShortFor(short: Company, long: Company): boolean {
   const [letters = "", ...rest] = short.words;
+  // "Denby ISD" for Denby Independent School District
+  const [before, last = ""] = [short.words.slice(0, -1), short.words.at(-1)];
+  const behind = long.words.slice(before.length);
+  const isSameBeginning = isTelling(before) && before.every((word, place) => word === long.words[place]);
+  if (isSameBeginning && last.length > 1 && last === behind.map((word) => word[0]).join("")) return true;
   if (letters.length < 2 || long.words.length <= short.words.length) return false;
   if (rest.length > 0 && letters.length > 2 && rest.every((word) => TRADES.has(word) || COMMON.has(word))) {
     if (long.initials.includes(letters)) return true;

@@ -45,6 +45,20 @@ describe("a careful clerk finds", () => {
     ["Sainsburys Supermarkets Ltd", "Sainsbury’s"],
     ["J Sainsbury plc", "Sainsbury's"],
     ["Macy's", "R.H. Macy & Co."],
+    ["Quillmark Technologies, Inc.", "Quillmark Software GmbH"],
+    ["Castellano Roofing LLC", "Robert Castellano Roofing"],
+    ["Raven Bank", "Royal Raven Bank"],
+    ["Acme-Dorrance Joint Venture", "Dorrance Acme JV"],
+    ["Zenobia S. de R.L. de C.V.", "Zenobia"],
+    ["Belmonte Sp. z o.o.", "Belmonte"],
+    ["ООО «Северный Ветер»", "Severny Veter LLC"],
+    // Public bodies
+    ["City of Marlowe", "Marlowe City Council"],
+    ["Marlowe Police Dept.", "City of Marlowe"],
+    ["State of Ohio", "Ohio Department of Transportation"],
+    ["Denby ISD", "Denby Independent School District"],
+    ["Diocese of Marlowe", "Roman Catholic Diocese of Marlowe"],
+    ["Teamsters Local No. 455", "International Brotherhood of Teamsters, Local 455"],
     // Trade names
     ["Lamont Bakery", "Hartwell Holdings LLC d/b/a Lamont Bakery"],
     ["Margaret Hartwell dba Hartwell Bakehouse", "Hartwell Bakehouse LLC"],
@@ -195,6 +209,11 @@ describe("and passes over", () => {
     ["AT&T", "T-Mobile US, Inc."],
     ["Jane", "Jane Smith"],
     ["Capital Couriers, Inc.", "Capital Freight, Inc."],
+    ["Summit Industries", "Summit Dental Group"],
+    ["Texas Motors", "Texas Roofing LLC"],
+    ["Whitcomb Plumbing LLC", "Whitcomb Bakery"],
+    ["City of Marlowe", "Marlowe Bakery"],
+    ["Denby ISD", "Tarrington Independent School District"],
     ["", "Esq."],
   ])("%s and %s", (a, b) => {
     expect(find(a, b)).toBeUndefined();
@@ -223,7 +242,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      1,
+      2,
       [
         "=gerald t adams :tms :ms :ts :tm",
         "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn ^ho",

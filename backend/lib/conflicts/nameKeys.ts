@@ -9,7 +9,7 @@ import { COMMON, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 1;
+export const KEYS_VERSION = 2;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([sureKeyOf(text), ...readNames(text).flatMap(keysOf)]),
@@ -43,6 +43,7 @@ function keysOf({ company, persons }: Name): string[] {
   );
   const isPerson =
     company &&
+    persons.length > 0 &&
     !company.hasForm &&
     !company.isJoint &&
     FIRST_NAMES.has(company.words[0] ?? "") &&
@@ -80,8 +81,12 @@ const letterByLetter = (word: string) =>
   word.replace(/(?<=.)[hwy]/g, "").replace(/[cqxzjvwy]/g, (letter) => PLAIN[letter] ?? letter);
 const PLAIN: Record<string, string> = { c: "k", q: "k", x: "s", z: "s", j: "s", v: "f", w: "f", y: "i" };
 
-function keysOfCompany({ words, joined, initials }: Company): string[] {
-  const telling = words.filter((word) => word.length > 1 && !isOrdinary(word) && !FIRST_NAMES.has(word));
+function keysOfCompany({ words, joined, initials, hasForm }: Company): string[] {
+  // "Raven Bank" has no other word that tells it from the rest.
+  const isBusiness = hasForm || words.some(isOrdinary);
+  const telling = words.filter(
+    (word) => word.length > 1 && !isOrdinary(word) && (isBusiness || !FIRST_NAMES.has(word)),
+  );
   const [first = "", second = ""] = words;
   return [
     ...(telling.length > 0 ? telling : words).flatMap(keysOfWord),

@@ -4,6 +4,7 @@ import { FIRST_NAMES } from "./firstNames";
 import {
   DEGREES,
   FORMS,
+  FORMS_BEFORE,
   GENERATIONS,
   INSTITUTIONS,
   LETTERS_AFTER,
@@ -158,6 +159,10 @@ const fold = (text: string): string =>
     .replace(/^(?:the )?(?:people of (?:the )?)?(?:state|commonwealth) of /, "state of ")
     .replace("united states of america", "united states")
     .replace(/\btriple a\b/, "aaa")
+    // Companies of Mexico and Poland
+    .replace(/ s\.? ?de r\.? ?l\b\.?/, " srl")
+    .replace(/ sp\.? ?z ?o\.? ?o\b\.?/, " llc")
+    .replace(/\bno\. ?(?=\d)/, "")
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
 /** "Limited company" and the like, which are written without a space. */
 const ASIAN_FORM = /(?:股份)?有限(?:责任|責任)?公司|株式会社|有限会社|合同会社/g;
@@ -198,6 +203,7 @@ function readCompany(all: readonly string[]): Company {
   const words = spelled.filter((word) => !SMALL_WORDS.has(word));
   const core = [...words];
   while (core.length > 1 && FORMS.has(core.at(-1) ?? "")) core.pop();
+  if (core.length > 1 && FORMS_BEFORE.has(core[0] ?? "")) core.shift();
   const hasForm = core.length < words.length;
   const joined = core.join("");
   const [first = ""] = core;

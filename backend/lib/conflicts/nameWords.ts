@@ -4,9 +4,12 @@ export const FORMS = new Set(
   (
     "inc incorporated corp corporation co company llc llp lllp lp pllc plc pc pa ltd limited gmbh ag kg sa sas srl spa " +
     "bv nv ab oy as pty pte holding holdings group trust foundation na fsb lc liability partnership professional sarl " +
-    "ltda sl oyj kk ooo pjsc coop cooperative"
+    "ltda sl oyj kk ooo pjsc coop cooperative cv sab sapi ulc kft zrt sro doo aps tbk bhd sdn lda limitada eurl sasu snc " +
+    "kgaa jsc ojsc cjsc zao oao tov fze fzco wll pbc"
   ).split(" "),
 );
+/** Forms that stand before the name, as in Russia and Mexico. */
+export const FORMS_BEFORE = new Set("ooo oao zao pao tov grupo".split(" "));
 export const SMALL_WORDS = new Set(
   "the a an and of for in at los las de del della der den von van la le les el et und y".split(" "),
 );
@@ -146,6 +149,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     })
     .concat([
       ["hoa", "homeowners association"],
+      ["jv", "joint venture"],
       ["us", "united states"],
       ["usa", "united states"],
     ]),
@@ -231,7 +235,8 @@ export const FILLERS = new Set("am as be by do go he if is it me my no on or so 
 
 /** No family is called so: a name that ends in one of them is an institution's. */
 export const INSTITUTIONS = new Set(
-  "bank hospital insurance university college school department agency authority association company church clinic".split(
-    " ",
-  ),
+  (
+    "bank hospital insurance university college school department agency authority association company church clinic " +
+    "diocese archdiocese"
+  ).split(" "),
 );

@@ -1,0 +1,67 @@
+/**
+ * Whether two companies are of one house by the name they share: "Quillmark Technologies" and "Quillmark Software".
+ * That takes a name which others hardly have: every town has its Summit Roofing and Summit Dental.
+ */
+import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
+import { ORDINARY_FAMILIES } from "./familyNames";
+import { FIRST_NAMES } from "./firstNames";
+import { COMMON, EVERYDAY, TRADES } from "./nameWords";
+
+/** What a house calls its companies; a shop or a workshop says what it does. */
+const BRANCHES = new Set(
+  (
+    "america americas capital energy enterprises europe global industries international investments logistics " +
+    "manufacturing motors mutual insurance pharmaceuticals products services solutions systems technologies united " +
+    "states ventures worldwide"
+  ).split(" "),
+);
+
+export function areOfOneHouse([house = "", ...rest]: readonly string[], [other, ...others]: readonly string[]) {
+  if (house !== other || house.length < 5 || rest.length === 0 || others.length === 0) return false;
+  return [rest, others].some((words) => words.every((word) => BRANCHES.has(word))) && !isOrdinary(house);
+}
+
+const isOrdinary = (word: string) =>
+  [COMMON, TRADES, EVERYDAY, FIRST_NAMES, ORDINARY_FAMILIES, PLACES, POPULAR].some((words) => words.has(word));
+
+const PLACES = new Set([
+  ...Object.values(STATE_NAMES).flatMap((name) => name.split(" ")),
+  ...(
+    "angeles atlanta austin baltimore boston brooklyn buffalo charlotte chicago cincinnati cleveland columbus dallas " +
+    "denver detroit diego houston jacksonville jersey louisville manhattan memphis miami milwaukee minneapolis " +
+    "nashville oakland omaha orlando philadelphia phoenix pittsburgh portland raleigh richmond sacramento seattle " +
+    "tampa tucson tulsa africa america asia canada china england europe france germany india ireland israel italy " +
+    "japan korea london mexico paris scotland spain"
+  ).split(" "),
+]);
+
+/** Words after which many companies are named that know nothing of each other. */
+const POPULAR = new Set(
+  (
+    "absolute acclaim accent access accurate acorn action active adventure affordable aegis alliance allstar alpha " +
+    "alpine amber anchor angel apollo aqua arbor arctic arrow artisan aspen athena atlas aurora avalon aztec badger " +
+    "balance bayside beach beacon benchmark birch bluebird bright brilliant bronze cactus canyon cardinal cascade castle " +
+    "cedar centennial century certified champion chapel cherry choice citadel citizens clear clover coast coastal colonial " +
+    "comfort command compass complete concord condor continental copper coral core corner cornerstone cosmic cottage " +
+    "country coyote creative creek crescent crest crossroads crown crystal custom cypress desert diamond direct discovery " +
+    "diversified dolphin dragon dream dynamic earth eastside eclipse economy elite emerald empire endeavor enterprise " +
+    "essential evergreen evolution excel excellence expert falcon fidelity flagship foothill forest fortress fortune " +
+    "forward foundation founders foxfire frontier fusion future galaxy garden gateway gemini general genesis giant glacier " +
+    "golden granite great greenway griffin guardian gulf halo harmony harvest haven hawk health heartland hickory highland " +
+    "highway hilltop homestead horizon icon ideal imperial impact independence independent infinity innovative insight inspire " +
+    "integrity island ivory jade jasper jaguar journey jupiter keystone knight lakeside lakeview landmark lantern laurel leader " +
+    "legacy legend lighthouse lincoln lion lotus lucky luna magic magnolia majestic maple marathon marble marine mariner " +
+    "master matrix maverick maximum meadow mercury meridian midtown midwest millennium minuteman mission momentum monarch " +
+    "monument mustang nature neptune neighborhood network nexus noble northgate northside northstar nova oasis odyssey " +
+    "olympic olympus omega omni onyx optimum optima option orange orchard orchid original orion osprey outback pace palace " +
+    "palm panther paradise paragon paramount partners patriot peach peak pearl pegasus pelican perfect performance phoenix " +
+    "pinnacle plaza platinum polaris polar popular prairie precision preferred prestige priority progressive prosperity " +
+    "providence prudential quality quantum quarry quest quick radiant rainbow ranch raven reliable reliance renaissance " +
+    "republic rescue resource ridge rising riverside riverview rocket rocky sapphire saturn select sentinel sequoia serenity " +
+    "shamrock shield shoreline sierra signature silver skyline southside spartan spectrum spirit spring sterling stellar " +
+    "strategic sunbelt sunrise sunset sunshine superb supreme surety synergy target team tech thunder tiger timber titan " +
+    "total tower tradition treasure triangle trident trinity triumph tropical trusted twilight twin ultimate ultra unique " +
+    "unity universal valor value vanguard vantage vector velocity venture venus vertex veteran victory viking village vintage " +
+    "violet vision vista vital walnut warrior wellness westside wildcat wildwood willow windsor wolf wonder world worldwide zenith zephyr"
+  ).split(" "),
+);

@@ -1,0 +1,15 @@
+import { expect, test } from "vitest";
+import { opponentInCaption } from "./opponentInCaption";
+
+test.each([
+  ["Vantrell Industries v. Birch Supply (appeal)", "Birch Supply"],
+  ["Birch Supply vs. Vantrell Industries, Inc.", "Birch Supply"],
+  // Of one house, and yet on two sides
+  ["Vantrell Industries v. Vantrell International", "Vantrell International"],
+  ["v. Birch Supply", "Birch Supply"],
+  ["Vantrell Industries v. Vantrell Industries LLC", undefined],
+  ["Reyes v. Birch Supply", undefined],
+  ["Lease of the mill", undefined],
+])("against a client Vantrell Industries, %s names %s", (matter, opponent) => {
+  expect(opponentInCaption(matter, { name: "Vantrell Industries" })).toBe(opponent);
+});

@@ -1,0 +1,22 @@
+/** Whether an office belongs to a city or state: who acts against "Marlowe Police Department" acts against the city. */
+import type { Company } from "./nameParts";
+
+const AUTHORITIES = new Set("city state town village borough township".split(" "));
+const OFFICES = new Set(
+  "attorney attorneys board clerk commission council department fire mayor office police sheriff".split(" "),
+);
+
+export const isOfficeOf = (office: Company, authority: Company): boolean => {
+  const place = placeOf(authority.words);
+  const own = office.words.join(" ");
+  if (!place || office.hasForm) return false;
+  if (own === place) return true;
+  if (!own.startsWith(`${place} `)) return false;
+  const [first = "", second = ""] = own.slice(place.length + 1).split(" ");
+  return OFFICES.has(AUTHORITIES.has(first) ? second : first);
+};
+
+/** "Philadelphia" for "City of Philadelphia". */
+function placeOf([first = "", ...place]: readonly string[]): string | undefined {
+  return AUTHORITIES.has(first) && place.length > 0 ? place.join(" ") : undefined;
+}
