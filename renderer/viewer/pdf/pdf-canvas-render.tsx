@@ -22,7 +22,7 @@ type PdfCanvasRenderProps = {
 
 export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedAt, onQuote }: PdfCanvasRenderProps) {
   const scroller = useRef<HTMLDivElement>(null);
-  const [status, setStatus] = useState<"loading" | "ready" | "error">("loading");
+  const [status, setStatus] = useState<"loading" | "ready" | "error" | "damaged">("loading");
   const [pages, setPages] = useState<PdfPages>();
   const tellOutcome = useLatest(onQuote);
   const firstShown = useLatest(page);
@@ -51,7 +51,7 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
       if (isStopped) return;
       console.warn("[PdfCanvasRender]", error);
       reportCaught("pdf-render", errName(error));
-      setStatus("error");
+      setStatus(errName(error) === "InvalidPDFException" ? "damaged" : "error");
     });
     return () => {
       isStopped = true;
@@ -77,6 +77,7 @@ export function PdfCanvasRender({ src, filename, page, quote, occurrence, askedA
   }, [pages, page, quote, occurrence, askedAt, tellOutcome]);
 
   if (status === "error") return <BodyError message="Could not load preview." />;
+  if (status === "damaged") return <BodyError message="Could not load preview. The file is damaged." />;
   return (
     <div className="relative min-h-0 flex-1">
       <div
