@@ -70,7 +70,9 @@ async function openDraft(...content: string[]) {
     const draft = await as(person).query(api.liveDrafts.forDocument, { documentId });
     return draft?.state === "live" ? draft : undefined;
   };
-  expect(await as("lead").action(api.liveDraftsNode.openForEditing, { documentId })).toEqual({ ok: true });
+  const open = (person: Person) => as(person).action(api.liveDraftsNode.openForEditing, { documentId });
+  expect(await codeOf(open("guest"))).toBe("FORBIDDEN");
+  expect(await open("lead")).toEqual({ ok: true });
   const syncId = (await state())?.syncId ?? "";
   const read = async () => {
     const { version, content: json } = (await as("lead").query(api.liveDrafts.getSnapshot, { syncId })) ?? {};

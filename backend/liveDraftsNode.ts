@@ -35,7 +35,7 @@ export const openForEditing = action({
 export const open = internalMutation({
   args: ofDocument,
   handler: async (ctx, { documentId }): Promise<Opened> => {
-    const document = await requireRecord(ctx, "read", documentId);
+    const document = await requireRecord(ctx, "contribute", documentId);
     if (await findDraft(ctx, documentId)) return { ok: true };
     const paper = isDraft(document) ? await currentPaper(ctx, documentId) : undefined;
     const doc = wholeDocOf(paper);
