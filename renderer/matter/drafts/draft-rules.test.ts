@@ -35,8 +35,15 @@ test("names sort by their numbers, and those that differ only in case keep their
 });
 
 test("a drop tells what was saved, what failed and what matched nothing", () => {
-  expect(dropNote(2, ["“Memo.docx” couldn't be saved — try again"], ["a", "b", "c", "d"])).toBe(
-    "2 documents saved as new versions — Tolvo will read the changes and learn from them. " +
+  expect(
+    dropNote(
+      2,
+      ["Your version stands beside it."],
+      ["“Memo.docx” couldn't be saved — try again"],
+      ["a", "b", "c", "d"],
+    ),
+  ).toBe(
+    "2 documents saved as new versions — Tolvo will read the changes and learn from them. Your version stands beside it. " +
       "“Memo.docx” couldn't be saved — try again. " +
       "No work product matches “a”, “b”, “c”… — the filename must match the document being updated.",
   );

@@ -14,18 +14,20 @@ export function useDroppedCopies(papers: readonly DocumentRecord[]) {
   const [note, setNote] = useState<string>();
   const save = async (files: readonly File[]) => {
     let saved = 0;
+    const beside: string[] = [];
     const failures: string[] = [];
     const unmatched: string[] = [];
     for (const file of files) {
       const paper = matchDropped(file.name, papers);
       const result = paper && (await updateFromFile(paper, file));
       if (!result) unmatched.push(file.name);
-      else if (result.ok) saved += 1;
-      else failures.push(`“${file.name}” ${result.message}`);
+      else if (!result.ok) failures.push(`“${file.name}” ${result.message}`);
+      else if (result.beside) beside.push(result.beside);
+      else saved += 1;
     }
-    const outcome = dropNote(saved, failures, unmatched);
+    const outcome = dropNote(saved, beside, failures, unmatched);
     if (isShown.current) setNote(outcome);
-    else notify(outcome, { tone: saved === files.length ? "good" : "bad" });
+    else notify(outcome, { tone: saved + beside.length === files.length ? "good" : "bad" });
   };
   const take = (data: DataTransfer) => {
     setNote(undefined);

@@ -13,7 +13,9 @@ const OLD_TEXT_CAP = 30_000;
 const PAGES_A_CALL = 40;
 const MAX_CALLS = 4;
 
-export type UpdateResult = { ok: true } | { ok: false; message: string };
+export type UpdateResult =
+  /** An outsider's version of the firm's paper is none of its versions: `beside` says where it is. */
+  { ok: true; beside?: string } | { ok: false; message: string };
 
 /** Saves an edited copy as the next version of its paper, one at a time. */
 export function useWorkProductReturn() {
@@ -74,12 +76,10 @@ export function useWorkProductReturn() {
     setBusyId(_id);
     try {
       const saved = await unsavedDuring(() => save({ ...doc, matterId }, file));
-      setNote(
-        saved?.savedAs
-          ? say`“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`
-          : `Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`,
-      );
-      return { ok: true };
+      const beside =
+        saved?.savedAs && say`“${filename}” is the firm’s. Your version stands beside it as “${saved.savedAs}”.`;
+      setNote(beside || `Saved as a new version of “${filename}” — Tolvo will read the changes and learn from them.`);
+      return { ok: true, ...(beside && { beside }) };
     } catch (error) {
       const ids = { matterId, documentId: _id };
       const message = describeMutationError("wp-return", error, ids, "couldn't be saved — try again");
