@@ -27,7 +27,7 @@ test.each([
   ["2/29/2028", "2028-02-29", "2028-02-29"],
   // It is short or missing: births lie in the past, deadlines ahead.
   ["1/15/45", "1945-01-15", "2045-01-15"],
-  ["12/1/27", "1927-12-01", "2027-12-01"],
+  ["12/1/27", "refused", "2027-12-01"],
   ["1/15/27", "2027-01-15", "2027-01-15"],
   ["011527", "2027-01-15", "2027-01-15"],
   ["Jan 15 ’26", "2026-01-15", "2026-01-15"],
@@ -72,4 +72,9 @@ test("nobody is born in the future", () => {
   });
   expect(readDate("1/20/2027", "birth", TODAY)).toEqual({ day: "2027-01-20" });
   expect(readDate("1/21/45", "birth", TODAY)).toEqual({ day: "1945-01-21" });
+  // People of 99 have lawyers, but no accident is so old.
+  expect(readDate("12/1/27", "birth", TODAY)).toEqual({ day: "1927-12-01" });
+  expect(readDate("12/1/27", "past", TODAY)).toEqual({
+    problem: "December 1, 2027 is still ahead. If you mean 1927, write it out.",
+  });
 });

@@ -14,6 +14,8 @@ const OLDEST_YEAR = 1800;
 const LAST_YEAR = 2199;
 /** A deadline written "45" may lie so far ahead; one written "98" is an old one. */
 const AHEAD_YEARS = 50;
+/** Nobody comes with an accident of 1927: "12/1/27" in January 2027 is a slip. */
+const OLDEST_SHORT = 90;
 
 const YEAR = /(?:[\s,./-]+['’]?(?<year>\d+))?$/.source;
 const DAY = /(?<day>\d{1,2})(?:st|nd|rd|th)?/.source;
@@ -56,6 +58,11 @@ export function readDate(text: string, lies: DateLies, today: string): DateReadi
   if (weekday >= 0 && weekday !== real) {
     return {
       problem: `${monthName} ${Number(parts.day)}, ${year} is a ${WEEKDAYS[real]}, not a ${WEEKDAYS[weekday]}.`,
+    };
+  }
+  if (lies === "past" && parts.year?.length === 2 && year < Number(today.slice(0, 4)) - OLDEST_SHORT) {
+    return {
+      problem: `${monthName} ${Number(parts.day)}, ${year + 100} is still ahead. If you mean ${year}, write it out.`,
     };
   }
   if (lies === "birth" && day > today) {

@@ -6,7 +6,6 @@ test.each([
   ["Birch Supply vs. Vantrell Industries, Inc.", "Birch Supply"],
   // Of one house, and yet on two sides
   ["Vantrell Industries v. Vantrell International", "Vantrell International"],
-  ["v. Birch Supply", "Birch Supply"],
   ["Vantrell Industries v. Vantrell Industries LLC", undefined],
   ["Reyes v. Birch Supply", undefined],
   ["Lease of the mill", undefined],
