@@ -60,7 +60,7 @@ export const run = internalAction({
         return reading;
       },
     });
-    const legalCites = toLegalCites(verdicts).slice(0, MAX_CITES);
+    const legalCites = toLegalCites(verdicts, { text, citations }).slice(0, MAX_CITES);
     const proseQuotes = await findQuotations(ctx, draft.text, draft.document.matterId);
     const report = { placeholderCount: countPlaceholders(text), recordCites, legalCites, proseQuotes };
     const laws = toPublishedChecks(verdicts).slice(0, MAX_CITES);

@@ -3,6 +3,7 @@ import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
 import { baseName } from "../../shared/file-names";
 import { isInCaseReport } from "../../shared/legal/verifier/published-checks";
+import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import type { Doc, Id } from "../_generated/dataModel";
 import { placeOfQuote } from "./quotationsInDocuments";
@@ -55,8 +56,31 @@ export function checkRecordCite(
 }
 
 /** What the check of a paper's cases found, in the form of its report, and which authorities nobody could check. */
-export const toLegalCites = (verdicts: readonly CitationVerdict[]): LegalCite[] =>
-  verdicts.filter(isInCaseReport).map(toLegalCite);
+export function toLegalCites(verdicts: readonly CitationVerdict[], { text, citations }: ReadText): LegalCite[] {
+  const names = new Map(citations.map(({ citation, caseInDraft }) => [citation.raw, caseInDraft?.names[0]]));
+  const unchecked: { cite: LegalCite; end: number }[] = [];
+  return verdicts.filter(isInCaseReport).flatMap((verdict) => {
+    const cite = toLegalCite(verdict);
+    const [place] = verdict.occurrences;
+    if (verdict.kind !== "case" || verdict.verdict !== "unverifiable" || !place) return cite;
+    const first = unchecked.find(({ end }) => PARALLEL.test(text.slice(end, place.start)));
+    if (first) {
+      // Somebody has to look up one case, whichever reporter is at hand.
+      first.cite.raw += `, ${cite.raw}`;
+      first.end = place.end;
+      return [];
+    }
+    const name = names.get(cite.raw);
+    if (name?.kind === "certain") cite.raw = `${name.name}, ${cite.raw}`;
+    unchecked.push({ cite, end: place.end });
+    return cite;
+  });
+}
+
+type ReadText = { text: string; citations: readonly DraftCitation[] };
+
+/** Between the places of one opinion in two reporters stand at most the pages cited. */
+const PARALLEL = /^,(?: ?\d{1,5}(?:[-–]\d{1,5})?,){0,3} ?$/;
 
 export function toLegalCite({ raw, verdict, caseName, url, detail, quoteUnchecked }: CitationVerdict): LegalCite {
   return {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { toPublishedChecks } from "../../shared/legal/verifier/published-checks";
+import { readDraft } from "../../shared/legal/verifier/read-draft";
 import { silentTransport } from "../../shared/legal/verifier/testing";
 import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
@@ -89,7 +90,7 @@ test("a paper's reports name what nobody could check, and what the Constitution 
   const text =
     "Restatement (Second) of Torts § 402A governs. So does U.S. Const. amend. XXXI. The First Amendment provides that “Congress shall make any law it likes.”";
   const verdicts = await verifyCitationsInText(text, { transport: silentTransport });
-  expect(toLegalCites(verdicts)).toMatchObject([
+  expect(toLegalCites(verdicts, { text, citations: readDraft(text).citations })).toMatchObject([
     { raw: "Restatement (Second) of Torts § 402A", status: "unverifiable" },
   ]);
   expect(toPublishedChecks(verdicts)).toMatchObject([
@@ -115,4 +116,15 @@ test("a workbook's cells are no quotations, and what they quote is", () => {
 2026-01-20,"The owner wrote: ""I am not disputing the number.""","Letter, p. 1"`;
   const quotes = seekQuotes(withoutCellMarks(sheet)).result(true);
   expect(quotes.map(({ quote }) => quote)).toEqual(["I am not disputing the number"]);
+});
+
+test("a case that nobody could check is named once, with all its reporters", async () => {
+  const text = `Temple v. Wean United, Inc., 50 Ohio St.2d 317, 327, 364 N.E.2d 267 (1977); see
+    Dresher v. Burt, 75 Ohio St.3d 280, 662 N.E.2d 264 (1996).`;
+  const verdicts = await verifyCitationsInText(text, { transport: silentTransport });
+  const cites = toLegalCites(verdicts, { text, citations: readDraft(text).citations });
+  expect(cites.map(({ raw }) => raw)).toEqual([
+    "Temple v. Wean United, Inc., 50 Ohio St.2d 317, 364 N.E.2d 267",
+    "Dresher v. Burt, 75 Ohio St.3d 280, 662 N.E.2d 264",
+  ]);
 });

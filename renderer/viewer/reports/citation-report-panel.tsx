@@ -64,7 +64,7 @@ export function CitationReportPanel(props: CitationReportPanelProps) {
 
 function SummaryWords({ summary }: { summary: CitationSummary }) {
   const { allClear, clearLabel, hasReport, segments, corpusCounts, tone } = summary;
-  if (allClear) return <span className="text-success">{clearLabel}</span>;
+  if (allClear) return <span className={SUMMARY_TONE[tone]}>{clearLabel}</span>;
   if (!hasReport) {
     const open = corpusCounts.problems + corpusCounts.review;
     return (

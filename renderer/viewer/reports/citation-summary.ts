@@ -62,7 +62,8 @@ export function summarizeCitations(
     total,
     problems,
     reviews,
-    tone: problems > 0 ? "red" : reviews > 0 ? "amber" : "green",
+    // Nobody has seen a law that isn't on file.
+    tone: problems > 0 ? "red" : reviews + notOnFile > 0 ? "amber" : "green",
     allClear,
     clearLabel,
     label: allClear ? clearLabel : open.join(" · "),

@@ -107,7 +107,7 @@ export function LegalCiteRow({ cite }: { cite: LegalCite }) {
   ) : (
     text
   );
-  return <CiteRow dot={dot} title={raw} status={verdict} tone={tone} />;
+  return <CiteRow dot={dot} title={raw} wraps={!isVerified} status={verdict} tone={tone} />;
 }
 
 const HOLDING: Record<Holding["verdict"], readonly [words: string, tone: string]> = {
@@ -162,7 +162,7 @@ const CORPUS_CITE: Record<CorpusCite["verdict"], Look> = {
 export function CorpusCiteRow({ cite, asOf }: { cite: CorpusCite; asOf?: string | undefined }) {
   const { raw, display, verdict, detail, corpus, coverageMiss, disclaimer } = cite;
   const [dot, words, tone] = CORPUS_CITE[verdict];
-  const notOnFile = `Not on file for ${asOf ?? "that date"} — verify manually`;
+  const notOnFile = `Not on file${asOf ? ` for ${asOf}` : ""} — verify manually`;
   const text = verdict === "unverifiable" && (coverageMiss || !detail) ? notOnFile : detail || words;
   const title = (
     <>

@@ -36,7 +36,7 @@ test.each([
     [statute("unverifiable"), statute("unverifiable", "b")],
     true,
     "0 verified · 2 not on file",
-    "green",
+    "amber",
   ],
   [
     "the same check thrice",
