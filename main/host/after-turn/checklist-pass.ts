@@ -145,7 +145,9 @@ async function judge(
       reportCaught("coverage-judgment", `model:${classifyTurnError(error)}`);
       return undefined;
     }
-    return gapsIn(answer);
+    const gaps = gapsIn(answer);
+    if (!gaps) reportCaught("coverage-judgment", "unparseable");
+    return gaps;
   } catch (error) {
     console.warn(`[coverage] judgment pass failed for ${path}:`, error);
     reportError("coverage-judgment", error);
@@ -153,7 +155,9 @@ async function judge(
   }
 }
 
-export function gapsIn(answer: string): string[] {
+/** Nothing when the answer can't be read: it would pass for one without gaps. */
+export function gapsIn(answer: string): string[] | undefined {
+  if (!/^\s*(?:GAP|COVERED):/m.test(answer)) return undefined;
   return answer.split("\n").flatMap((line) => {
     const gap = /^GAP:\s*(\S.*)$/.exec(line.trim())?.[1];
     return gap ? [gap.slice(0, MAX_GAP_CHARS)] : [];

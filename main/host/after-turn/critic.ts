@@ -38,7 +38,13 @@ export type ReviewServices = {
 const CRITIC_TIMEOUT_MS = 3 * 60_000;
 /** The model's reasoning spends from it too. */
 const MAX_OUTPUT_TOKENS = 16_000;
-const CRITIC_CAPS = { perDeliverable: 60_000, deliverablesTotal: 100_000, perSource: 20_000, sourcesTotal: 80_000 };
+const CRITIC_CAPS = {
+  perDeliverable: 60_000,
+  deliverablesTotal: 100_000,
+  perSource: 20_000,
+  sourcesTotal: 80_000,
+  wholeMatter: 40_000,
+};
 /** Of a matter with many thousands of documents the names alone would fill the model's memory. */
 const MAX_NAMES_CHARS = 200_000;
 const CUT_MARK = "\n[…truncated…]";
@@ -72,7 +78,12 @@ export async function runCriticPass(
     const sources = await checks.readCitedSources(
       root,
       deliverables.map(({ text }) => text),
-      { charsPerText: CRITIC_CAPS.perSource + 1, charsOfNames: MAX_NAMES_CHARS, first: read },
+      {
+        charsPerText: CRITIC_CAPS.perSource + 1,
+        charsOfNames: MAX_NAMES_CHARS,
+        first: read,
+        charsOfWhole: CRITIC_CAPS.wholeMatter,
+      },
     );
     const { cited, withoutText } = sources;
     if (withoutText > 0) {

@@ -82,6 +82,7 @@ test("a gap is told once, and again when it had been closed", () => {
 
 test("the reviewer's answer is read line by line, a long document from both ends", () => {
   expect(gapsIn("COVERED: x\n  GAP: y — missing\ngap: z\nGAP:")).toEqual(["y — missing"]);
+  expect(gapsIn('[{"item": 1, "covered": false}]')).toBeUndefined();
   const clipped = clipForCoverage(`a${"x".repeat(49_998)}b`);
   expect(clipped).toMatch(/^ax{31499}\n\n\[… middle .* …\]\n\nx{13499}b$/);
 });

@@ -94,6 +94,8 @@ export function readFactFindings(reply: string, papers: readonly FilingDoc[]): s
     const words = normWords(quote);
     return words.length >= MIN_QUOTE_CHARS && text.includes(words);
   };
+  // Findings in a form of the model's own would all be dropped, and pass for none.
+  if (replied.length > 0 && !replied.some(isFinding)) return undefined;
   const findings: string[] = [];
   for (const item of replied) {
     if (findings.length === MAX_FINDINGS) break;
@@ -106,6 +108,9 @@ export function readFactFindings(reply: string, papers: readonly FilingDoc[]): s
   }
   return findings;
 }
+
+const isFinding = (item: unknown) =>
+  ["document", "quote", "issue"].every((key) => typeof (item as Record<string, unknown> | null)?.[key] === "string");
 
 function parseReply(reply: string): unknown[] | undefined {
   const json = reply.slice(Math.max(0, reply.indexOf("{")), reply.lastIndexOf("}") + 1);

@@ -160,11 +160,8 @@ test("a model's findings count as far as the papers bear them out", () => {
   const conflict = { conflictsWith: "Declaration.docx", conflictQuote: "cannot confirm Doe availability" };
   expect(read([{ ...finding, ...conflict }])?.[0]).toContain('compare "Declaration.docx": "cannot confirm');
   expect(read(Array(10).fill(finding))).toHaveLength(8);
-  expect(["no braces", "{broken}", '{"findings": 1}'].map((reply) => readFactFindings(reply, papers))).toEqual([
-    undefined,
-    undefined,
-    undefined,
-  ]);
+  const unreadable = ["no braces", "{broken}", '{"findings": 1}', '{"findings": [{"paper": "Motion.docx"}]}'];
+  expect(unreadable.filter((reply) => readFactFindings(reply, papers))).toEqual([]);
 });
 
 test("a model that doesn't answer in time is given up", async () => {

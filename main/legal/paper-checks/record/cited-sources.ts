@@ -22,12 +22,14 @@ export type SourceCaps = {
   charsOfNames: number;
   /** Documents that come before all others, by their paths in the workspace: the paper was written from them. */
   first?: readonly string[];
+  /** A matter of no more characters is shown whole: papers speak of documents without naming them. */
+  charsOfWhole?: number;
 };
 
 export async function readCitedSources(
   root: string,
   texts: readonly string[],
-  { charsPerText, charsOfNames, first = [] }: SourceCaps,
+  { charsPerText, charsOfNames, first = [], charsOfWhole = 0 }: SourceCaps,
 ): Promise<MatterSources> {
   const all = listSourceRelsWithMirror(root, reportTo("critic-source-list"));
   const cited: MatterSources["cited"] = [];
@@ -43,8 +45,25 @@ export async function readCitedSources(
       reportCaught("critic-source-read", errorCode(error));
     }
   }
+  const others = all.filter((name) => !cited.some((source) => source.name === name));
+  cited.push(
+    ...(await readIfShort(root, others, charsOfWhole - cited.reduce((sum, { text }) => sum + text.length, 0))),
+  );
   const names = firstNames(all, charsOfNames);
   return { cited, withoutText, names, areNamesCut: names.length < all.length };
+}
+
+/** All of them, or none where they are more than the room that is left. */
+async function readIfShort(root: string, names: readonly string[], room: number): Promise<MatterSources["cited"]> {
+  const read: MatterSources["cited"] = [];
+  let left = room;
+  for (const name of names) {
+    if (left <= 0) return [];
+    const text = await readMirroredText(root, name);
+    left -= text.length + name.length;
+    if (text) read.push({ name, text });
+  }
+  return left >= 0 ? read : [];
 }
 
 const nameInCorpus = (path: string) => path.replace(new RegExp(`^(?:${CORPUS_ROOTS.join("|")})/`), "");

@@ -147,9 +147,15 @@ test("what a paper was written from comes before what it only names", async () =
     "sources/Rent roll.xlsx": "May 800",
     "sources/Deed.pdf": "Lot 4",
   });
-  const first = ["sources/Rent roll.xlsx", "sources/Gone.pdf"];
-  const { cited } = await readCitedSources(root, ["See Answer.pdf."], { charsPerText: 100, charsOfNames: 1000, first });
-  expect(cited.map(({ name }) => name)).toEqual(["Rent roll.xlsx", "Answer.pdf"]);
+  const caps = { charsPerText: 100, charsOfNames: 1000, first: ["sources/Rent roll.xlsx", "sources/Gone.pdf"] };
+  const cited = async (charsOfWhole?: number) => {
+    const found = await readCitedSources(root, ["See Answer.pdf."], { ...caps, ...(charsOfWhole && { charsOfWhole }) });
+    return found.cited.map(({ name }) => name);
+  };
+  expect(await cited()).toEqual(["Rent roll.xlsx", "Answer.pdf"]);
+  expect(await cited(20)).toEqual(["Rent roll.xlsx", "Answer.pdf"]);
+  // "The deed" names no file, and a small matter is shown whole.
+  expect(await cited(200)).toEqual(["Rent roll.xlsx", "Answer.pdf", "Deed.pdf"]);
 });
 
 test("sources are cited by their names, with or without the ending", () => {
