@@ -34,6 +34,10 @@ export type ParagraphLook = {
   bold?: true;
   italic?: true;
   number?: NumberPlace;
+  /** How its number is set otherwise than text of its form. */
+  numberMarks?: { bold?: boolean; italic?: boolean; underline?: boolean };
+  /** It runs from right to left. Left and right are then its beginning and its end, as the file has them. */
+  rtl?: true;
 };
 
 /** What differs from its paragraph. */
@@ -92,11 +96,17 @@ const SINGLE_LINE_EM = 1.15;
 
 function paragraphStyle(look: ParagraphLook, textAlign: unknown): string {
   const { left = 0, right = 0, first = 0, before = 0, after = 0, lines = 1, lineHeight, justify, shade } = look;
+  const { rtl, numberMarks: { bold, italic, underline } = {} } = look;
+  const [start, end] = rtl ? ["right", "left"] : ["left", "right"];
   return [
-    `margin: ${Number(before)}pt ${Number(right)}pt ${Number(after)}pt ${Number(left)}pt`,
+    `margin: ${Number(before)}pt ${Number(rtl ? left : right)}pt ${Number(after)}pt ${Number(rtl ? right : left)}pt`,
     `text-indent: ${Number(first)}pt`,
     `line-height: ${lineHeight ? `${Number(lineHeight)}pt` : Math.round(Number(lines) * SINGLE_LINE_EM * 1000) / 1000}`,
-    `text-align: ${textAlign === "center" || textAlign === "right" ? textAlign : justify ? "justify" : "left"}`,
+    `text-align: ${textAlign === "center" ? textAlign : textAlign === "right" ? end : justify ? "justify" : start}`,
+    ...(rtl ? ["direction: rtl"] : []),
+    ...(bold === undefined ? [] : [`--tde-number-weight: ${bold ? "bold" : "normal"}`]),
+    ...(italic === undefined ? [] : [`--tde-number-style: ${italic ? "italic" : "normal"}`]),
+    ...(underline ? ["--tde-number-line: underline"] : []),
     ...(shade ? [groundStyle(shade)] : []),
     ...(look.tab ? [`tab-size: ${Number(look.tab)}pt`] : []),
     ...(first < 0 ? [`--tde-hanging: ${-Number(first)}pt`] : []),

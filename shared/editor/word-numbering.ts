@@ -8,6 +8,8 @@ export type Numbering = {
   placeOf: (styleId: string, listId?: string, level?: string) => NumberPlace | undefined;
   /** What the list says of its paragraphs' indents, in `w:ind`. */
   indentOf: <Found>(place: NumberPlace, read: Reading<Found>) => Found | undefined;
+  /** What the list says of how the number itself is set, in an element of its text. */
+  markOf: <Found>(place: NumberPlace, name: string, read: Reading<Found>) => Found | undefined;
   /** The mark that Word draws before the paragraph. Paragraphs are asked for in their order. */
   next: (styleId: string, listId?: string, level?: string) => Mark | undefined;
 };
@@ -78,11 +80,16 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
       ...(restarts.length > 0 && { restarts }),
     };
   };
+  const levelOf = ({ list, levels: { length } }: NumberPlace) => lists.get(list)?.elements[length - 1];
   return {
     placeOf,
-    indentOf({ list, levels: { length } }, read) {
-      const indent = childOf(childOf(lists.get(list)?.elements[length - 1], "w:pPr"), "w:ind");
+    indentOf(place, read) {
+      const indent = childOf(childOf(levelOf(place), "w:pPr"), "w:ind");
       return indent && read(xml, indent);
+    },
+    markOf(place, name, read) {
+      const mark = childOf(childOf(levelOf(place), "w:rPr"), name);
+      return mark && read(xml, mark);
     },
     next(styleId, listId, level) {
       const place = placeOf(styleId, listId, level);

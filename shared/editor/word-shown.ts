@@ -123,6 +123,18 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
       const color = ofText("w:color", colorOf);
       const height = childOf(mark, "w:sz");
       const left = indent(leftOf);
+      const numberMark = (name: string, usual = false): boolean | undefined => {
+        if (!number) return undefined;
+        const own = childOf(mark, name);
+        const isSet = numbering.markOf(number, name, isOn) ?? (own ? isOn(xml, own) : ofText(name, isOn)) ?? false;
+        return isSet === usual ? undefined : isSet;
+      };
+      const [bold, italic] = ["w:b", "w:i"].map((name) => (of > 0 && ofText(name, isOn) ? (true as const) : undefined));
+      const numberMarks = compact({
+        bold: numberMark("w:b", bold),
+        italic: numberMark("w:i", italic),
+        underline: numberMark("w:u"),
+      });
       return {
         of,
         ...compact({
@@ -142,10 +154,12 @@ export function readLooks(xml: string, styles: WordStyles, numbering: Numbering)
           // An empty line is as high as its end is set.
           size: (height && halfPoints(xml, height)) ?? (size === usual.sizePt ? undefined : size),
           color: color === AUTO ? undefined : color,
-          bold: of > 0 && ofText("w:b", isOn) ? (true as const) : undefined,
-          italic: of > 0 && ofText("w:i", isOn) ? (true as const) : undefined,
+          bold,
+          italic,
           tab: said("w:tabs", (from, tabs) => firstTab(from, tabs, left ?? 0)),
           number,
+          numberMarks: Object.keys(numberMarks).length > 0 ? numberMarks : undefined,
+          rtl: said("w:bidi", isOn) ? (true as const) : undefined,
         }),
       };
     },

@@ -130,6 +130,37 @@ test("words on a black ground are shown as they are printed: in white, unless th
   ]);
 });
 
+test("a number is drawn as its list or paragraph sets it, and what runs from the right begins there", () => {
+  const numbered = (list: number, more = "") =>
+    p("Term", `<w:numPr><w:ilvl w:val="0"/><w:numId w:val="${list}"/></w:numPr>${more}`);
+  const form = (id: number, look: string) =>
+    `<w:abstractNum w:abstractNumId="${id}"><w:lvl w:ilvl="0"><w:rPr>${look}</w:rPr></w:lvl></w:abstractNum>`;
+  const forms = form(1, '<w:b/><w:u w:val="single"/>') + form(2, "");
+  const lists = [1, 2].map((id) => `<w:num w:numId="${id}"><w:abstractNumId w:val="${id}"/></w:num>`).join("");
+  const answer = read(
+    [
+      numbered(1),
+      numbered(2, "<w:rPr><w:b/></w:rPr>"),
+      numbered(2),
+      p("عقد", '<w:bidi/><w:ind w:left="720"/>'),
+      p("عقد", '<w:bidi/><w:jc w:val="right"/>'),
+    ].join(""),
+    { "word/numbering.xml": `<w:numbering ${NS}>${forms}${lists}</w:numbering>` },
+  );
+  const doc = answer.ok ? paperToDoc(answer.paper) : undefined;
+  const styles = doc?.children.map((block) => JSON.stringify(block.type.spec.toDOM?.(block)));
+  const marks = styles?.map((style) => style.match(/--tde-number[^;"]*/g)?.join() ?? "");
+  expect(marks).toEqual([
+    "--tde-number-weight: bold,--tde-number-line: underline",
+    "--tde-number-weight: bold",
+    "",
+    "",
+    "",
+  ]);
+  expect(styles?.[3]).toMatch(/margin: 0pt 36pt 0pt 0pt.*text-align: right; direction: rtl/);
+  expect(styles?.[4]).toMatch(/text-align: left;.*direction: rtl/);
+});
+
 test("a table without lines, as for two signatures, gets none", () => {
   const styles = `<w:styles ${NS}><w:style w:type="table" w:styleId="Grid"><w:tblPr><w:tblBorders><w:top w:val="single"/></w:tblBorders></w:tblPr></w:style><w:style w:type="table" w:styleId="Own"><w:basedOn w:val="Grid"/></w:style></w:styles>`;
   const table = (properties: string) =>

@@ -1,7 +1,15 @@
 import { expect, test } from "vitest";
 import type { SignatureRecord } from "../../../shared/editor/records";
 import { unbreakableRanges } from "../page/line-breaks";
-import { captionRowFields, isCaption, parenthesisCaseStart, wrapRow, wrapWords } from "./caption-layout";
+import {
+  captionRowFields,
+  isCaption,
+  parenthesesFor,
+  parenthesisCaseStart,
+  wrapCaseLine,
+  wrapRow,
+  wrapWords,
+} from "./caption-layout";
 import { carryCaret } from "./caret";
 import { checkboxColumns, fieldGridPairs } from "./form-layout";
 import { getIn, setIn } from "./paths";
@@ -59,6 +67,10 @@ test("the parties stand with their marks, and a long name in lines of its own", 
   const lines = wrapRow({ text: mixed, indent: 0, suffix: "" }, 12).map(({ range }) => mixed.slice(...range));
   expect(lines).toEqual(["MERIDIAN FOODS CORPORATION, a", "Delaware corporation"]);
   expect(wrapWords("abcdefgh ij", 3)).toEqual(["abc", "def", "gh", "ij"]);
+  const margins = { top: 1, right: 1, bottom: 1, left: 1 };
+  const page = { paper: "letter", font: "Arial", sizePt: 12, lineSpacing: 2, margins, align: "left" } as const;
+  const caseLine = wrapCaseLine("CIVIL ACTION NO.  1:26-cv-02817-TWC", page);
+  expect([caseLine, parenthesesFor(caseLine)]).toEqual(["CIVIL ACTION NO.  \n1:26-cv-02817-TWC", ")\n)"]);
   expect([parenthesisCaseStart(11, 2), parenthesisCaseStart(5, 11)]).toEqual([4, 0]);
 });
 

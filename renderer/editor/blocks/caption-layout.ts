@@ -90,14 +90,22 @@ const isInCapitals = (word: string) => word === word.toUpperCase() && word !== w
 const wrapLine = (text: string, widthIn: number, sizePt: number): string[] =>
   wrapWords(text, widthIn * 72, (word) => sizePt * (isInCapitals(word) ? 0.62 : 0.5));
 
-/** A line of the case that takes two rows has two parentheses beside it. */
-export function caseParentheses(text: string, { paper, margins, sizePt }: CourtPageStyle): string {
+/** A line of the case as it is filed: a number that is too long for it goes on the next row whole. */
+export function wrapCaseLine(text: string, { paper, margins, sizePt }: CourtPageStyle): string {
   const textWidth = PAPER_IN[paper][0] - margins.left - margins.right;
   const room = textWidth - PAREN_LEFT_IN - PAREN_MID_IN - RIGHT_INSET_IN - 0.2;
-  return wrapLine(text, room, sizePt)
-    .map(() => ")")
-    .join("\n");
+  const [first = "", ...others] = wrapLine(text, room, sizePt);
+  let end = first.length;
+  const starts = others.map((line) => {
+    const start = Math.max(end, text.indexOf(line, end));
+    end = start + line.length;
+    return start;
+  });
+  return [0, ...starts].map((start, row) => text.slice(start, starts[row])).join("\n");
 }
+
+/** Each row has a parenthesis beside it. */
+export const parenthesesFor = (caseLine: string): string => caseLine.replace(/[^\n]+/g, ")");
 
 /** Each line has a parenthesis of its own beside it, so long names are broken here and not by the page. */
 function wrapParenthesisRows(rows: readonly Pick<CaptionRow, "text" | "indent">[], sizePt = 12) {

@@ -11,14 +11,15 @@ import {
   captionFieldProps,
   captionLeadRows,
   captionRowFields,
-  caseParentheses,
   DEFAULT_TERMINATOR,
   isCaption,
   PAREN_LEFT_IN,
   PAREN_MID_IN,
+  parenthesesFor,
   parenthesisCaseStart,
   RIGHT_INSET_IN,
   TERMINATION_LEFT_IN,
+  wrapCaseLine,
   wrapRow,
 } from "./caption-layout";
 import { Field } from "./field";
@@ -94,11 +95,12 @@ const Grid = ({ columns, children }: { columns: number[]; children: ReactNode })
   </div>
 );
 
-const CaseLine = ({ edit, index }: { edit: BlockEdit; index: number }) => (
+const CaseLine = ({ edit, index, page }: { edit: BlockEdit; index: number; page?: CourtPageStyle | null }) => (
   <Field
     edit={edit}
     path={["caseLines", index]}
     list={{ path: ["caseLines"], index, min: 1 }}
+    layOut={page ? (text) => wrapCaseLine(text, page) : undefined}
     as="line"
     style={{ minHeight: "1lh" }}
   />
@@ -154,9 +156,9 @@ function ParenthesisCaption({ edit, record, page }: Props & { page: CourtPageSty
                 ) : null}
                 {piece?.suffix}
               </Line>
-              <Line style={inset()}>{page && caseLine ? caseParentheses(caseLine, page) : ")"}</Line>
+              <Line style={inset()}>{page && caseLine ? parenthesesFor(wrapCaseLine(caseLine, page)) : ")"}</Line>
               <div style={inset(RIGHT_INSET_IN)}>
-                {caseLine !== undefined ? <CaseLine edit={edit} index={number - start} /> : <Line />}
+                {caseLine !== undefined ? <CaseLine edit={edit} index={number - start} page={page} /> : <Line />}
               </div>
             </Fragment>
           );

@@ -14,6 +14,8 @@ export type FieldProps = {
   /** The stretch of the value that is shown here; such a piece hands the caret on. */
   range?: [number, number];
   as?: "inline" | "line";
+  /** Ends the lines of the text, without changing a letter, where they end on paper. Whoever edits it has it in one. */
+  layOut?: ((text: string) => string) | undefined;
   /** Shown while the record has no text here. */
   fallback?: string;
   /** The value goes when it is left empty. */
@@ -28,7 +30,18 @@ export type FieldProps = {
 };
 
 export function Field(props: FieldProps) {
-  const { edit, path, range, as = "inline", optional, handoff, className = "", style, attrs } = props;
+  const {
+    edit,
+    path,
+    range,
+    as = "inline",
+    layOut = (text) => text,
+    optional,
+    handoff,
+    className = "",
+    style,
+    attrs,
+  } = props;
   const Tag = as === "line" ? "div" : "span";
   const element = useRef<HTMLElement>(null);
   const isFocused = useRef(false);
@@ -45,7 +58,7 @@ export function Field(props: FieldProps) {
     if (!field) return;
     const before = drawn.current;
     drawn.current = shown;
-    if (isFixed || !isFocused.current) drawInline(field, shown);
+    if (isFixed || !isFocused.current) drawInline(field, layOut(shown));
     else if (field.textContent !== shown) {
       const caret = caretOffset(field)?.start ?? before.length;
       field.textContent = shown;
@@ -107,7 +120,7 @@ export function Field(props: FieldProps) {
         const field = element.current;
         if (optional && shownValue(props) === "" && getIn(edit.read(), path) !== undefined) {
           edit.update((record) => setIn(record, path, undefined));
-        } else if (field) drawInline(field, shown);
+        } else if (field) drawInline(field, layOut(shown));
       }}
       onInput={({ currentTarget }) => {
         const text = (currentTarget.textContent ?? "").replace(/\r\n|[\r\n]/g, " ");

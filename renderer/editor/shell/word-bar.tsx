@@ -45,13 +45,19 @@ const STYLES = [
   ["3", "Sub-heading"],
 ] as const;
 
+const SIDES = { left: "left", center: "center", right: "right" } as const;
+/** A text that runs from right to left begins at the right: its file has the sides the other way round. */
+const TURNED_SIDES = { left: "right", center: "center", right: "left" } as const;
+
 function barState({ editor }: { editor: Editor }) {
   const block = editor.state.selection.$from.parent;
-  const { textAlign } = block.attrs;
+  const { textAlign, look } = block.attrs;
+  const sides = look?.rtl ? TURNED_SIDES : SIDES;
   const level = block.type.name === "heading" && block.attrs.level <= 3 ? String(block.attrs.level) : "body";
   return {
     style: block.type.name === "meta" ? "meta" : level,
-    align: textAlign === "center" || textAlign === "right" ? textAlign : "left",
+    sides,
+    align: sides[textAlign === "center" || textAlign === "right" ? (textAlign as "center" | "right") : "left"],
     bold: editor.isActive("bold"),
     italic: editor.isActive("italic"),
     underline: editor.isActive("underline"),
@@ -135,7 +141,7 @@ export function WordBar({ editor, versionsOpen, onToggleVersions }: BarProps) {
           key={align}
           label={label}
           pressed={state.align === align}
-          run={act((chain) => chain.setTextAlign(align))}
+          run={act((chain) => chain.setTextAlign(state.sides[align]))}
           icon={icon}
         />
       ))}
