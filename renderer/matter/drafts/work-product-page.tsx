@@ -78,7 +78,7 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
     <div {...drop.handlers} className="min-h-full">
       <MatterPage
         head={
-          <div className="grid gap-4">
+          <div className="grid grid-cols-[minmax(0,1fr)] gap-4">
             {copies.note && !drop.isOver && <Notice>{copies.note}</Notice>}
             {head}
           </div>
