@@ -19,7 +19,7 @@ def read_letterhead(path):
         with zipfile.ZipFile(path) as archive:
             package = Package({name: archive.read(name) for name in archive.namelist() if not name.endswith("/")})
     except FileNotFoundError:
-        raise SpecError(f"letterhead: there is no file {path}.")
+        raise SpecError(f"letterhead: there is no file {path}. Without a letterhead, leave it out and give `sender`.")
     except (zipfile.BadZipFile, KeyError, ElementTree.ParseError):
         raise SpecError(f"letterhead: {path} is no Word document that can be read.")
     if DOCUMENT not in package.parts:

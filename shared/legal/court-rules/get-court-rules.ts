@@ -154,7 +154,9 @@ export async function listRecords(
   const answer = await probe(CONNECTOR, `${jurisdiction}:level:${wanted}`);
   if ("error" in answer) return { failure: answer.error };
   if (answer.status === 404) {
-    const note = `The registry carries no ${wanted} records for "${jurisdiction}".${fileNote}`;
+    const next =
+      wanted === "trial" ? ` Call again with court "${jurisdiction}-trial": it says how to build the paper.` : "";
+    const note = `The registry carries no ${wanted} records for "${jurisdiction}".${fileNote || next}`;
     return { records: [], note, ...withFileFormats };
   }
   if (answer.status !== 200) return { failure: `Format registry returned ${answer.status}.` };
