@@ -1,5 +1,6 @@
 import { v } from "convex/values";
 import { sanitizePathSegment } from "../shared/disk-file-names";
+import { findRecordCites } from "../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
@@ -11,13 +12,7 @@ import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
 import { withoutCellMarks } from "./lib/cellMarks";
-import {
-  checkRecordCite,
-  countPlaceholders,
-  findRecordCites,
-  type RecordCite,
-  toLegalCites,
-} from "./lib/checkCitedDocuments";
+import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
 import { citationTransport } from "./lib/gateway";
 import { readObject } from "./lib/objectStorage";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";

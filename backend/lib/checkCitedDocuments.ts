@@ -1,38 +1,18 @@
 /** Whether a generated paper cites documents of its matter that are there, and what its report says of the cases it cites. */
-import { citationBrackets } from "../../shared/document-citations";
 import { AUTHORITY_NEEDED } from "../../shared/draft-phrases";
-import { baseName } from "../../shared/file-names";
+import { findCited, type NamedCite } from "../../shared/legal/record-quotes/record-cites";
 import { isInCaseReport } from "../../shared/legal/verifier/published-checks";
 import type { DraftCitation } from "../../shared/legal/verifier/read-draft";
 import type { CitationVerdict } from "../../shared/legal/verifier/verdict";
 import type { Doc, Id } from "../_generated/dataModel";
-import { placeOfQuote } from "./quotationsInDocuments";
 
 type Report = Doc<"citationReports">;
 export type RecordCite = Report["recordCites"][number];
 export type LegalCite = Report["legalCites"][number];
-export type NamedCite = { raw: string; filename: string; page?: number; quote?: string };
 
 const PLACEHOLDER = new RegExp(`\\[${AUTHORITY_NEEDED}[^\\]]*\\]`, "gi");
 
 export const countPlaceholders = (text: string): number => text.match(PLACEHOLDER)?.length ?? 0;
-
-/** Words in quotation marks right before a cite are quoted from there. */
-const QUOTED_BEFORE = /["“]([^"“”\n]{8,1000})["”][.,;]? ?$/;
-
-/** The places of the matter's own documents that a draft cites, each once. */
-export function findRecordCites(text: string): NamedCite[] {
-  const cites = [...citationBrackets(text)].flatMap(({ start, end, citations }) => {
-    const raw = text.slice(start, end);
-    let filename = "";
-    return citations.map(({ name, page, quote: ownQuote }, at) => {
-      if (name) filename = baseName(name);
-      const quote = ownQuote ?? (at === 0 ? QUOTED_BEFORE.exec(text.slice(Math.max(0, start - 1100), start))?.[1] : "");
-      return { raw, filename, ...(page && { page: Number(page) }), ...(quote && { quote }) };
-    });
-  });
-  return [...new Map(cites.map((cite) => [`${cite.raw} ${cite.filename} ${cite.page} ${cite.quote}`, cite])).values()];
-}
 
 /** Holds a cite against the document's own pages. */
 export function checkRecordCite(
@@ -40,19 +20,7 @@ export function checkRecordCite(
   document: { id: Id<"documents">; pages: readonly string[] } | undefined,
 ): RecordCite {
   if (!document) return { ...cite, status: "unresolvable", detail: "No document of this matter has that name." };
-  const found = { ...cite, citedDocumentId: document.id };
-  if (document.pages.length === 0)
-    return { ...found, status: "unresolvable", detail: "The document's text can't be read." };
-  const { page, quote } = cite;
-  if (page && page > document.pages.length)
-    return { ...found, status: "fabricated", detail: `The document has no page ${page}.` };
-  if (!quote) return { ...found, status: "verified" };
-  const place = placeOfQuote(document.pages, quote, page);
-  if (place === "cited") return { ...found, status: "verified" };
-  if (!place && page && !document.pages[page - 1]?.trim())
-    return { ...found, status: "unresolvable", detail: `The words of page ${page} could not be compared.` };
-  const detail = place ? `These words stand on page ${place}.` : "These words aren't in the document.";
-  return { ...found, status: "misquoted", detail };
+  return { ...cite, citedDocumentId: document.id, ...findCited(cite, document.pages) };
 }
 
 /** What the check of a paper's cases found, in the form of its report, and which authorities nobody could check. */

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
+import { findRecordCites } from "../../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../../shared/legal/verifier/published-checks";
 import { readDraft } from "../../shared/legal/verifier/read-draft";
 import { silentTransport } from "../../shared/legal/verifier/testing";
 import { verifyCitationsInText } from "../../shared/legal/verifier/verify";
 import type { Id } from "../_generated/dataModel";
 import { withoutCellMarks } from "./cellMarks";
-import { checkRecordCite, findRecordCites, toLegalCites } from "./checkCitedDocuments";
+import { checkRecordCite, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
 import { lintLayout, lintText, withCourtRules } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";

@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { ReviewHit } from "../../../bridge/records";
 import type { CitationTransport } from "../../../shared/legal/verifier/transport";
+import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { ModelCallError } from "../../agent/model";
 import { createScriptedModel, type ScriptedReply } from "../../agent/testing/script";
 import { readCitedSources } from "../../legal/paper-checks/record/cited-sources";
@@ -123,7 +124,7 @@ const SCANS: Record<string, DeliverableScan> = {
 
 const TBD: ReviewHit = { pattern: "tbd", match: "TBD", unit: 1, unitKind: "paragraph", snippet: "TBD" };
 
-function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
+function setUp(reply: ScriptedReply, citations?: GatedSession["citations"], verdicts?: CitationVerdict[]) {
   const calls: ReviewCall[] = [];
   const stop = new AbortController();
   const reports: string[] = [];
@@ -143,7 +144,11 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"]) {
       return [];
     },
     absenceClaimReviewItems: async () => [],
-    citationReviewItems: () => new Promise(() => undefined),
+    async citationReviewItems(_units, _unitKind, { onVerdicts }) {
+      if (!verdicts) await new Promise(() => undefined);
+      onVerdicts?.(verdicts ?? []);
+      return [];
+    },
     readCitedSources,
     filingSetGateForRun: async ({ files }) => {
       filingSets.push(files.map((file) => file.name));
@@ -256,6 +261,18 @@ test("sources that don't answer hold up no turn", async () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect(feedback).toContain("- Memo.md: its citations could not be checked");
   });
+});
+
+test("authorities that no source could confirm are named once", async () => {
+  write("Generated Documents/Memo.md", "It is settled.");
+  const cite = { source: "none" as const, occurrences: [], verdict: "unverifiable" as const };
+  const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() }, [
+    { ...cite, kind: "case", raw: "75 Ohio St.3d 280" },
+    { ...cite, kind: "court_rule", raw: "Civ.R. 56" },
+    { ...cite, kind: "case", raw: "477 U.S. 317", verdict: "verified" },
+  ]);
+  expect(await run()).toContain("- Memo.md: no source at hand could confirm 75 Ohio St.3d 280. What");
+  expect(await run()).toBeUndefined();
 });
 
 test("papers that an earlier look has passed still count for the filing", async () => {

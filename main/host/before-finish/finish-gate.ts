@@ -60,6 +60,7 @@ type Findings = {
 
 /** Where a source is down, each of many citations would wait for it anew. */
 const LONGEST_CITATIONS_MS = 60_000;
+const MAX_NAMED = 20;
 const CHECKS_FAILED_REASON = "its content checks could not run";
 const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
 
@@ -275,6 +276,10 @@ async function checkFile(
     try {
       const { wrong, verdicts } = await checkAuthorities(units, unitKind, citations, checks);
       for (const { match, snippet } of wrong) failures.push(`- ${name}: ${match} — ${snippet}`);
+      const unchecked = verdicts.flatMap(({ verdict, kind, raw }) =>
+        verdict === "unverifiable" && kind !== "court_rule" ? raw : [],
+      );
+      if (unchecked.length > 0) open.push(FAILURES.uncheckedAuthorities(name, unchecked.slice(0, MAX_NAMED)));
       if (!readOpinion) return;
       const quotes = await orFailWhenLate(compareOpinionQuotes(text, verdicts, readOpinion.readOpinion));
       for (const { caseName, quote } of quotes.invented) failures.push(FAILURES.notInOpinion(name, caseName, quote));

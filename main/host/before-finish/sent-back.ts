@@ -17,6 +17,8 @@ export const FAILURES = {
     `- ${name}: "${placeholder}" was left to be filled in ("${around}"). Put in what the matter or the user says. If it has to stay open, leave it and name it in your reply.`,
   unconfirmed: (name: string, note: string) =>
     `- ${name}: ${note.replace(/\.$/, "")}. Where it is right as far as you can tell, leave it, and ask the user in your reply to confirm it.`,
+  uncheckedAuthorities: (name: string, citations: readonly string[]) =>
+    `- ${name}: no source at hand could confirm ${citations.join("; ")}. What the attorney or a document of the matter gave you may stay: ask the user in your reply to confirm it. What you cite from memory goes out, with what you say it holds, or becomes [AUTHORITY NEEDED: …].`,
   notInOpinion: (name: string, caseName: string, quote: string) =>
     `- ${name}: “${quote}” is quoted from ${caseName}, but these words don't stand in its opinion. Quote what readOpinion returns, word for word, or take the quotation out. Make sure that the opinion says what you cite it for.`,
   unreadOpinion: (name: string, caseName: string) =>

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { findRecordCites } from "../../../backend/lib/checkCitedDocuments";
 import { citationBrackets } from "../../../shared/document-citations";
 import { RECORD_CITE, TRANSCRIPT_CITE } from "../../../shared/draft-phrases";
+import { findRecordCites } from "../../../shared/legal/record-quotes/record-cites";
 import { buildTool } from "../../agent/tool";
 import { ToolRegistry } from "../../agent/tool-registry";
 import { LAW_TOOL_NAMES } from "../../tools/known-tools";

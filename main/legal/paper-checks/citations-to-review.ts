@@ -35,7 +35,7 @@ export const citationReviewItems: DeliverableChecks["citationReviewItems"] = asy
         match: shortenAtWord(raw, MATCH_CAP),
         unit,
         unitKind,
-        snippet: `${noteOn(result)}: ${units[unit - 1] ?? raw}`.slice(0, SNIPPET_CAP),
+        snippet: `${noteOn(result).replace(/\.$/, "")}: ${units[unit - 1] ?? raw}`.slice(0, SNIPPET_CAP),
       };
     });
 };

@@ -9,6 +9,7 @@ import { readOverPages } from "./record-pages";
 import { type RecordText, readRecordTexts } from "./record-texts";
 import { waitingHit } from "./texts-still-coming";
 import { readingsOfRecord } from "./transcript-lines";
+import { findWrongPages } from "./wrong-pages";
 
 const MAX_HITS = 12;
 
@@ -18,18 +19,21 @@ export async function findMisquotations(
   { root, deliverableRel, audience = "attorney", unread = 0 }: RecordQuoteOptions,
 ): Promise<ReviewHit[]> {
   const claims = claimedRecordQuotes(units);
-  if (claims.length === 0) return [];
   const texts = readRecordTexts(root, { except: deliverableRel, area: "prose-quotes-mirror-read" });
-  const untrue = await findUntrue(claims, texts);
+  const untrue = claims.length > 0 ? await findUntrue(claims, texts) : [];
   if (untrue.length > 0 && unread) return [waitingHit("quote_check_waits", unitKind, untrue[0]?.unit)];
   const write = audience === "model" ? proseQuoteMessage : proseQuoteAttorneyNote;
-  return untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
+  const hits = untrue.slice(0, MAX_HITS).map(({ quote, unit, lost }) => ({
     pattern: lost ? "quote_loses_words" : "quote_not_in_record",
     match: shortenAtWord(quote, MATCH_CAP),
     unit,
     unitKind,
     snippet: lost ? lossNote(quote, lost) : write(quote),
   }));
+  // The attorney sees wrong pages in the paper's citation report.
+  if (audience === "attorney") return hits;
+  const missing = untrue.map(({ quote }) => quote);
+  return [...hits, ...(await findWrongPages(units, unitKind, root, missing))];
 }
 
 /** `lost` is how the record reads where the quotation leaves out a "not" or an exception. */

@@ -177,6 +177,24 @@ test("words that stand in no document are told to the attorney in short, and to 
   expect(await snippetOf(`Lee said “${"ab ".repeat(27)}cd”.`, "attorney")).toHaveLength(200);
 });
 
+test("the assistant hears of a page that lacks the words cited from it, and of one that isn't there", async () => {
+  const root = recordOf({
+    "sources/Lease.pdf": "[p.1]\nRent is due on the first.\n[p.2]\nNo pets are allowed.",
+    "sources/Call.m4a": "We spoke of the rent.",
+  });
+  const units = [
+    'Rent [Lease.pdf p.2: "Rent is due on the first."] and pets [Lease.pdf p.2: "No pets are allowed."].',
+    'See [Lease.pdf p.7], [Call.m4a p.3] and [Lease.pdf p.1: "Dogs are never welcome."].',
+  ];
+  const told = await check(root, units, { audience: "model" });
+  expect(told.map(({ unit, snippet }) => `${unit} ${snippet}`)).toEqual([
+    expect.stringContaining("2 “Dogs are never welcome”"),
+    '1 [Lease.pdf p.2: "Rent is due on the first."] — These words stand on page 1. Correct the citation.',
+    "2 [Lease.pdf p.7] — The document has no page 7. Correct the citation.",
+  ]);
+  expect(await check(root, units)).toHaveLength(1);
+});
+
 test("a quotation that leaves out a “not” is told with the words that the record has", async () => {
   const root = recordOf({
     "sources/Lee.eml":

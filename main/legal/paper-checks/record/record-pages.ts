@@ -29,6 +29,14 @@ export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
   }
 }
 
+/** Its pages in their places; none when the text isn't parted into pages. */
+export function numberedPages(text: string): string[] {
+  const [, ...parts] = text.split(PAGE_MARK);
+  const pages: string[] = [];
+  for (let at = 0; at < parts.length; at += 2) pages[Number(parts[at]) - 1] = parts[at + 1] ?? "";
+  return Array.from(pages, (page) => page ?? "");
+}
+
 /**
  * The text as one reads it over the edges of pages. Page numbers and running heads, which stand between two halves of a
  * sentence, go to its end.
