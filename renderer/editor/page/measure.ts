@@ -110,7 +110,7 @@ export function measureUnits(
     });
     const marked = [...element.querySelectorAll<HTMLElement>("[data-tde-line]")];
     if (name === "pageBreak") {
-      return [unit(element, { kind: "pageBreak", lines: [], splittable: false, overhang: 0 })];
+      return [unit(element, { kind: "pageBreak", lines: [], spaceAfter, splittable: false, overhang: 0 })];
     }
     if (name === "courtSignature" && marked.length > 0) {
       return marked.map((part, index) => {

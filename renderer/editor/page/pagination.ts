@@ -24,6 +24,8 @@ type PageGap = {
   height: number;
   /** How much of it the repeated head of a table takes. */
   head?: number;
+  /** The space above the page's first line, which the gap pushes into the margin. */
+  space?: number;
   /** The page that ends here. */
   page: number;
 };
@@ -183,13 +185,17 @@ function planGaps(view: EditorView, page: CourtPageStyle): (Plan & { heights: nu
     const unit = units[block];
     if (!unit) return;
     const linesBefore = unit.block.lines.slice(0, line).reduce((sum, height) => sum + height, 0);
-    const head = unit.block.repeatedHead;
-    const height = Math.max(0, (index + 1) * pageHeight - band - (unit.top + linesBefore) - above) + (head ?? 0);
-    above += height;
-    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, ...(head && { head }), page: index + 1 });
+    const { repeatedHead: head, spaceBefore } = unit.block;
+    const push = Math.max(0, (index + 1) * pageHeight - band - (unit.top + linesBefore) - above) + (head ?? 0);
+    above += push;
+    const space = line === 0 ? spaceBefore : 0;
+    // Only the larger of two spaces that meet counts. With the gap between them both do. Those in a form meet none.
+    const spaceAbove = unit.element.matches("[data-tde-line]") ? 0 : (units[block - 1]?.block.spaceAfter ?? 0);
+    const height = Math.max(0, push - Math.min(space, spaceAbove));
+    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, ...(head && { head }), space, page: index + 1 });
   });
   const pages = starts.length + 1;
-  const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0);
+  const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0) + last.block.spaceAfter;
   const rest = Math.max(0, pages * pageHeight - top * PX_PER_IN - band - end - above);
   gaps.push({ at: "end", pos: view.state.doc.content.size, height: rest, page: pages });
   return { gaps, pages, heights };
@@ -284,7 +290,7 @@ function drawGap(gap: PageGap, pages: number, width: number, page: CourtPageStyl
   element.contentEditable = "false";
   element.setAttribute("aria-hidden", "true");
   element.style.height = `${gap.height}px`;
-  const edge = isEnd ? 0 : page.margins.top * PX_PER_IN + (gap.head ?? 0);
+  const edge = isEnd ? 0 : page.margins.top * PX_PER_IN + (gap.head ?? 0) - (gap.space ?? 0);
   const place = (child: HTMLElement, bottom: number) => {
     child.style.cssText += `left: -${page.margins.left * PX_PER_IN}px; width: ${width}px; bottom: ${bottom}px;`;
     element.append(child);
