@@ -13,7 +13,7 @@ test.each([
   ["lead", { level: 3, source: "team", canAsk: true }],
   ["paralegal", { level: 2, source: "team", canAsk: true }],
   ["outsider", null],
-  ["guest", { level: 1, source: "guest", canAsk: false }],
+  ["guest", { level: 1, source: "guest", canAsk: false, sharedBy: "Whitcombe & Okafor" }],
   ["support", null],
 ] as const)("what %s may do on a matter", async (person, access) => {
   const { as, matterId } = await openFirm();

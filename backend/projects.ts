@@ -64,7 +64,11 @@ export const myAccess = query({
     const id = ctx.db.normalizeId("projects", matterId);
     const matter = id && (await ctx.db.get(id));
     const access = matter && (await matterAccess(ctx, matter));
-    return access && { level: access.level, source: access.source, canAsk: access.canAsk };
+    if (!access) return null;
+    // Guests don't see the firm anywhere else: the window shows the one they work in.
+    const sharing = access.source === "guest" ? await ctx.db.get(matter.organizationId) : null;
+    const { level, source, canAsk } = access;
+    return { level, source, canAsk, ...(sharing && { sharedBy: sharing.name }) };
   },
 });
 

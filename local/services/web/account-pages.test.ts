@@ -111,9 +111,9 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
 test("whoever works in a legal department is sent to no law firm's pages", async () => {
   const counsel = await visit("dana@brook.example", "Dana");
   expect(await counsel.read("/welcome")).toContain("The firm's handle");
-  await counsel.send("/welcome", { name: "Brook Foods", edition: "in_house" });
+  await counsel.send("/welcome", { name: "Brook Foods, Inc.", edition: "in_house" });
   const pages = (await Promise.all(["/welcome", "/usage", "/settings"].map(counsel.read))).join();
-  expect(pages).toContain("You work in Brook Foods");
+  expect(pages).toContain("You work in Brook Foods, Inc.</p>");
   expect(pages.replace("A law firm", "")).not.toMatch(/>[^<]*\b(?:firms?|clients?)\b/i);
 });
 

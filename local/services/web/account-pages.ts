@@ -7,6 +7,7 @@ import { counted } from "../../../shared/counted";
 import { SAY } from "../../../shared/edition-words";
 import { editionProfile } from "../../../shared/editions";
 import { STATES } from "../../../shared/legal/courts/forum-rows";
+import { withStop } from "../../../shared/with-stop";
 import { type Exchange, readBody } from "../http";
 import { html, type Markup } from "./html";
 import { acceptInvitation, invitationList, openInvitations } from "./invitations";
@@ -132,11 +133,11 @@ const welcomePage: Page = {
 <section class="narrow">
   <h1>Welcome, ${person.firstName}</h1>
   ${aboutLetter}
-  ${firms.length > 0 && html`<p>You work in ${firms.map((firm) => firm.name).join(" and ")}.${firms.length > 1 && say(" Choose the firm at the top left of the window.")}</p>`}
+  ${firms.length > 0 && html`<p>You work in ${withStop(firms.map((firm) => firm.name).join(" and "))}${firms.length > 1 && say(" Choose the firm at the top left of the window.")}</p>`}
   ${firms.length === 0 && shared.length > 0 && html`<p>${counted(shared.length, "matter")} ${shared.length === 1 ? "is" : "are"} shared with you. You need no firm of your own for that.</p>`}
   ${firms.length + shared.length > 0 && openApplication}
   ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
-  ${asked && html`<p>You asked to join <b>${asked.firmName}</b>. Its owners and admins decide on it.</p>`}
+  ${asked && html`<p>You asked to join <b>${withStop(asked.firmName)}</b> Its owners and admins decide on it.</p>`}
   ${note(problem)}
   <h2>${firms.length > 0 ? say("Set up another firm") : "Set up your firm or legal department"}</h2>
   <form method="post" class="fields">

@@ -48,7 +48,7 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
     try {
       requireWanted(filename, size);
       // The link may have ended while a large file was on its way.
-      if (!(await find(secret))) throw new HttpError(410, ENDED);
+      if (!(await find(secret))) throw new HttpError(410, `${ENDED} ${ASK_ANEW}`);
       const upload = { secret, filename, fromName: request.recipientName, sizeBytes: size, storageKey };
       await backend.runInternal("fileRequests:receive", upload);
     } catch (error) {
@@ -62,7 +62,7 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
     const secret = exchange.url.pathname.slice("/drop/".length);
     const request = await find(secret);
     if (exchange.request.method === "POST") {
-      if (!request) throw new HttpError(410, ENDED);
+      if (!request) throw new HttpError(410, `${ENDED} ${ASK_ANEW}`);
       return receive(exchange, secret, request);
     }
     const body = request ? dropPage(request) : endedPage;
@@ -78,6 +78,7 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
 }
 
 const ENDED = "This link has ended.";
+const ASK_ANEW = "Ask the person who sent it to you for a new one.";
 
 const LIMITS = `up to 500 MB each, video and audio up to ${MAX_FILE_GB} GB`;
 
@@ -101,7 +102,7 @@ async function* limited({ request }: Exchange): AsyncGenerator<Buffer> {
 const endedPage = html`
 <section class="narrow">
   <h1>${ENDED}</h1>
-  <p>Ask the person who sent it to you for a new one. Files that you sent before have arrived.</p>
+  <p>${ASK_ANEW} Files that you sent before have arrived.</p>
 </section>`;
 
 function dropPage({ recipientName, note, until, sender, firmName, edition }: FileRequest): Markup {
@@ -109,7 +110,7 @@ function dropPage({ recipientName, note, until, sender, firmName, edition }: Fil
 <section class="narrow drop">
   <p class="caps">${firmName}</p>
   <h1>Send files to ${sender}</h1>
-  <p class="muted">For ${recipientName}. ${SAY[edition]("Nobody but the firm can open what you send.")}</p>
+  <p class="muted">For ${recipientName}. ${SAY[edition]("What you send goes to the firm alone.")}</p>
   ${note && html`<blockquote>${note}</blockquote>`}
   <label class="zone">
     <input type="file" multiple>

@@ -103,6 +103,8 @@ type MatterRowProps = RowActions & { row: MatterDirectoryRow };
 
 /** Drawn again only when its matter changes: a key typed into the filter must not wait for the rows. */
 const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorite }: MatterRowProps) {
+  // A legal department shares its own company's matters.
+  const client = row.client !== row.sharedBy && row.client;
   return (
     <ListRow lines={2} className={COLUMNS} transitionName={`matter-${row.id}`}>
       <StarButton name={row.name} isOn={row.favorite} onToggle={() => onToggleFavorite(row.id, row.favorite)} />
@@ -110,7 +112,7 @@ const MatterRowItem = memo(function MatterRowItem({ row, onOpen, onToggleFavorit
         name={row.name}
         onOpen={() => onOpen(row.id)}
         marks={row.observed && <ObservedStamp />}
-        facts={[row.client, row.sharedBy && `shared by ${row.sharedBy}`].filter(Boolean).join(" · ") || DASH}
+        facts={[client, row.sharedBy && `shared by ${row.sharedBy}`].filter(Boolean).join(" · ") || DASH}
       />
       <span className={FROM_MEDIUM}>{row.practice ? <Stamp>{row.practice}</Stamp> : DASH}</span>
       <span className={`${FROM_WIDE} justify-end`}>

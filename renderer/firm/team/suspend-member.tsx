@@ -49,7 +49,7 @@ export function SuspendModal({ organizationId, member, onClose }: MemberProps & 
           )}
           {led.length > 0 && (
             <span className="block pt-2">
-              {counted(led.length, "active matter")} will have no lead attorney: {led.slice(0, NAMED).join(", ")}
+              {counted(led.length, "active matter")} will have no lead attorney: {led.slice(0, NAMED).join("; ")}
               {led.length > NAMED && ` and ${led.length - NAMED} more`}. Choose a new one on each matter’s People page.
             </span>
           )}

@@ -3,11 +3,17 @@ import { useSay } from "../../platform/firm";
 
 type Figures = Record<"activeMatters" | "deadlinesThisWeek" | "overdue" | "openTasks" | "workProduct", number>;
 
-export function StatBar({ figures }: { figures?: Figures }) {
+/** Owners and admins open all of a firm's matters, others those that they are on. */
+export function StatBar({ figures, seesAll }: { figures?: Figures; seesAll: boolean }) {
   const say = useSay();
   const overdue = figures?.overdue ?? 0;
   const tiles = [
-    { id: "matters", label: "Active matters", figure: figures?.activeMatters, caption: say("across your firm") },
+    {
+      id: "matters",
+      label: "Active matters",
+      figure: figures?.activeMatters,
+      caption: seesAll ? say("across your firm") : "open to you",
+    },
     {
       id: "deadlines",
       label: "Deadlines this week",

@@ -42,7 +42,7 @@ export function TodayScreen() {
       <SectionErrorBoundary section="setup-desk">
         <SetupDesk organizationId={organizationId} firmName={activeOrg?.name} personal={personal} />
       </SectionErrorBoundary>
-      <StatBar figures={overview?.kpis} />
+      <StatBar figures={overview?.kpis} seesAll={!activeOrg?.isPersonal && activeOrg?.role !== "member"} />
       <WeekStrip today={today} events={overview?.weekEvents} unlisted={overview?.unlisted} />
       {/* Each column is as long as its cards; a narrow page has one, in the order of the rows. */}
       <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 @3xl:grid-cols-2">

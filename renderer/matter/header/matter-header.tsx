@@ -90,6 +90,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       {!chatId && <HeaderAsk />}
       <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
+        {access?.sharedBy && <Stamp>Shared by {access.sharedBy}</Stamp>}
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         <PresenceStack matterId={matterId} />
         {chatId && (mayAsk(access) || mayWork(access)) && (

@@ -75,6 +75,7 @@ export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
 }
 
 export function DraftsDoor({ matterId, onOpenDocument }: DoorProps) {
+  const { mayWrite } = useMayWrite(matterId);
   const made = useQuery(backend.documents.listGenerated, { matterId });
   const own = useQuery(backend.documents.listFirmWorkProduct, { matterId });
   const drafts = made && own && [...made.filter((doc) => !isBuildFile(doc)), ...own];
@@ -83,7 +84,7 @@ export function DraftsDoor({ matterId, onOpenDocument }: DoorProps) {
       label="Drafts"
       papers={drafts?.map((doc) => ({ ...doc, name: doc.displayTitle || doc.filename, time: lastChanged(doc) }))}
       actions={<ToSection section="work-product">All drafts</ToSection>}
-      empty="Nothing drafted yet — ask Tolvo for a memo, letter, or timeline."
+      empty={mayWrite ? "Nothing drafted yet — ask Tolvo for a memo, letter, or timeline." : "Nothing drafted yet."}
       onOpen={onOpenDocument}
     />
   );
@@ -107,7 +108,7 @@ export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
           <ToSection section="documents">All files</ToSection>
         </>
       }
-      empty="No files yet — add the matter's documents."
+      empty={mayAdd ? "No files yet — add the matter's documents." : "No files yet."}
       onOpen={onOpenDocument}
     />
   );

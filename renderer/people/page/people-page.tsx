@@ -129,7 +129,8 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                     {people.mayChangePlace("lead_attorney") && (
                       <>
                         {" "}
-                        <LinkButton onClick={() => setDialog({ kind: "assign" })}>Choose one</LinkButton>.
+                        <LinkButton onClick={() => setDialog({ kind: "assign" })}>Assign one</LinkButton>, or press a
+                        colleague’s role to change it.
                       </>
                     )}
                   </p>

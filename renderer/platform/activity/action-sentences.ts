@@ -87,7 +87,7 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter_guest.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} from outside the firm`,
   "matter_guest.join": "joined from outside the firm",
   "matter_guest.join_firm": (_, say) =>
-    say("joined the firm: their access as a guest ended, and opens again on the matter’s team"),
+    say("joined the firm and is no guest any more: put them on the team to let them in again"),
   "matter_guest.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
 
   "member.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} into the firm as ${inFirm(m)}`,

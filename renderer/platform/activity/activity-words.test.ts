@@ -12,11 +12,7 @@ import {
 test.each([
   ["member.role_changed", {}, "member role changed"],
   ["constructor", {}, "constructor"],
-  [
-    "matter_guest.join_firm",
-    {},
-    "joined the firm: their access as a guest ended, and opens again on the matter’s team",
-  ],
+  ["matter_guest.join_firm", {}, "joined the firm and is no guest any more: put them on the team to let them in again"],
   ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
   ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
   ["doc.upload", { filename: "" }, "uploaded a document"],

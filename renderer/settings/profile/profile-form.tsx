@@ -145,6 +145,9 @@ function Form({ user }: { user: UserRecord }) {
 
 const OfficeAddress = ({ label, address }: { label?: string | null; address?: string | null }) => {
   const say = useSay();
+  // A guest of others' matters has neither an office nor an admin who could add one.
+  if (useUser().activeOrg?.isPersonal)
+    return <p className="text-ui text-muted">You work in no firm, so there is no office address to use.</p>;
   return (
     <div>
       <p className="min-h-9 rounded-control border border-line bg-sunken px-3 py-1.5 whitespace-pre-line text-soft">
