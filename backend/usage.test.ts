@@ -57,6 +57,7 @@ test("every call is billed once, to its person, matter and kind of work, and an 
   await answer(3);
   await call({ effort: "turbo" });
   await call({ subject: "subject-support" }); // has no business here, so nobody pays for it
+  await call({ subject: "subject-guest" }); // may look at the matter, and not ask in it
   const record = { organizationId, role: "storage", effort: "" as const, units: { storage_gb_month: 1.5 } };
   await backend.mutation(internal.usage.record, record);
 

@@ -60,8 +60,8 @@ export const admit = internalQuery({
     if (!user) return null;
     if (user.accountStatus === "disabled") return { refused: "This account has been disabled.", isOverLimit: false };
 
-    // The names in a call are the caller's own words: a firm pays only for those it has let in.
-    const isOpen = matter && (await matterAccess(ctx, matter, user)) !== null;
+    // The names in a call are the caller's own words: a firm pays only for those who may ask Tolvo there.
+    const isOpen = matter && (await matterAccess(ctx, matter, user))?.canAsk === true;
     const chatId = ctx.db.normalizeId("chats", args.chatId ?? "");
     const chat = chatId && (await ctx.db.get(chatId));
     const isOwnChat =
