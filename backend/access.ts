@@ -285,8 +285,8 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
 type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "_creationTime">;
 
 /**
- * A guest may change what they added as one, until the firm has written in it or made it its own work. Somebody who
- * worked for the firm before has added much that isn't a guest's.
+ * A guest may change what they added as one, until the firm has written in it, made it its own work, or put a file of its
+ * own aside for it. Somebody who worked for the firm before has added much that isn't a guest's.
  */
 async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
   const { _id, uploadedBy, provenance, _creationTime } = document;
@@ -296,7 +296,26 @@ async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, 
     .withIndex("by_document", (q) => q.eq("documentId", _id))
     .order("desc")
     .first();
-  return !latest || latest.actorUserId === userId;
+  if (latest && latest.actorUserId !== userId) return false;
+  const replaced = await ctx.db
+    .query("duplicateRelationships")
+    .withIndex("by_target", (q) => q.eq("targetId", _id))
+    .filter((q) => q.eq(q.field("decision"), "skip"))
+    .first();
+  return replaced === null;
+}
+
+/** Tells of a matter's documents which ones somebody from outside can still change, or take away again. */
+export async function findInGuestsHands(ctx: QueryCtx, { _id }: Doc<"projects">) {
+  const guests = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter", (q) => q.eq("matterId", _id))
+    .collect();
+  const since = new Map(guests.map(({ userId, role, _creationTime }) => [userId, role !== "viewer" && _creationTime]));
+  return async (document: Added): Promise<boolean> => {
+    const guestSince = since.get(document.uploadedBy);
+    return Boolean(guestSince) && isGuestsOwn(ctx, document, document.uploadedBy, Number(guestSince));
+  };
 }
 
 /** For a guest of the matter, which of its documents are theirs to change; undefined for everybody else. */

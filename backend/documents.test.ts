@@ -300,6 +300,31 @@ test("the same file twice, and a locked one", async () => {
   expect((await versions()).map(({ storageKey }) => storageKey)).toEqual(["opened.pdf", "opened.pdf"]);
 });
 
+test("a guest's file keeps the firm's own copy neither out nor aside once it says something else", async () => {
+  const { backend, as, people, matterId, settle, ticketFor, upload, list } = await openFiles();
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" }));
+  contentHash = "aa";
+  await upload("stranger", "Release.txt");
+  await settle();
+  const isOnFile = async (who: Person) =>
+    (await as(who).query(api.documents.checkDuplicates, { matterId, contentHashes: ["aa"] })).length > 0;
+  expect([await isOnFile("stranger"), await isOnFile("lead")]).toEqual([true, false]);
+  await upload("lead", "Signed release.txt");
+  await settle();
+  expect(await isOnFile("lead")).toBe(true);
+  const pairs = () => as("lead").query(api.intake.dedup.listDuplicateCandidates, { matterId });
+  expect(await pairs()).toHaveLength(1);
+
+  contentHash = "bb";
+  const documentId = (await list()).find(({ filename }) => filename === "Release.txt")?._id as Id<"documents">;
+  const { storageKey, fileType } = await ticketFor("stranger", "Release.txt", "generated");
+  const file = { matterId, filename: "Release.txt", sourcePath: "Generated Documents/Release.txt", sizeBytes: 1 };
+  const revision = { documentId, oldTextExcerpt: "" };
+  await as("stranger").mutation(api.documents.createGenerated, { ...file, storageKey, fileType, revision });
+  await settle();
+  expect(await pairs()).toEqual([]);
+});
+
 test("a file that never reached the storage is not on file", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
   contentHash = undefined;

@@ -10,6 +10,7 @@ import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
+  findInGuestsHands,
   findLibrary,
   findOrg,
   findRecord,
@@ -262,14 +263,20 @@ export const checkDuplicates = query({
   args: { matterId: v.string(), contentHashes: texts },
   handler: async (ctx, { contentHashes, ...args }) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    if (!matter) return [];
-    return findByHash(contentHashes, (hash) =>
-      ctx.db
+    const user = matter && (await currentUser(ctx));
+    if (!user) return [];
+    const isInGuestsHands = await findInGuestsHands(ctx, matter);
+    return findByHash(contentHashes, async (hash) => {
+      const same = ctx.db
         .query("documents")
         .withIndex("by_matter_hash", (q) => q.eq("matterId", matter._id).eq("contentHash", hash))
-        .filter(isInUse)
-        .first(),
-    );
+        .filter(isInUse);
+      for await (const document of same) {
+        // The firm's own file must not stay out because of one that a guest may change tomorrow.
+        if (document.uploadedBy === user._id || !(await isInGuestsHands(document))) return document;
+      }
+      return null;
+    });
   },
 });
 

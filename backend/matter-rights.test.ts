@@ -21,6 +21,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.asEmployeeId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.revisedId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
   ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
   ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
   ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
@@ -93,6 +94,12 @@ async function openMatter() {
     });
   const revisedId = await add(people.stranger);
   await versionByFirm(revisedId);
+  const reliedOnId = await add(people.stranger);
+  await backend.run(async (ctx) => {
+    const pair = { matterId, documentId: firmsId, targetId: reliedOnId, type: "duplicate_of" as const, confidence: 1 };
+    await ctx.db.insert("duplicateRelationships", { ...pair, decision: "skip" });
+    await ctx.db.patch(matterId, { matterType: "pi", jurisdiction: "FL", incidentDate: "2026-05-04" });
+  });
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
@@ -113,6 +120,7 @@ async function openMatter() {
     firmsId,
     firmsVersionId: await versionByFirm(firmsId),
     revisedId,
+    reliedOnId,
     guestsId: await add(people.stranger),
     adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
     doubtedId: await add(people.stranger, { agentNote: "Forged, says the bank." }),

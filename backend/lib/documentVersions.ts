@@ -1,6 +1,7 @@
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { leavePairs } from "./duplicateDocuments";
 import { startIngest } from "./reading/startReading";
 
 type DocumentRow = Doc<"documents">;
@@ -40,6 +41,8 @@ export async function addVersion(
     pdfRenditionKey: undefined,
     imageRenditionKey: undefined,
   });
+  // Else a file could still be put aside as the copy of one that says something else now.
+  await leavePairs(ctx, document);
   // Nobody needs to be told of their own change.
   if (!facts.byAgent) await noteViewed(ctx, document, facts.actorUserId, now);
   const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);

@@ -20,8 +20,11 @@ export async function setAside(ctx: MutationCtx, document: Document, aside: bool
   await noteEarlierVersion(ctx, back);
 }
 
-/** Without its original a copy is the last one, or the copy of another. */
-async function leavePairs(ctx: MutationCtx, { _id }: Document): Promise<void> {
+/**
+ * Takes back what was asked about a document that is put aside, or has other content by now. Without its original a copy
+ * is the last one, or the copy of another.
+ */
+export async function leavePairs(ctx: MutationCtx, { _id }: Pick<Document, "_id">): Promise<void> {
   const asCopy = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
   const asOriginal = ctx.db.query("duplicateRelationships").withIndex("by_target", (q) => q.eq("targetId", _id));
   const isOpen = ({ decision }: Doc<"duplicateRelationships">) => decision === undefined;
