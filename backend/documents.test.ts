@@ -1047,8 +1047,8 @@ test("a matter that somebody opens for a client gives no right to what was in it
   const [owner, outsider] = [as("owner"), as("outsider")];
   const newClient = (name: string) => owner.mutation(api.parties.create, { organizationId, name });
   const [partyId, otherId] = [await newClient("Wexford Mills"), await newClient("Quill Interiors")];
-  const send = async (who: typeof owner, filename: string) => {
-    const file = { partyId, filename, sizeBytes: 3 };
+  const send = async (who: typeof owner, filename: string, to = partyId) => {
+    const file = { partyId: to, filename, sizeBytes: 3 };
     const storageKey = await who.mutation(internal.storage.issueForClient, { ...file, contentType: "text/plain" });
     await who.mutation(api.documents.createClientDocument, { ...file, storageKey, fileType: "other" });
     const all = await backend.run((ctx) => ctx.db.query("documents").collect());
@@ -1069,6 +1069,12 @@ test("a matter that somebody opens for a client gives no right to what was in it
   await outsider.mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
   await open(outsider, partyId);
   expect(await archive(charter)).toBe("FORBIDDEN");
+  // Nor by deleting the client, with whom the library goes.
+  const removeOther = () => codeOf(outsider.mutation(api.parties.remove, { partyId: otherId }));
+  const lease = await send(owner, "Lease.txt", otherId);
+  expect(await removeOther()).toBe("FORBIDDEN");
+  await owner.mutation(api.documents.remove, { documentId: lease });
+  expect(await removeOther()).toBe("done");
   expect(await codeOf(outsider.mutation(api.documents.setAgentNote, { documentId: charter, note: "Old." }))).toBe(
     "FORBIDDEN",
   );

@@ -369,14 +369,24 @@ export const remove = mutation({
     const party = await requireUnmerged(ctx, "member", partyId);
     if (party.deletedAt) return;
     await keepCompany(ctx, party, "deleted");
-    const hasMatters = (await mattersOfClient(ctx, partyId)).some((matter) => matter.status !== "deleted");
-    if (hasMatters) await requireOrg(ctx, "orgAdmin", party.organizationId);
     const user = await requireUser(ctx);
+    const hasMatters = (await mattersOfClient(ctx, partyId)).some((matter) => matter.status !== "deleted");
+    if (hasMatters || (await holdsOthersFiles(ctx, partyId, user._id)))
+      await requireOrg(ctx, "orgAdmin", party.organizationId);
     await ctx.db.patch(partyId, { deletedAt: Date.now(), deletedByUserId: user._id });
     await takeMattersAlong(ctx, { partyId, fate: "deleted", byUserId: user._id });
     await auditParty(ctx, "party.delete", party);
   },
 });
+
+/** The client's library goes along for good, of which people delete only what they added. */
+async function holdsOthersFiles(ctx: QueryCtx, id: Id<"parties">, userId: Id<"users">): Promise<boolean> {
+  const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", id));
+  const others = library.filter((q) =>
+    q.and(q.neq(q.field("uploadedBy"), userId), q.neq(q.field("source"), "web_capture")),
+  );
+  return (await others.first()) !== null;
+}
 
 export const restore = mutation({
   args: { partyId: v.id("parties") },
