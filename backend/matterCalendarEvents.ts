@@ -137,7 +137,9 @@ export const forget = internalMutation({
 export const seedSol = mutation({
   args: { matterId: v.id("projects"), incidentDate: v.string() },
   handler: async (ctx, { matterId, incidentDate }) => {
-    const matter = await requireRecord(ctx, "write", matterId);
+    const { incidentDate: known } = await requireRecord(ctx, "write", matterId);
+    // The team enters what is missing. Another day moves the limitation date, which is for those who run the matter.
+    const matter = await requireRecord(ctx, known && known !== incidentDate ? "matterAdmin" : "write", matterId);
     if (!isDay(incidentDate)) invalid("The incident date is not a date.");
     if (!isComputedType(matter.matterType)) {
       invalid("A limitation date is computed for personal injury and criminal matters only.");
