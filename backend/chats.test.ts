@@ -233,7 +233,7 @@ test("an answer that was finished stays as it is, and only who misses an answer 
 });
 
 test("who may not delete a chat starts it over only as far as nobody else has spoken, and the log says so", async () => {
-  const { as, chatId, matterId, tail } = await openChat();
+  const { backend, as, people, organizationId, chatId, matterId, tail } = await openChat();
   const say = (who: Person, content: string) => as(who).mutation(api.chats.queueUserMessage, { chatId, content });
   const first = await say("paralegal", "One");
   await say("lead", "Two");
@@ -243,8 +243,16 @@ test("who may not delete a chat starts it over only as far as nobody else has sp
   expect([await restart("paralegal", first), await restart("paralegal", last)]).toEqual(["FORBIDDEN", "done"]);
   expect((await tail()).map(({ content }) => content)).toEqual(["One", "Two"]);
   expect(await restart("lead", first)).toBe("done");
-  const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 2 });
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(people.support, { role: "admin" });
+    const seat = { organizationId, userId: people.support, role: "member" as const, status: "active" as const };
+    await ctx.db.insert("organizationMembers", seat);
+  });
+  await as("support").mutation(api.chats.clearMessages, { chatId });
+  const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 4 });
   expect(log.map(({ action, actor }) => [action, actor.name])).toEqual([
+    ["chat.restart", "support"],
+    ["support.access_used", "support"],
     ["chat.restart", "lead"],
     ["chat.restart", "paralegal"],
   ]);

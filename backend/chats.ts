@@ -298,8 +298,10 @@ export const clearMessages = mutation({
   args: { chatId: v.id("chats") },
   handler: async (ctx, { chatId }): Promise<{ isDone: boolean }> => {
     if ((await requireUser(ctx)).role !== "admin") return refuse("FORBIDDEN", "Only Tolvo's admins can clear a chat.");
-    const chat = await requireRecord(ctx, "read", chatId);
-    return { isDone: await dropFrom(ctx, chat, 0) };
+    const chat = await requireRecord(ctx, "write", chatId);
+    const isDone = await dropFrom(ctx, chat, 0);
+    if (isDone) await noteRemoval(ctx, "chat.restart", chat);
+    return { isDone };
   },
 });
 

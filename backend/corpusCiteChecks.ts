@@ -32,7 +32,8 @@ export const getForDocument = query({
 export const upsertForFile = mutation({
   args: { matterId: v.id("projects"), filename: v.string(), asOf: maybeText, cites: v.array(publishedCiteCheck) },
   handler: async (ctx, { matterId, asOf, ...args }) => {
-    await requireRecord(ctx, "ask", matterId);
+    // The firm relies on what stands there: an outsider's computer has no say in it.
+    await requireRecord(ctx, "write", matterId);
     await storeChecks(ctx, matterId, cleanFileName(args.filename), args.cites, asOf);
   },
 });
