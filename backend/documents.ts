@@ -28,7 +28,6 @@ import {
   type DocumentRow,
   diskPlaceOf,
   documentsBelow,
-  findAlike,
   findGenerated,
   isSitePage,
   registerDocument,
@@ -38,6 +37,7 @@ import {
 import { contentTimeOf, noteViewed } from "./lib/documentVersions";
 import { looksLikeOwnWork } from "./lib/draftFolders";
 import { refuseWhileWritten } from "./lib/drafts/draftSteps";
+import { findOtherSidesPaper } from "./lib/drafts/otherSidesPaper";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
@@ -468,8 +468,7 @@ export const renameGenerated = mutation({
     // Under its new name a guest's copy of the firm's paper is a paper of their own.
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
-    const alike = await findAlike(ctx, matterId, to);
-    if (alike && alike._id !== document._id) return { renamed: false };
+    if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });
     await leaveTombstone(ctx, matterId, from, document._id);

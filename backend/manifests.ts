@@ -5,7 +5,7 @@ import { action, internalMutation, internalQuery, type QueryCtx, query } from ".
 import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
-import { findMembership } from "./lib/people";
+import { isFromOutside } from "./lib/documentRecords";
 import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;
@@ -32,10 +32,6 @@ export const listForMatter = query({
 /** Only as somebody of the firm has confirmed it. */
 const isPrivileged = ({ privilegeState, privilegeFlag }: Doc<"documents">) =>
   privilegeState === "confirmed" && (privilegeFlag === "attorney_client" || privilegeFlag === "work_product");
-
-/** Sent by somebody who never had a seat in the firm. */
-const isFromOutside = async (ctx: QueryCtx, { organizationId, uploadedBy }: Doc<"documents">): Promise<boolean> =>
-  (await findMembership(ctx, organizationId, uploadedBy)) === null;
 
 async function toManifestRow(ctx: QueryCtx, manifest: Doc<"documentManifests">) {
   const document = await ctx.db.get(manifest.documentId);

@@ -223,6 +223,9 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
   expect(await codeOf(send("stranger", "Setup.exe"))).toBe("INVALID");
   const log = await as("owner").query(api.audit.listForMatter, { matterId, limit: 1 });
   expect(log).toMatchObject([{ action: "doc.generated.revised", actor: { name: "stranger (stranger@firm.example)" } }]);
+  // The firm's own papers stay two, as on a disk that tells their names apart; a guest's is none of them.
+  expect(await send("lead", "TERMS.txt")).not.toHaveProperty("renamedTo");
+  expect(await send("lead", savedAs.toUpperCase())).toMatchObject({ renamedTo: `Generated Documents/${savedAs}` });
   const [own] = drafts;
   if (own)
     expect(await codeOf(as("stranger").mutation(api.documents.deleteDocument, { documentId: own._id }))).toBe(

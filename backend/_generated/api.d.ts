@@ -149,6 +149,7 @@ import type * as lib_drafts_draftSteps from "../lib/drafts/draftSteps.js";
 import type * as lib_drafts_editorStructures from "../lib/drafts/editorStructures.js";
 import type * as lib_drafts_externalVersions from "../lib/drafts/externalVersions.js";
 import type * as lib_drafts_mendedFlags from "../lib/drafts/mendedFlags.js";
+import type * as lib_drafts_otherSidesPaper from "../lib/drafts/otherSidesPaper.js";
 import type * as lib_drafts_receivePaper from "../lib/drafts/receivePaper.js";
 import type * as lib_drafts_restorePaper from "../lib/drafts/restorePaper.js";
 import type * as lib_drafts_saveVersion from "../lib/drafts/saveVersion.js";
@@ -459,6 +460,7 @@ declare const fullApi: ApiFromModules<{
   "lib/drafts/editorStructures": typeof lib_drafts_editorStructures;
   "lib/drafts/externalVersions": typeof lib_drafts_externalVersions;
   "lib/drafts/mendedFlags": typeof lib_drafts_mendedFlags;
+  "lib/drafts/otherSidesPaper": typeof lib_drafts_otherSidesPaper;
   "lib/drafts/receivePaper": typeof lib_drafts_receivePaper;
   "lib/drafts/restorePaper": typeof lib_drafts_restorePaper;
   "lib/drafts/saveVersion": typeof lib_drafts_saveVersion;

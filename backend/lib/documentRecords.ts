@@ -5,9 +5,9 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
-import { FEW } from "./fewRows";
 import { needsSpeechFile } from "./largeRecordings";
 import { cleanFileName, cleanReceivedPath } from "./paths";
+import { findMembership } from "./people";
 import { startIngest } from "./reading/startReading";
 import { recordDocument } from "./today/counts";
 
@@ -104,18 +104,9 @@ export function findGenerated(
 export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): string =>
   `${matterId}/${diskKey(sourcePath)}`;
 
-/** A paper of another path that a Mac or Windows takes for the same: one of the two would be opened as the other. */
-export async function findAlike(
-  ctx: QueryCtx,
-  matterId: Id<"projects">,
-  sourcePath: string,
-): Promise<DocumentRow | undefined> {
-  const alike = await ctx.db
-    .query("documents")
-    .withIndex("by_disk_place", (q) => q.eq("diskPlace", diskPlaceOf(matterId, sourcePath)))
-    .take(FEW);
-  return alike.find((document) => document.sourcePath !== sourcePath);
-}
+/** Sent by somebody who never had a seat in the firm. */
+export const isFromOutside = async (ctx: QueryCtx, { organizationId, uploadedBy }: DocumentRow): Promise<boolean> =>
+  (await findMembership(ctx, organizationId, uploadedBy)) === null;
 
 /** Somebody has said whose paper it is: nothing is proposed any more. */
 export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(provenance: Origin) => ({

@@ -5,12 +5,12 @@ import { docTypeOf } from "../../../shared/kind-by-filename";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { findRecord, isGuest } from "../../access";
+import { isGuest } from "../../access";
 import { docType, editorStructure, reviewFlags } from "../../schema/documents";
 import { maybeText, texts } from "../../schema/fields";
 import { noteReviewOfPaper } from "../chats/placesToReview";
 import { findRenamed, removeTombstone } from "../deletedDrafts";
-import { type DocumentRow, findAlike, findGenerated, registerDocument } from "../documentRecords";
+import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
@@ -21,6 +21,7 @@ import { audit } from "../writeAudit";
 import { currentPaper, findDraft, isChangedInPlace } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
+import { findOtherSidesPaper, mayChange } from "./otherSidesPaper";
 import { isMadeFrom, keepBeside, pathBeside } from "./savedAtSameTime";
 import { scheduleReading } from "./wordReadings";
 
@@ -60,7 +61,7 @@ export async function receivePaper(
   paper: Paper,
 ): Promise<Received | null> {
   const there = await findThere(ctx, matter._id, paper);
-  const wanted = there ?? (await findNamesake(ctx, matter._id, paper));
+  const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) return savePaper(ctx, matter, user, paper, null);
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
@@ -100,7 +101,7 @@ export async function answerAgain(ctx: MutationCtx, matter: Doc<"projects">, sen
   const paper = await findByKey(ctx, storageKey);
   // Where somebody has replaced it since, a time of no version: the sender's copy is the older one.
   if (paper?.storageKey !== storageKey) return { contentUpdatedAt: 0 };
-  const wanted = (await findThere(ctx, matter._id, sent)) ?? (await findNamesake(ctx, matter._id, sent));
+  const wanted = (await findThere(ctx, matter._id, sent)) ?? (await findNamesake(ctx, matter, sent));
   if (wanted && !(await mayChange(ctx, wanted))) {
     return { contentUpdatedAt: 0, savedAs: baseName(paper.sourcePath ?? paper.filename) };
   }
@@ -109,16 +110,13 @@ export async function answerAgain(ctx: MutationCtx, matter: Doc<"projects">, sen
   return paper.besides ? { contentUpdatedAt: -contentUpdatedAt } : { contentUpdatedAt, renamedTo: paper.sourcePath };
 }
 
-const mayChange = async (ctx: MutationCtx, { _id }: DocumentRow): Promise<boolean> =>
-  (await findRecord(ctx, "contribute", "documents", _id)) !== null;
-
 /** The paper that the sender means. */
 const findThere = (ctx: MutationCtx, matterId: Id<"projects">, { revision, sourcePath }: Paper) =>
   revision ? requirePaper(ctx, matterId, revision.documentId) : findGenerated(ctx, matterId, sourcePath);
 
-/** The paper that this one would be taken for: it had the name before, or has it in other letters. */
-const findNamesake = async (ctx: MutationCtx, matterId: Id<"projects">, paper: Paper) =>
-  (await findFormer(ctx, matterId, paper)) ?? (await findAlike(ctx, matterId, paper.sourcePath));
+/** The paper that this one would be taken for: it had the name before, or is the other side's in other letters. */
+const findNamesake = async (ctx: MutationCtx, matter: Doc<"projects">, paper: Paper) =>
+  (await findFormer(ctx, matter._id, paper)) ?? (await findOtherSidesPaper(ctx, matter, paper.sourcePath));
 
 /** The paper that had this name before, if the text comes from it. */
 async function findFormer(ctx: MutationCtx, matterId: Id<"projects">, { base, sourcePath }: Paper) {
