@@ -43,7 +43,7 @@ export const HEADINGS = {
 
 /** The user has both replies before them: said again, the first one reads like a mistake. */
 export const REPLY_STAYS =
-  "Your reply above stays on the user's screen. When you are done, write only what has changed since, and repeat neither it nor its next steps.";
+  "Your reply above stays on the user's screen. When you are done, write only what has changed since, name each sum, date or statement in it that no longer holds, and repeat neither it nor its next steps.";
 
 export function notCheckedMessage(lines: readonly string[]): string | undefined {
   if (lines.length === 0) return undefined;
