@@ -72,6 +72,7 @@ test("a matter is opened, set up, decided on, closed, deleted and brought back",
   await owner.getByRole("dialog").getByRole("button", { name: "Delete matter" }).click();
   await page.waitForURL(/#\/matters$/);
   await owner.getByText("Deleted", { exact: true }).click();
+  expect(await owner.getByText("isn’t open to you").count()).toBe(0);
   await owner.getByRole("button", { name: "Restore" }).first().click();
   await page.locator("main").getByText(name).waitFor();
 });

@@ -42,6 +42,7 @@ test("a matter is opened after a look at its conflicts, and leaves a colleague's
   await page.getByRole("button", { name: "Remove Priya Raman" }).click();
   await page.getByRole("button", { name: "Remove from matter" }).click();
   await priya.waitForURL(/#\/matters$/);
+  await priya.getByText("isn’t open to you").waitFor();
   expect(await priya.getByText("Calloway: water rights").count()).toBe(0);
 
   // Somebody new, who is the firm's client elsewhere: that takes a reason.

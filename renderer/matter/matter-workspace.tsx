@@ -20,6 +20,7 @@ import { NameThreadModal } from "./chats/name-chat-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";
 import { FilingFormHost } from "./filing-form/filing-form-host";
+import { tellMatterGone } from "./gone-matter";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
@@ -52,10 +53,13 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const drafts = useQuery(backend.documents.listGenerated, { matterId });
   const isReady = user !== undefined && matter !== undefined && chats !== undefined;
   const isGone = matter === null || (isReady && user === null);
+  const isClosed = matter === null && Boolean(user);
   const latestPlatform = useLatest(platform);
   useEffect(() => {
-    if (isGone) latestPlatform.current.navigate("/matters", { replace: true });
-  }, [isGone, latestPlatform]);
+    if (!isGone) return;
+    latestPlatform.current.navigate("/matters", { replace: true });
+    if (isClosed) tellMatterGone(matterId);
+  }, [isGone, isClosed, matterId, latestPlatform]);
 
   const isShown = useShown();
   const onActiveChat = useCallback(

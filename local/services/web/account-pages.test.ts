@@ -110,7 +110,7 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
 
 test("whoever works in a legal department is sent to no law firm's pages", async () => {
   const counsel = await visit("dana@brook.example", "Dana");
-  expect(await counsel.read("/welcome")).toContain("The firm's handle");
+  expect(await counsel.read("/welcome")).toMatch(/you are signed in as dana@brook.example.*The firm's handle/s);
   await counsel.send("/welcome", { name: "Brook Foods, Inc.", edition: "in_house" });
   const pages = (await Promise.all(["/welcome", "/usage", "/settings"].map(counsel.read))).join();
   expect(pages).toContain("You work in Brook Foods, Inc.</p>");

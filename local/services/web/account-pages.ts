@@ -136,6 +136,7 @@ const welcomePage: Page = {
   ${firms.length > 0 && html`<p>You work in ${withStop(firms.map((firm) => firm.name).join(" and "))}${firms.length > 1 && say(" Choose the firm at the top left of the window.")}</p>`}
   ${firms.length === 0 && shared.length > 0 && html`<p>${counted(shared.length, "matter")} ${shared.length === 1 ? "is" : "are"} shared with you. You need no firm of your own for that.</p>`}
   ${firms.length + shared.length > 0 && openApplication}
+  ${!invited && firms.length + shared.length + invitations.length === 0 && html`<p>Were you invited? An invitation opens for the address it was mailed to, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Use another address</a></p>`}
   ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
   ${asked && html`<p>You asked to join <b>${withStop(asked.firmName)}</b> Its owners and admins decide on it.</p>`}
   ${note(problem)}

@@ -22,6 +22,7 @@ import {
 import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
+import { noteOwnDeletion } from "../gone-matter";
 import { useClientFile } from "./download-client-file";
 import { ActionButton, SettingsAction } from "./settings-action";
 
@@ -162,6 +163,7 @@ function EndOfMatter(
     setIsBusy(true);
     setError(undefined);
     try {
+      noteOwnDeletion(matter._id);
       await props.onConfirm();
       navigate("/matters");
     } catch (failure) {
