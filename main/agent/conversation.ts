@@ -44,6 +44,8 @@ export type TokenTotals = { inputUsed: number; outputUsed: number /** US dollars
 export type FinishGateRequest = {
   runStartedAt: number;
   userMessage?: string;
+  /** What the assistant has just told the user. */
+  reply: string;
   pass: number;
   /** Only what changed since then is to be judged. */
   changedSince: number;

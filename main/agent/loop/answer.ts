@@ -102,14 +102,14 @@ function askForDeliverable(turn: Turn): Objection {
   return { moreWork: deliverableNudge(turn.deliverableAsk) };
 }
 
-async function askFinishGate(turn: Turn): Promise<Objection> {
+async function askFinishGate(turn: Turn, reply: string): Promise<Objection> {
   const { state, config, run } = turn;
   const next = config.finishGate && nextFinishGatePass(run, isStopped(turn));
   if (!config.finishGate || !next) return undefined;
   run.finishGatePasses = next.pass;
   run.finishGateLastStartedAt = state.clock.now();
   run.finishGateRecheck = false;
-  const request = { runStartedAt: run.startedAt, userMessage: run.userMessage, ...next };
+  const request = { runStartedAt: run.startedAt, userMessage: run.userMessage, reply, ...next };
   const stop = linkSignals(state.abortController.signal);
   let feedback: string | undefined;
   try {

@@ -187,7 +187,8 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"], verd
       reportError: (area) => reports.push(area),
     },
   );
-  const run = (changedSince = 0) => gate({ runStartedAt: 0, changedSince, pass: 1, userMessage: "Draft" });
+  const run = (changedSince = 0, said = "Ready.") =>
+    gate({ runStartedAt: 0, changedSince, pass: 1, userMessage: "Draft", reply: said });
   return { run, calls, reports, stop, filingSets };
 }
 
@@ -261,6 +262,16 @@ test("sources that don't answer hold up no turn", async () => {
     await vi.advanceTimersByTimeAsync(60_000);
     expect(feedback).toContain("- Memo.md: its citations could not be checked");
   });
+});
+
+test("a blank that no reply has named is asked about, and no other bracket", async () => {
+  write("Generated Documents/Motion.md", "[PROPOSED] ORDER\nOhio Bar No. [BAR NUMBER]\nWire to [BANK DETAILS]. [SIC]");
+  const { run } = setUp(READY);
+  const feedback = await run(0, "Your bar number is still open.");
+  expect(feedback?.split("\n").filter((line) => line.startsWith("- "))).toEqual([
+    expect.stringContaining('"[BANK DETAILS]" was left to be filled in'),
+  ]);
+  expect(await run(0, "The bank details are open, too.")).toBeUndefined();
 });
 
 test("authorities that no source could confirm are named once", async () => {

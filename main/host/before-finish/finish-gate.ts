@@ -25,6 +25,7 @@ import type { HostModels } from "../talking-and-reviewing-models";
 import { nearTwinName, workingCopyMarker } from "./near-twins";
 import { compareOpinionQuotes } from "./opinion-quotes";
 import { FAILURES, HEADINGS, notCheckedMessage, REPLY_STAYS, section } from "./sent-back";
+import { unnamedBlanks } from "./unnamed-blanks";
 
 export type FinishGateServices = {
   checks: DeliverableChecks;
@@ -74,6 +75,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
 
   let isReviewerKnownMissing = false;
   const told = new Set<string>();
+  const replies: string[] = [];
 
   /** What the assistant has told the user of needs no further reply, whichever of its papers it builds again. */
   const tellOnce = (lines: readonly string[], during = "") =>
@@ -101,6 +103,12 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const papers = toPapers(root, session.papers.list(), gate);
     found.failures.push(...checkNames(papers, session.papers.atStart().map(nameOf)));
     for (const paper of papers) await checkFile(paper, session, services, found);
+    replies.push(gate.reply);
+    for (const { name, text } of found.deliverables) {
+      for (const { blank, around } of unnamedBlanks(text, replies)) {
+        found.open.push(FAILURES.placeholder(name, blank, around));
+      }
+    }
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
     const filingSet = await services.checks.filingSetGateForRun({
