@@ -30,6 +30,17 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await page.keyboard.press("Escape");
   await page.getByRole("menu").waitFor({ state: "detached" });
 
+  // A numbered paragraph keeps its number where it begins a page.
+  await page.locator(".tde-editor p", { hasText: "moves under Federal Rule" }).click();
+  const begun = page.locator("li > .tde-page-gap + p");
+  while ((await begun.count()) === 0) {
+    await page.keyboard.press("End");
+    await page.keyboard.press("Enter");
+    await page.waitForTimeout(100);
+  }
+  const mark = begun.evaluate((paragraph) => getComputedStyle(paragraph, "::before").content);
+  expect(await mark).not.toBe("none");
+
   // Another form of the last paragraph on a page leaves the break below it in sight.
   const last = page.locator(".ProseMirror > p:has(+ .tde-page-gap)").first();
   await page.locator(".tde-editor p", { hasText: "A rejection must also include" }).click();
