@@ -11,7 +11,7 @@ const height = (element: Element): number => (element.matches(BLOCKS) ? (element
 function layOut(element: HTMLElement): DOMRect {
   const all = element.matches(BLOCKS) ? [...(element.closest(".ProseMirror")?.querySelectorAll(BLOCKS) ?? [])] : [];
   const top = all.slice(0, all.indexOf(element)).reduce((sum, each) => sum + height(each), 0);
-  return { top, height: height(element) } as DOMRect;
+  return { top, left: element.closest("blockquote") ? 96 : 0, height: height(element) } as DOMRect;
 }
 beforeEach(() => {
   vi.spyOn(HTMLElement.prototype, "getBoundingClientRect").mockImplementation(function (this: HTMLElement) {
@@ -67,4 +67,13 @@ test.each([
   expect(gap.nextElementSibling?.tagName).toBe("H2");
   expect(gap.style.height).toBe(`${1056 - 800 - met}px`);
   expect(gap.querySelector<HTMLElement>(".tde-page-band-between")?.style.bottom).toBe(`${96 - 8}px`);
+});
+
+test("the band between pages runs over the whole sheet, also within a quotation", async () => {
+  open(...Array(6).fill(paragraph), { type: "blockquote", content: [paragraph, paragraph, paragraph, paragraph] });
+  await vi.waitFor(() => expect(onPages).toHaveBeenLastCalledWith(2));
+  const band = await vi.waitFor(
+    () => editor.view.dom.querySelector<HTMLElement>("blockquote .tde-page-band-between") ?? expect.fail(),
+  );
+  expect(band.style.left).toBe(`${-96 - 96}px`);
 });

@@ -26,6 +26,8 @@ type PageGap = {
   head?: number;
   /** The space above the page's first line, which the gap pushes into the margin. */
   space?: number;
+  /** How far it stands in from the page's text, as within a quotation. */
+  inset?: number;
   /** The page that ends here. */
   page: number;
 };
@@ -157,8 +159,9 @@ function isSamePlan(plan: Plan, before: Plan): boolean {
     plan.pages === before.pages &&
     plan.gaps.length === before.gaps.length &&
     plan.gaps.every((gap, index) => {
-      const { at, pos, atomLine, height } = before.gaps[index] as PageGap;
-      return gap.at === at && gap.pos === pos && gap.atomLine === atomLine && Math.abs(gap.height - height) <= 0.5;
+      const { at, pos, atomLine, inset, height } = before.gaps[index] as PageGap;
+      const isThere = gap.at === at && gap.pos === pos && gap.atomLine === atomLine && gap.inset === inset;
+      return isThere && Math.abs(gap.height - height) <= 0.5;
     })
   );
 }
@@ -192,7 +195,9 @@ function planGaps(view: EditorView, page: CourtPageStyle): (Plan & { heights: nu
     // Only the larger of two spaces that meet counts. With the gap between them both do. Those in a form meet none.
     const spaceAbove = unit.element.matches("[data-tde-line]") ? 0 : (units[block - 1]?.block.spaceAfter ?? 0);
     const height = Math.max(0, push - Math.min(space, spaceAbove));
-    gaps.push({ ...placeOf(view, unit, line, linesBefore), height, ...(head && { head }), space, page: index + 1 });
+    const place = placeOf(view, unit, line, linesBefore);
+    const inset = insetOf(view, place.at === "inline" ? unit.element : unit.element.parentElement);
+    gaps.push({ ...place, height, ...(head && { head }), space, inset, page: index + 1 });
   });
   const pages = starts.length + 1;
   const end = last.top + last.block.lines.reduce((sum, height) => sum + height, 0) + last.block.spaceAfter;
@@ -215,6 +220,12 @@ function placeOf(
   if (line === 0 && element.matches("p")) return { at: "block", pos: view.posAtDOM(element, 0) - 1 };
   const found = lineStart(view, element, linesBefore);
   return found === undefined ? atBlock : { at: "inline", pos: found };
+}
+
+function insetOf(view: EditorView, around: Element | null): number {
+  if (!around || around === view.dom) return 0;
+  const left = around.getBoundingClientRect().left - view.dom.getBoundingClientRect().left;
+  return Math.round(left / scaleOf(view) + (Number.parseFloat(getComputedStyle(around).paddingLeft) || 0));
 }
 
 /** The document's place at the head of a line. */
@@ -259,7 +270,7 @@ function drawPlan(
       const size = doc.nodeAt(gap.pos)?.nodeSize ?? 1;
       return Decoration.node(gap.pos, gap.pos + size, {}, { [PAGE_GAP]: { line: gap.atomLine ?? 0, render } });
     }
-    const key = `gap-${[gap.at, gap.page, Math.round(gap.height), pages].join("-")}`;
+    const key = `gap-${[gap.at, gap.page, Math.round(gap.height), gap.inset, pages].join("-")}`;
     return Decoration.widget(gap.pos, render, { side: -10, ignoreSelection: true, key });
   });
   return DecorationSet.create(doc, decorations);
@@ -292,7 +303,7 @@ function drawGap(gap: PageGap, pages: number, width: number, page: CourtPageStyl
   element.style.height = `${gap.height}px`;
   const edge = isEnd ? 0 : page.margins.top * PX_PER_IN + (gap.head ?? 0) - (gap.space ?? 0);
   const place = (child: HTMLElement, bottom: number) => {
-    child.style.cssText += `left: -${page.margins.left * PX_PER_IN}px; width: ${width}px; bottom: ${bottom}px;`;
+    child.style.cssText += `left: ${-page.margins.left * PX_PER_IN - (gap.inset ?? 0)}px; width: ${width}px; bottom: ${bottom}px;`;
     element.append(child);
   };
   if (!isEnd) {
