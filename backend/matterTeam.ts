@@ -8,7 +8,7 @@ import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { sayIn } from "./lib/ownWords";
 import { isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";
-import { isOpen } from "./lib/today/matters";
+import { isOpen, mattersAmong } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { teamRole } from "./schema/fields";
 
@@ -41,11 +41,9 @@ export const ledBy = query({
       .query("matterTeam")
       .withIndex("by_user", (q) => q.eq("userId", userId))
       .collect();
-    const leads = places.filter(({ role }) => role === "lead_attorney");
-    const matters = await Promise.all(leads.map(({ matterId }) => ctx.db.get(matterId)));
-    return matters.flatMap((matter) =>
-      matter?.organizationId === firm._id && isOpen(matter.status) ? [matter.name] : [],
-    );
+    const led = new Set(places.flatMap(({ role, matterId }) => (role === "lead_attorney" ? matterId : [])));
+    const matters = await mattersAmong(ctx, firm._id, led);
+    return [...matters.values()].flatMap(({ _id, status, name }) => (led.has(_id) && isOpen(status) ? [name] : []));
   },
 });
 

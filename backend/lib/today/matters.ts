@@ -27,7 +27,9 @@ export async function mattersAmong(
           .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId))
           .collect()
       : await Promise.all([...ids].map(get));
-  return new Map(found.flatMap((matter) => (matter ? [[matter._id, matter] as const] : [])));
+  return new Map(
+    found.flatMap((matter) => (matter?.organizationId === organizationId ? [[matter._id, matter] as const] : [])),
+  );
 }
 
 export async function openMatters(ctx: QueryCtx, organizationId: Id<"organizations">): Promise<Doc<"projects">[]> {
