@@ -282,15 +282,17 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
   );
 }
 
-type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "_creationTime">;
+type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "evidenceStatus" | "_creationTime">;
 
 /**
- * A guest may change what they added as one, until the firm has written in it, made it its own work, or put a file of its
- * own aside for it. Somebody who worked for the firm before has added much that isn't a guest's.
+ * A guest may change what they added as one, until the firm relies on it: until it has written in it, made it its own work
+ * or evidence, or put a file of its own aside for it. Somebody who worked for the firm before has added much that isn't a
+ * guest's.
  */
 async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
-  const { _id, uploadedBy, provenance, _creationTime } = document;
-  if (uploadedBy !== userId || _creationTime < guestSince || provenance === "firm_work_product") return false;
+  const { _id, uploadedBy, provenance, evidenceStatus, _creationTime } = document;
+  if (uploadedBy !== userId || _creationTime < guestSince) return false;
+  if (provenance === "firm_work_product" || evidenceStatus === "evidence") return false;
   const latest = await ctx.db
     .query("documentVersions")
     .withIndex("by_document", (q) => q.eq("documentId", _id))

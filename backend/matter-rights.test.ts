@@ -22,6 +22,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.revisedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
   ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
   ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
   ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
@@ -48,6 +49,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.partyId }), ADMINS],
   ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.witnessId }), FIRM],
   ["parties:merge", (ids) => ({ keepId: ids.witnessId, mergeId: ids.otherPartyId }), [...FIRM, "outsider"]],
+  ["parties:merge", (ids) => ({ keepId: ids.partyId, mergeId: ids.formerClientId }), ["owner"]],
   ["projects:archive", (ids) => matter(ids), ADMINS],
   ["projectInvites:create", (ids) => ({ ...matter(ids), email: "a@mail.example", role: "viewer" }), TEAM],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
@@ -110,9 +112,16 @@ async function openMatter() {
     await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "witness" });
     return partyId;
   });
+  const formerClientId = await backend.run(async (ctx) => {
+    const clientPartyId = await ctx.db.insert("parties", { organizationId, name: "Quill Interiors" });
+    const { matterId: _, ...charter } = { ...file, ...facts, clientPartyId, uploadedBy: people.owner };
+    await ctx.db.insert("documents", charter);
+    return clientPartyId;
+  });
   const ids = {
     organizationId,
     partyId,
+    formerClientId,
     witnessId,
     matterId,
     ...people,
@@ -123,6 +132,7 @@ async function openMatter() {
     firmsVersionId: await versionByFirm(firmsId),
     revisedId,
     reliedOnId,
+    evidenceId: await add(people.stranger, { evidenceStatus: "evidence" }),
     guestsId: await add(people.stranger),
     adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
     doubtedId: await add(people.stranger, { agentNote: "Forged, says the bank." }),

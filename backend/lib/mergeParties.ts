@@ -3,7 +3,7 @@ import { editionProfile } from "../../shared/editions";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { isMatterAdmin, matterScope } from "../access";
+import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } from "../access";
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
@@ -40,6 +40,7 @@ const ALSO_KNOWN = {
 
 export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
   await refuseForeignMatters(ctx, keep, merged);
+  await refuseForeignLibrary(ctx, keep, merged);
   await refuseBothSides(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
@@ -135,6 +136,23 @@ async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): 
   refuse(
     "FORBIDDEN",
     say`${merged.name} stands on ${where}, whose people only its team changes. Keep ${merged.name} and merge ${keep.name} into it, or ask an owner or admin of the firm.`,
+  );
+}
+
+/** From then on its files are read on all matters of the kept record, also by their guests. */
+async function refuseForeignLibrary(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
+  const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
+  const oldest = await library.filter((q) => q.neq(q.field("source"), "web_capture")).first();
+  if (!oldest) return;
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", keep._id));
+  // Who may change the file that has been there longest may do so with all.
+  const mayTake = (await findRecord(ctx, "write", "documents", oldest._id)) !== null;
+  const mayAdd = !(await matters.first()) || (await libraryAccess(ctx, await requireUser(ctx), "write", keep._id));
+  if (mayTake && mayAdd) return;
+  const say = await sayIn(ctx, merged.organizationId);
+  refuse(
+    "FORBIDDEN",
+    say`The merge moves the files of ${merged.name} to ${keep.name}. Ask an owner or admin of the firm to do it.`,
   );
 }
 
