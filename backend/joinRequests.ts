@@ -51,6 +51,23 @@ export const myPending = query({
   },
 });
 
+/** The firm that declined the caller's latest request: they would go on waiting for its answer. */
+export const myDeclined = query({
+  args: {},
+  handler: async (ctx) => {
+    const user = await currentUser(ctx);
+    const request =
+      user &&
+      (await ctx.db
+        .query("joinRequests")
+        .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "declined"))
+        .order("desc")
+        .first());
+    const firm = request && (await ctx.db.get(request.organizationId));
+    return firm && { firmName: firm.name };
+  },
+});
+
 /** Asks the firm with that handle to be let in. The web site asks for it. */
 export const ask = mutation({
   args: { handle: v.string() },

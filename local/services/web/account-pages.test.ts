@@ -129,6 +129,12 @@ test("one founds a firm, another asks to join it and gets in once that is approv
   const refused = await colleague.send("/welcome", { handle: "nobody" });
   expect(await refused.text()).toContain("There is no firm with this handle");
   await colleague.send("/welcome", { handle: "lind-co" });
+  const [first] = await founder.client.query(api.joinRequests.listForFirm, { organizationId: firm._id });
+  if (first)
+    await founder.client.mutation(api.joinRequests.decline, { organizationId: firm._id, userId: first.userId });
+  expect(await colleague.read("/welcome")).toContain("</b> declined your request to join.");
+  await colleague.send("/welcome", { handle: "lind-co" });
+  expect(await colleague.read("/welcome")).not.toContain("declined");
   const [request] = await founder.client.query(api.joinRequests.listForFirm, { organizationId: firm._id });
   if (!request) throw new Error("Nobody has asked.");
   await founder.client.mutation(api.joinRequests.approve, { organizationId: firm._id, userId: request.userId });

@@ -126,6 +126,7 @@ const welcomePage: Page = {
     const own = places.find((place) => place.isPersonal);
     const shared = own ? await client.query(api.projects.list, { organizationId: own._id, withShared: true }) : [];
     const asked = await client.query(api.joinRequests.myPending, {});
+    const declined = firms.length === 0 && !asked && (await client.query(api.joinRequests.myDeclined, {}));
     const say = SAY[firms[0]?.edition ?? "firm"];
     // Whoever works for a company alone looks for no law firm.
     const isInDepartment = firms.length > 0 && firms.every(({ edition }) => edition === "in_house");
@@ -139,6 +140,7 @@ const welcomePage: Page = {
   ${!invited && firms.length + shared.length + invitations.length === 0 && html`<p>Were you invited? An invitation opens for the address it was mailed to, and you are signed in as ${person.email}. <a href="/sign-in?returnTo=/welcome">Use another address</a></p>`}
   ${invitations.length > 0 && html`<h2>Invitations that wait for you</h2>${invitationList(invitations)}`}
   ${asked && html`<p>You asked to join <b>${withStop(asked.firmName)}</b> Its owners and admins decide on it.</p>`}
+  ${declined && html`<p><b>${declined.firmName}</b> declined your request to join. If you belong there, ask an admin to invite ${person.email}.</p>`}
   ${note(problem)}
   <h2>${firms.length > 0 ? say("Set up another firm") : "Set up your firm or legal department"}</h2>
   <form method="post" class="fields">
