@@ -6,7 +6,7 @@ import { findOrg, findRecord, mayInvite, requireRecord, requireUser } from "./ac
 import { invalid, refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { sayIn } from "./lib/ownWords";
-import { isMember, nameOfUser } from "./lib/people";
+import { findMembership, isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";
 import { isOpen, mattersAmong } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
@@ -25,7 +25,9 @@ export const list = query({
       team.map(async (row) => {
         const user = await ctx.db.get(row.userId);
         const shown = user && { _id: user._id, firstName: user.firstName, lastName: user.lastName, email: user.email };
-        return { ...row, user: shown };
+        const seat = await findMembership(ctx, matter.organizationId, row.userId);
+        // Owners and admins open all matters: off the team they lose nothing.
+        return { ...row, user: shown, opensAllMatters: seat !== null && seat.role !== "member" };
       }),
     );
   },

@@ -427,6 +427,9 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   if (memberId) await owner.mutation(api.organizationMembers.remove, { organizationId, memberId });
   expect(await signer()).toBe("Whitcombe & Okafor");
   expect(await owner.query(api.matterTeam.list, { matterId })).toMatchObject([{ role: "paralegal" }]);
+  await owner.mutation(api.matterTeam.assign, { matterId, userId: people.owner, role: "lead_attorney" });
+  const team = await owner.query(api.matterTeam.list, { matterId });
+  expect(team.map(({ opensAllMatters }) => opensAllMatters)).toEqual([true, false]);
 });
 
 test("a legal department's company stays, whoever asks", async () => {

@@ -36,7 +36,7 @@ type PeoplePageProps = {
 type Dialog =
   | { kind: "add"; role: PartyRole }
   | { kind: "assign"; member?: TeamMember }
-  | { kind: "remove-member"; userId: Id<"users">; name: string }
+  | { kind: "remove-member"; userId: Id<"users">; name: string; opensAllMatters: boolean }
   | { kind: "remove-party"; party: PartyOnMatter };
 
 export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePageProps) {
@@ -113,7 +113,13 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
                             }
                             onRemove={
                               people.mayChangePlace(member.role)
-                                ? ({ userId, name }) => setDialog({ kind: "remove-member", userId, name })
+                                ? ({ userId, name }) =>
+                                    setDialog({
+                                      kind: "remove-member",
+                                      userId,
+                                      name,
+                                      opensAllMatters: member.opensAllMatters,
+                                    })
                                 : undefined
                             }
                           />
@@ -209,7 +215,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
         open={dialog?.kind === "remove-member"}
         tone="danger"
         title="Remove from this matter?"
-        body={`${dialog?.kind === "remove-member" ? dialog.name : ""} loses access to this matter — its documents, chats, and calendar. Their work product stays with the matter. If this matter is being handed off, assign the new person first.`}
+        body={dialog?.kind === "remove-member" && `${dialog.name} ${say(removalText(dialog.opensAllMatters))}`}
         confirmLabel="Remove from matter"
         onConfirm={() => dialog?.kind === "remove-member" && people.removeMember(dialog.userId)}
         onClose={close}
@@ -226,6 +232,14 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
     </>
   );
 }
+
+/** What taking somebody off the team changes for them. */
+const removalText = (opensAllMatters: boolean) =>
+  `${
+    opensAllMatters
+      ? "is then off the team, but can still open this matter, as the firm’s owners and admins can open all."
+      : "loses access to this matter — its documents, chats, and calendar."
+  } Their work product stays with the matter. If this matter is being handed off, assign the new person first.`;
 
 const Block = ({ label, actions, children }: { label: string; actions?: ReactNode; children: ReactNode }) => (
   <section aria-label={label} className="flex min-w-0 flex-col gap-2">
