@@ -178,14 +178,34 @@ function serializeWith(runs: readonly InlineRun[], escapeText: (text: string) =>
     .join("");
 }
 
+/** A look that goes on is closed at its end only: "***Roe v. Doe*, No. 5**" has no gap for further markers at the comma. */
+function serializeNested(runs: readonly InlineRun[], [mark, ...others]: readonly InlineMark[] = INLINE_MARKS): string {
+  if (!mark) return escapeAll(runs.map(({ text }) => text).join(""));
+  const has = (run: InlineRun | undefined) => run?.marks.some(({ type }) => type === mark) === true;
+  const groups: InlineRun[][] = [];
+  for (const run of runs) {
+    const last = groups.at(-1);
+    if (last && has(last[0]) === has(run)) last.push(run);
+    else groups.push([run]);
+  }
+  return groups
+    .map((group) => {
+      const text = serializeNested(group, others);
+      return has(group[0]) ? text.replace(/\S(?:[\s\S]*\S)?/, (words) => OPEN[mark] + words + OPEN[mark]) : text;
+    })
+    .join("");
+}
+
 /**
  * A word that changes its look halfway can't be said in the markup: a marker between two letters is text. Such a
  * word takes the look of its longer part, so that no letter is lost and no asterisk gets onto the paper.
  */
 export function serializeInlineRuns(runs: readonly InlineRun[]): string {
   const wanted = normalizeInlineRuns(runs);
-  const text = serializeWith(wanted, escapeAll);
-  if (runsEqual(parseInlineRuns(text), wanted)) return text;
+  for (const write of [(each: InlineRun[]) => serializeWith(each, escapeAll), serializeNested]) {
+    const text = write(wanted);
+    if (runsEqual(parseInlineRuns(text), wanted)) return text;
+  }
   const whole = serializeWith(withWholeWords(wanted), escapeAll);
   const isKept =
     parseInlineRuns(whole)

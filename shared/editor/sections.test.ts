@@ -29,6 +29,9 @@ test("what is written reads back alike", () => {
   const text = serializeInlineRuns(runs);
   expect(text).toContain(" **hello** ");
   expect(runsEqual(parseInlineRuns(text), runs)).toBe(true);
+  // A case name in a bold line ends at its comma.
+  const subject = [run("Roe v. Doe", "bold", "italic"), run(", No. 5", "bold")] as never[];
+  expect(serializeInlineRuns(subject)).toBe("***Roe v. Doe*, No. 5**");
   // A word that changes its look halfway keeps its letters and gets no asterisks.
   const halved = serializeInlineRuns([run("un", "bold"), run("likely", "italic")] as never[]);
   expect(
