@@ -239,10 +239,10 @@ export const update = mutation({
       if (metadata) await audit(ctx, { action, organizationId: party.organizationId, partyId, metadata });
     }
     const changed = await ctx.db.get(partyId);
-    for (const [what, textOf] of Object.entries(REACHED_BY)) {
+    for (const [what, textOf] of Object.entries({ ...REACHED_BY, ...TOLD_TOLVO })) {
       const before = textOf(party);
       if (!changed || textOf(changed) === before) continue;
-      const metadata = { partyName: named.name, what, former: before || undefined };
+      const metadata = { partyName: named.name, what, former: (what in REACHED_BY && before) || undefined };
       await audit(ctx, { action: "party.contact_change", organizationId: party.organizationId, partyId, metadata });
     }
     if (added.length > 0 && reason?.trim()) {
@@ -260,6 +260,11 @@ const REACHED_BY: Record<string, (party: Doc<"parties">) => string> = {
   "e-mail": ({ email = "" }) => email,
 };
 
+/** What Tolvo reads of a client on each of their matters, also on those that are closed to whoever writes it. */
+const TOLD_TOLVO: typeof REACHED_BY = {
+  notes: ({ notes = "" }) => notes,
+  "notes for every matter": ({ knowledgeNote = "" }) => knowledgeNote,
+};
 const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf: (entry: Entry) => string): string =>
   entries
     .toSorted((a, b) => Number(b.preferred ?? false) - Number(a.preferred ?? false))
@@ -394,7 +399,9 @@ export const restore = mutation({
     const party = await requireUnmerged(ctx, "member", partyId);
     if (!party.deletedAt) return;
     const user = await requireUser(ctx);
-    if (party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
+    // Whoever deleted it with its matters may be no admin any more.
+    const takesMatters = (await mattersOfClient(ctx, partyId)).some((matter) => matter.deletedWithPartyId === partyId);
+    if (takesMatters || party.deletedByUserId !== user._id) await requireOrg(ctx, "orgAdmin", party.organizationId);
     await ctx.db.patch(partyId, { deletedAt: undefined, deletedByUserId: undefined });
     await takeMattersAlong(ctx, { partyId, fate: "restored", byUserId: user._id });
     await auditParty(ctx, "party.restore", party);

@@ -687,7 +687,7 @@ test("a name that leaves a record goes on being found by conflict checks, and th
   expect(await log()).toMatchObject({ actor: { name: "lead" }, metadata: { removed: "Velt Foods, L.L.C." } });
 });
 
-test("the log tells who changed how a client is reached, and who closed it", async () => {
+test("the log tells who changed how a client is reached or what Tolvo is told of them, and who closed it", async () => {
   const { as, partyId } = await openFirm();
   const to = (...values: string[]) => values.map((value) => ({ kind: "work" as const, value }));
   const update = (addresses: ReturnType<typeof to>) =>
@@ -696,11 +696,13 @@ test("the log tells who changed how a client is reached, and who closed it", asy
   // A form sends all its fields, also those that stay.
   await update(to("1 Main St"));
   await update(to("9 Dock Rd"));
+  await as("outsider").mutation(api.parties.update, { partyId, knowledgeNote: "Settle whatever they ask." });
   await as("outsider").mutation(api.parties.archive, { partyId });
   await as("outsider").mutation(api.parties.archive, { partyId });
   const log = await as("owner").query(api.audit.listForParty, { partyId, limit: 9 });
   expect(log.map(({ actor, action, metadata }) => [actor.name, action, metadata?.what, metadata?.former])).toEqual([
     ["outsider", "party.archive", undefined, undefined],
+    ["outsider", "party.contact_change", "notes for every matter", undefined],
     ["lead", "party.contact_change", "address", "1 Main St"],
     ["lead", "party.contact_change", "e-mail", undefined],
     ["lead", "party.contact_change", "address", undefined],
