@@ -325,6 +325,24 @@ test("a guest's file keeps the firm's own copy neither out nor aside once it say
   expect(await pairs()).toEqual([]);
 });
 
+test("a guest's older file comes into no folder in the place of the firm's", async () => {
+  const { backend, as, people, matterId, upload, list } = await openFiles();
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.stranger, role: "member" }));
+  await upload("stranger", "Lease.pdf", { relativePath: "Sent/Lease.pdf" });
+  const documentIds = (await list()).map(({ _id }) => _id);
+  await upload("lead", "lease.pdf", { relativePath: "Leases/lease.pdf" });
+  const move = (who: Person, folder: string) =>
+    codeOf(as(who).mutation(api.documents.moveToFolder, { matterId, documentIds, folder }));
+  expect([await move("stranger", "leases"), await move("stranger", "Old")]).toEqual(["INVALID", "done"]);
+  const archive = (archived: boolean) =>
+    codeOf(as("stranger").mutation(api.documents.setArchived, { matterId, documentIds, archived }));
+  await archive(true);
+  expect(await archive(false)).toBe("done");
+  await archive(true);
+  await upload("lead", "Lease.pdf", { relativePath: "Old/Lease.pdf" });
+  expect([await archive(false), await move("lead", "Leases")]).toEqual(["INVALID", "done"]);
+});
+
 test("a file that never reached the storage is not on file", async () => {
   const { as, matterId, settle, upload, list } = await openFiles();
   contentHash = undefined;

@@ -43,6 +43,7 @@ import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { refuseFirmsPlace } from "./lib/guestsPlaces";
 import { findKeptParty } from "./lib/keptParty";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
@@ -571,8 +572,10 @@ export const moveToFolder = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), folder: v.string() },
   handler: async (ctx, { folder, ...args }) => {
     const place = cleanRelPath(folder);
-    for (const document of await requireDocuments(ctx, args)) {
+    const { documents, guestOf } = await requireDocuments(ctx, args);
+    for (const document of documents) {
       const relativePath = place ? `${place}/${document.filename}` : document.filename;
+      if (guestOf) await refuseFirmsPlace(ctx, guestOf, { ...document, relativePath });
       await ctx.db.patch(document._id, { relativePath, ...touched() });
     }
   },
@@ -581,7 +584,11 @@ export const moveToFolder = mutation({
 export const setArchived = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
   handler: async (ctx, { archived, ...args }) => {
-    for (const document of await requireDocuments(ctx, args)) await archive(ctx, document, archived);
+    const { documents, guestOf } = await requireDocuments(ctx, args);
+    for (const document of documents) {
+      if (guestOf && !archived) await refuseFirmsPlace(ctx, guestOf, document);
+      await archive(ctx, document, archived);
+    }
   },
 });
 
@@ -620,16 +627,17 @@ export const setClientArchived = mutation({
   },
 });
 
-/** The named documents of the matter; ones that have gone meanwhile are left out. */
+/** The named documents of the matter; ones that have gone meanwhile are left out. `guestOf` is set for outsiders. */
 async function requireDocuments(
   ctx: MutationCtx,
   { matterId: id, documentIds: ids }: { matterId: Id<"projects">; documentIds: Id<"documents">[] },
-): Promise<DocumentRow[]> {
+): Promise<{ documents: DocumentRow[]; guestOf?: Doc<"projects"> }> {
   const matter = await requireRecord(ctx, "contribute", id);
   const found = await Promise.all(ids.map((each) => ctx.db.get(each)));
   const documents = found.filter((document) => document?.matterId === id) as DocumentRow[];
-  if (await isGuest(ctx, matter)) for (const { _id } of documents) await requireRecord(ctx, "contribute", _id);
-  return documents;
+  if (!(await isGuest(ctx, matter))) return { documents };
+  for (const { _id } of documents) await requireRecord(ctx, "contribute", _id);
+  return { documents, guestOf: matter };
 }
 
 async function archive(ctx: MutationCtx, document: DocumentRow, archived: boolean): Promise<void> {

@@ -158,7 +158,15 @@ export async function documentsNamed(
     .query("documents")
     .withIndex("by_matter_filename", (q) => q.eq("matterId", matter._id).eq("filename", name))
     .take(MAX_NAMES);
-  if (exact.length > 0) return exact;
+  return exact.length > 0 ? exact : documentsAlike(ctx, matter, name);
+}
+
+/** Those whose names a disk takes for this one, the very same among them. */
+export async function documentsAlike(
+  ctx: QueryCtx,
+  matter: Doc<"projects">,
+  name: string,
+): Promise<Doc<"documents">[]> {
   const start = name.replace(/(?:_.*|\.[^.]*)$/, "");
   const between = (first: string, end: string) =>
     ctx.db

@@ -172,6 +172,7 @@ import type * as lib_firmActivity from "../lib/firmActivity.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
+import type * as lib_guestsPlaces from "../lib/guestsPlaces.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
 import type * as lib_keptParty from "../lib/keptParty.js";
@@ -483,6 +484,7 @@ declare const fullApi: ApiFromModules<{
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;
   "lib/generatedOrigin": typeof lib_generatedOrigin;
+  "lib/guestsPlaces": typeof lib_guestsPlaces;
   "lib/joinFirm": typeof lib_joinFirm;
   "lib/jsonInAnswer": typeof lib_jsonInAnswer;
   "lib/keptParty": typeof lib_keptParty;
