@@ -23,6 +23,9 @@ export type Capture = {
   png?: string;
 };
 
+/** For the whole capture: each step of it takes as long as a busy machine needs. */
+const LIMIT_MS = 120_000;
+/** A page that goes on loading is captured as far as it came. */
 const LOAD_LIMIT_MS = 20_000;
 /** Pages go on loading things for ever; what shows by then is the page. */
 const REST_LIMIT_MS = 5_000;
@@ -34,12 +37,10 @@ const MAX_PICTURE_HEIGHT = 12_000;
 /** Each takes a browser of its own, and somebody works on this machine. */
 const AT_ONCE = 3;
 
-export async function captureWeb(address: string, findPlace: FindPlace, limitMs: number): Promise<Capture> {
+export async function captureWeb(address: string, findPlace: FindPlace): Promise<Capture> {
   const file = await readWeb(address, findPlace);
   requireShown(file);
-  return inTurn(() =>
-    file.type === "application/pdf" ? capturePdf(file) : captureInBrowser(file, findPlace, limitMs),
-  );
+  return inTurn(() => (file.type === "application/pdf" ? capturePdf(file) : captureInBrowser(file, findPlace)));
 }
 
 let free = AT_ONCE;
@@ -87,7 +88,7 @@ async function capturePdf({ url, body }: WebFile): Promise<Capture> {
   }
 }
 
-async function captureInBrowser(file: WebFile, findPlace: FindPlace, limitMs: number): Promise<Capture> {
+async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Capture> {
   const executablePath = requireBrowser();
   const guard = await startGuard(findPlace, MAX_TRAFFIC_BYTES);
   let browser: Browser | undefined;
@@ -114,7 +115,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace, limitMs: nu
     const started = browser;
     const tooLong = new Promise<never>((_, fail) => {
       const end = () => fail(new HttpError(501, "The page took too long to draw.", "page_unreachable"));
-      timer = setTimeout(end, limitMs);
+      timer = setTimeout(end, LIMIT_MS);
     });
     const context = await started.newContext({
       viewport: WINDOW,
@@ -122,6 +123,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace, limitMs: nu
       serviceWorkers: "block",
       permissions: [],
     });
+    context.setDefaultTimeout(LIMIT_MS);
     // Print views open the printer's dialog by themselves, and behind that one the browser prints nothing else.
     await context.addInitScript("window.print = () => {}");
     const page = await context.newPage();
@@ -161,9 +163,7 @@ function requireBrowser(): string {
 }
 
 async function take(page: Page, file: WebFile): Promise<Capture> {
-  const response = await page.goto(file.url, { timeout: LOAD_LIMIT_MS, waitUntil: "commit" }).catch(() => {
-    throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
-  });
+  const response = await page.goto(file.url, { waitUntil: "commit" });
   if (response) requireShown({ status: response.status(), type: file.type });
   // The document is asked itself: of a page that tried to leave, the browser no longer tells when it has loaded.
   await page

@@ -7,7 +7,7 @@ import { readWeb } from "./read";
 
 const MAX_LINKS = 1_000;
 
-export function createWebPages(ownWeb?: string, captureLimitMs = 45_000) {
+export function createWebPages(ownWeb?: string) {
   const findPlace = createFindPlace(ownWeb);
   return {
     /** The page's words and where its links lead, for readers that want no picture of it. */
@@ -24,6 +24,6 @@ export function createWebPages(ownWeb?: string, captureLimitMs = 45_000) {
       const { title, text, links } = readWebPage(file);
       return { url: file.url, title, text, links: links.slice(0, MAX_LINKS) };
     },
-    capture: (address: string) => captureWeb(address, findPlace, captureLimitMs),
+    capture: (address: string) => captureWeb(address, findPlace),
   };
 }

@@ -62,8 +62,7 @@ beforeAll(async () => {
     if (url === "/hostile") return response.writeHead(200, { "content-type": "text/html" }).end(hostile);
     response.end(`<title>Permits</title><p>Asked for ${headers.host}</p><a href="/gone">more</a>`);
   });
-  // A busy machine draws slowly.
-  pages = createWebPages(`http://localhost:${portOf(web)}`, 150_000);
+  pages = createWebPages(`http://localhost:${portOf(web)}`);
 });
 afterAll(() => {
   for (const server of [secret, web]) {
