@@ -7,17 +7,18 @@ import { verifyCitationsInText } from "../shared/legal/verifier/verify";
 import { loadsFromOutside } from "../shared/outside-links";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type ActionCtx, internalAction, internalMutation, internalQuery } from "./_generated/server";
+import { type ActionCtx, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
 import { withoutCellMarks } from "./lib/cellMarks";
 import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
+import { latestVersion } from "./lib/documentVersions";
 import { citationTransport } from "./lib/gateway";
 import { readObject } from "./lib/objectStorage";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
-import { lintLayout, lintText } from "./lib/word/layoutLint";
-import { readWordParts } from "./lib/word/wordFile";
+import { lintLayout, lintText, signedByPeople } from "./lib/word/layoutLint";
+import { readWordParts, type WordPart } from "./lib/word/wordFile";
 import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
@@ -31,6 +32,8 @@ type Draft = {
   text: string;
   /** The signature block that an attorney has confirmed for the matter's court papers. */
   signature: string[];
+  /** Where a person has made this version: the file of the assistant's last one, if there is any. */
+  assistantsKey?: string | null;
 };
 
 /** Looks through each new version of a generated document: its layout, and whether what it cites is there. */
@@ -42,8 +45,9 @@ export const run = internalAction({
     const { document, text } = draft;
     const file = document.fileType === "docx" ? await readObject(args.storageKey) : undefined;
     const parts = file && readWordParts(file, true);
+    const signature = [...draft.signature, ...(parts ? await ownSignatures(parts, draft) : [])];
     const layout = parts
-      ? lintLayout(parts, document.docType, draft.signature, loadsFromOutside(file))
+      ? lintLayout(parts, document.docType, signature, loadsFromOutside(file))
       : lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
@@ -63,6 +67,12 @@ export const run = internalAction({
     await ctx.runMutation(internal.reviews.store, { ...args, lintVerdict: layout, report, laws, uses });
   },
 });
+
+/** Nobody is asked who signs a paper that they have signed themselves. */
+async function ownSignatures(parts: readonly WordPart[], { assistantsKey }: Draft): Promise<string[]> {
+  if (assistantsKey === undefined) return [];
+  return signedByPeople(parts, assistantsKey ? readWordParts(await readObject(assistantsKey), true) : undefined);
+}
 
 /** Holds each cite against the documents that it may mean. */
 async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<RecordCite[]> {
@@ -159,9 +169,21 @@ export const read = internalQuery({
     const confirmed = document.matterId && (await formsIn(ctx, document.matterId, "confirmed"));
     const signature = confirmed?.form.signatureLines ?? [];
     const text = pages.map((page) => page.text ?? "").join("\n");
-    return { document, text: document.fileType === "xlsx" ? withoutCellMarks(text) : text, signature };
+    const isByPerson = (await latestVersion(ctx, documentId))?.byAgent === false;
+    return {
+      document,
+      text: document.fileType === "xlsx" ? withoutCellMarks(text) : text,
+      signature,
+      ...(isByPerson && { assistantsKey: await lastKeyOfAssistant(ctx, documentId) }),
+    };
   },
 });
+
+async function lastKeyOfAssistant(ctx: QueryCtx, documentId: Id<"documents">): Promise<string | null> {
+  const versions = ctx.db.query("documentVersions").withIndex("by_document", (q) => q.eq("documentId", documentId));
+  const ofAssistant = versions.order("desc").filter((q) => q.eq(q.field("byAgent"), true));
+  return (await ofAssistant.first())?.storageKey ?? null;
+}
 
 export const store = internalMutation({
   args: {

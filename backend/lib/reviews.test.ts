@@ -8,7 +8,7 @@ import type { Id } from "../_generated/dataModel";
 import { withoutCellMarks } from "./cellMarks";
 import { checkRecordCite, toLegalCites } from "./checkCitedDocuments";
 import { seekQuotes } from "./quotationsInDocuments";
-import { lintLayout, lintText, withCourtRules } from "./word/layoutLint";
+import { lintLayout, lintText, signedByPeople, withCourtRules } from "./word/layoutLint";
 import { type Paragraph, readWordParts, writeWord } from "./word/wordFile";
 
 const filing = (...paragraphs: Paragraph[]) =>
@@ -33,6 +33,13 @@ test("a signature that the attorney has confirmed is no unasked one", () => {
   const faults = (signature: string[]) =>
     lintLayout(parts, "letter", signature).rules.filter(({ pass }) => !pass).length;
   expect([faults(["", "/s/ Priya Raman"]), faults(["/s/ E. Whitcombe"])]).toEqual([0, 1]);
+});
+
+test("a lawyer who signs a paper is not asked who has signed it, and the assistant's own signature stays in question", () => {
+  const paper = (...signed: string[]) =>
+    readWordParts(writeWord([long, ...signed.map((text) => ({ text }))]), true) ?? [];
+  expect(signedByPeople(paper("/s/ Priya Raman", "/s/ Lea Lead"), paper("/s/ Lea Lead"))).toEqual(["/s/ priya raman"]);
+  expect(signedByPeople(paper("/s/ Lea Lead"))).toEqual(["/s/ lea lead"]);
 });
 
 test("a paper that misses its court's rules does not pass for checked", () => {

@@ -23,13 +23,10 @@ export function lintLayout(
   confirmedSignature: readonly string[] = [],
   loadsFromOutside = false,
 ): Verdict {
-  const body = parts.find((part) => part.name === "body")?.xml ?? "";
-  const styles = parts.find((part) => part.name === "styles")?.xml ?? "";
-  const paragraphs = readSetParagraphs(body, styles);
+  const paragraphs = readSetParagraphs(parts);
   const isFiling = docType === "filing" || docType === "motion";
   const confirmed = new Set(confirmedSignature.map(collapse));
-  const isUnaskedSignature = ({ text }: Paragraph) =>
-    /^\s*\/s\/\s*[A-Z][a-z]/.test(text) && !confirmed.has(collapse(text));
+  const isUnaskedSignature = (paragraph: Paragraph) => isSigned(paragraph) && !confirmed.has(collapse(paragraph.text));
   const findings: [string, string | undefined][] = [
     ["filing-caption", isFiling ? captionFault(paragraphs) : undefined],
     ["heading-scale", scaleFault(paragraphs, isFiling)],
@@ -39,6 +36,18 @@ export function lintLayout(
   ];
   const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
   return { pass: rules.every((rule) => rule.pass), rules };
+}
+
+const isSigned = ({ text }: Paragraph) => /^\s*\/s\/\s*[A-Z][a-z]/.test(text);
+
+/** The signatures that people have put under a paper themselves: the assistant's last version lacks them. */
+export function signedByPeople(parts: readonly WordPart[], assistants: readonly WordPart[] = []): string[] {
+  const signatures = (of: readonly WordPart[]) =>
+    readSetParagraphs(of)
+      .filter(isSigned)
+      .map(({ text }) => collapse(text));
+  const written = new Set(signatures(assistants));
+  return signatures(parts).filter((signature) => !written.has(signature));
 }
 
 const OFFICE_NAME = /\.(?:pdf|docx?|xlsx?|pptx?)$/i;
@@ -91,7 +100,8 @@ function bodyFault(paragraphs: Paragraph[]): string | undefined {
   return undefined;
 }
 
-function readSetParagraphs(body: string, styles: string): Paragraph[] {
+function readSetParagraphs(parts: readonly WordPart[]): Paragraph[] {
+  const [body = "", styles = ""] = ["body", "styles"].map((name) => parts.find((part) => part.name === name)?.xml);
   return readParagraphs(body).map((paragraph) => {
     const { element } = paragraph;
     const style = attributeOf(body, childOf(childOf(element, "w:pPr"), "w:pStyle"), "w:val") ?? "";
