@@ -10,6 +10,7 @@ import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, newestDates, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitationOnCalendar";
+import { logFacts } from "./lib/matterFactsLog";
 import { audit } from "./lib/writeAudit";
 import { eventType, maybeText } from "./schema/fields";
 
@@ -148,6 +149,7 @@ export const seedSol = mutation({
       invalid("A limitation date is computed for Florida only. Add the deadline to the calendar yourself.");
     }
     await ctx.db.patch(matterId, { incidentDate, updatedAt: Date.now() });
+    await logFacts(ctx, matter, { incidentDate });
     await renewLimitation(ctx, matter, incidentDate);
   },
 });

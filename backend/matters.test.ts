@@ -279,6 +279,11 @@ test("a limitation date is computed for Florida only, and goes alone when the ma
   const days = async () =>
     (await lead.query(api.matterCalendarEvents.list, { matterId })).map(({ startAt }) => new Date(startAt).toJSON());
   await update({ matterType: "pi", jurisdiction: "TN" });
+  const log = await lead.query(api.audit.listForMatter, { matterId, limit: 9 });
+  expect(log.map(({ action, metadata }) => [action, metadata?.what])).toEqual([
+    ["matter.fact_change", "type"],
+    ["matter.fact_change", "jurisdiction"],
+  ]);
   expect([await seed(), await days()]).toEqual(["INVALID", []]);
   await update({ jurisdiction: "FL", solWaived: true });
   expect([await seed(), await days()]).toEqual(["done", ["2028-05-04T00:00:00.000Z"]]);

@@ -31,6 +31,7 @@ import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
 import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
+import { logFacts } from "./lib/matterFactsLog";
 import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
@@ -249,6 +250,7 @@ export const update = mutation({
       ...(fields.jurisdiction !== undefined && { jurisdiction: cleanJurisdiction(fields.jurisdiction) ?? "" }),
     });
     await ctx.db.patch(matterId, { ...change, updatedAt: Date.now() });
+    await logFacts(ctx, matter, change);
     if (solWaived !== undefined) await waiveLimitation(ctx, matterId, solWaived);
     const changed = { ...matter, ...change };
     const decides = ["incidentDate", "jurisdiction", "matterType"] as const;

@@ -181,6 +181,7 @@ import type * as lib_leaveFirm from "../lib/leaveFirm.js";
 import type * as lib_letterheads from "../lib/letterheads.js";
 import type * as lib_limitationOnCalendar from "../lib/limitationOnCalendar.js";
 import type * as lib_lookAlikes from "../lib/lookAlikes.js";
+import type * as lib_matterFactsLog from "../lib/matterFactsLog.js";
 import type * as lib_matterMap_mapByModel from "../lib/matterMap/mapByModel.js";
 import type * as lib_matterMap_mapByRules from "../lib/matterMap/mapByRules.js";
 import type * as lib_matterMap_mapContent from "../lib/matterMap/mapContent.js";
@@ -493,6 +494,7 @@ declare const fullApi: ApiFromModules<{
   "lib/letterheads": typeof lib_letterheads;
   "lib/limitationOnCalendar": typeof lib_limitationOnCalendar;
   "lib/lookAlikes": typeof lib_lookAlikes;
+  "lib/matterFactsLog": typeof lib_matterFactsLog;
   "lib/matterMap/mapByModel": typeof lib_matterMap_mapByModel;
   "lib/matterMap/mapByRules": typeof lib_matterMap_mapByRules;
   "lib/matterMap/mapContent": typeof lib_matterMap_mapContent;

@@ -105,6 +105,10 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter.filing_form_stop": "had court papers no longer follow a filed one",
   "matter.files_asked": (m) => `asked ${text(m, "email") ?? "somebody"} for files over a link`,
   "matter.client_change": (m, say) => say`made ${text(m, "partyName") ?? "somebody else"} the client`,
+  "matter.fact_change": (m) => {
+    const former = spaced(m, "former");
+    return `changed the matter's ${text(m, "what") ?? "record"}${former ? ` (was ${former})` : ""}`;
+  },
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
   "matter.deadline_status": (m) => {
     const deadline = `the deadline ${text(m, "title") ?? "of a date"}`;
