@@ -47,7 +47,9 @@ export const myPending = query({
         .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "open"))
         .first());
     const firm = request && (await ctx.db.get(request.organizationId));
-    return firm && { firmName: firm.name, edition: firm.edition };
+    if (!firm) return null;
+    const place = ctx.db.query("projectMembers").withIndex("by_user", (q) => q.eq("userId", user._id));
+    return { firmName: firm.name, edition: firm.edition, isGuest: (await place.first()) !== null };
   },
 });
 

@@ -22,6 +22,7 @@ test("whoever is suspended finds no other way back in", async () => {
   const [owner, guest] = [as("owner"), as("guest")];
   const invited = { organizationId, email: "guest@firm.example", role: "member" as const };
   await guest.mutation(api.joinRequests.ask, { handle: "whitcombe" });
+  expect(await guest.query(api.joinRequests.myPending, {})).toMatchObject({ isGuest: true });
   await owner.mutation(api.teamInvites.create, invited);
   // Joining ends what they read as a guest: both sides know beforehand.
   const [left] = await guest.query(api.teamInvites.listMyPending, {});

@@ -32,7 +32,8 @@ export function FirstRunGate({ children }: { children: ReactNode }) {
   };
   const request = useQuery(backend.joinRequests.myPending, isSignedIn ? {} : "skip");
 
-  const facts = { user, orgs, signInRefusal, hasInvite: Boolean(invite), hasJoinRequest: Boolean(request) };
+  const waits = { hasInvite: Boolean(invite), hasJoinRequest: Boolean(request), isGuest: request?.isGuest ?? false };
+  const facts = { user, orgs, signInRefusal, ...waits };
   const gates: Record<FirstRunStep, () => ReactNode> = {
     refused: () => <SignInRefusedGate message={signInRefusal ?? ""} />,
     connecting: () => <ConnectingGate />,

@@ -4,19 +4,21 @@ type Facts = {
   signInRefusal: string | null;
   hasInvite: boolean;
   hasJoinRequest: boolean;
+  /** Of a matter that a firm shares with them. */
+  isGuest: boolean;
 };
 
 export type FirstRunStep = "refused" | "connecting" | "disabled" | "invited" | "join-pending" | "finish-setup" | "open";
 
 /** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
-export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequest }: Facts): FirstRunStep {
+export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequest, isGuest }: Facts): FirstRunStep {
   if (!user && signInRefusal) return "refused";
   if (!user || !orgs) return "connecting";
   if (user.accountStatus === "disabled") return "disabled";
   const hasFirm = orgs.some((organization) => !organization.isPersonal);
   const isStaff = user.role === "staff" || user.role === "admin";
   if (!hasFirm && hasInvite) return "invited";
-  // A guest's matters stay open to them while some other firm decides.
-  if (user.onboardingCompletedAt) return "open";
-  return !hasFirm && hasJoinRequest && !isStaff ? "join-pending" : "finish-setup";
+  // A guest's matters stay open to them while some firm decides.
+  if (!hasFirm && hasJoinRequest && !isStaff && !isGuest) return "join-pending";
+  return user.onboardingCompletedAt ? "open" : "finish-setup";
 }

@@ -5,8 +5,14 @@ import { firstRunStep } from "./first-run-rules";
 const firm = { isPersonal: false };
 const own = { isPersonal: true };
 const user = { role: "user", accountStatus: "active", onboardingCompletedAt: 1 };
-const newcomer = { ...user, onboardingCompletedAt: undefined };
-const entering = { user, orgs: [own, firm], signInRefusal: null, hasInvite: false, hasJoinRequest: false };
+const entering = {
+  user,
+  orgs: [own, firm],
+  signInRefusal: null,
+  hasInvite: false,
+  hasJoinRequest: false,
+  isGuest: false,
+};
 
 test.each([
   ["open", "somebody with a firm, whatever waits", { hasInvite: true, hasJoinRequest: true }],
@@ -15,10 +21,10 @@ test.each([
   ["connecting", "a record without its organisations", { orgs: undefined }],
   ["disabled", "a disabled account", { user: { ...user, accountStatus: "disabled" } }],
   ["invited", "an invited newcomer, staff too", { orgs: [own], hasInvite: true, user: { ...user, role: "staff" } }],
-  ["join-pending", "a newcomer who asked to join", { orgs: [own], hasJoinRequest: true, user: newcomer }],
-  ["open", "a guest who asked to join", { orgs: [own], hasJoinRequest: true }],
-  ["finish-setup", "staff who asked", { orgs: [own], hasJoinRequest: true, user: { ...newcomer, role: "admin" } }],
-  ["finish-setup", "an unfinished set-up", { user: newcomer }],
+  ["join-pending", "a newcomer who asked to join", { orgs: [own], hasJoinRequest: true }],
+  ["open", "a guest who asked to join", { orgs: [own], hasJoinRequest: true, isGuest: true }],
+  ["open", "staff who asked to join", { orgs: [own], hasJoinRequest: true, user: { ...user, role: "admin" } }],
+  ["finish-setup", "an unfinished set-up", { user: { ...user, onboardingCompletedAt: undefined } }],
 ])("%s for %s", (step, _, facts) => expect(firstRunStep({ ...entering, ...facts })).toBe(step));
 
 test.each([
