@@ -54,6 +54,8 @@ test("a matter's own name tells that it is against a client of the firm", async 
   };
   expect(await check("Okafor v. Harlow Freight Lines, LLC (appeal)")).toEqual([["client", true]]);
   expect(await check("Harlow Freight Lines vs. Okafor et al.")).toEqual([["client", true]]);
+  expect(await check("Okafor v. Harlow Freight")).toEqual([["client", true]]);
+  expect(await check("Okafor v. Kern, Harlow Freight Lines, LLC and Doe")).toEqual([["client", true]]);
   // One name of a longer one, and a case between others, say too little.
   for (const name of ["Okafor v. Harlow", "Harlow Freight Lines v. Kern"]) expect(await check(name)).toBe("opened");
 

@@ -10,8 +10,8 @@ import { matterAccess } from "../../access";
 import { FEW } from "../fewRows";
 import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes } from "./filedNames";
-import { isHardlyAnother } from "./matchNames";
 import { opponentInCaption } from "./opponentInCaption";
+import { SCORE } from "./scores";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
 
@@ -139,9 +139,11 @@ export async function checkNames(
   const opponent = opponentInCaption(matterName, client);
   const asked = [...new Set([...names, ...(opponent ? [opponent] : [])])];
   const found = await conflictHits(ctx, organizationId, asked);
+  // "Harlow Freight" is Harlow Freight Lines, but "Harlow" may be anybody.
+  const least = opponent?.includes(" ") ? SCORE.relative : SCORE.part;
   const ours = found.filter(
     (hit) =>
-      hit.matchedQueryName === opponent && CLASHING.opposing_party.includes(hit.matchedRole) && isHardlyAnother(hit),
+      hit.matchedQueryName === opponent && CLASHING.opposing_party.includes(hit.matchedRole) && hit.score >= least,
   );
   const hits = found.filter(({ matchedQueryName }) => names.includes(matchedQueryName));
   return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
