@@ -93,15 +93,16 @@ const isQuoteOpen = ({ quoteUnchecked }: { quoteUnchecked?: boolean | undefined 
 const count = <Row, Key extends keyof Row>(rows: readonly Row[], key: Key, ...values: Row[Key][]): number =>
   rows.filter((row) => values.includes(row[key])).length;
 
+/** Any other reason why nobody checked a law, such as a source that didn't answer, is one to look it up by hand. */
+export const isNotOnFile = ({ verdict, detail, coverageMiss, quoteUnchecked }: CorpusCite): boolean =>
+  verdict === "unverifiable" && !quoteUnchecked && (coverageMiss === true || !detail);
+
 function countCorpus(cites: readonly CorpusCite[]) {
-  const unquoted = cites.filter((cite) => !isQuoteOpen(cite));
-  return {
-    total: cites.length,
-    verified: count(cites, "verdict", "verified"),
-    problems: count(cites, "verdict", "misquoted", "not_found"),
-    review: count(unquoted, "verdict", "ambiguous") + cites.length - unquoted.length,
-    notOnFile: count(unquoted, "verdict", "unverifiable"),
-  };
+  const verified = count(cites, "verdict", "verified");
+  const problems = count(cites, "verdict", "misquoted", "not_found");
+  const notOnFile = cites.filter(isNotOnFile).length;
+  const review = cites.length - verified - problems - notOnFile;
+  return { total: cites.length, verified, problems, review, notOnFile };
 }
 
 function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {

@@ -5,6 +5,7 @@ import {
   type CorpusCite,
   citeLabel,
   type Holding,
+  isNotOnFile,
   type LegalCite,
   type ProseQuote,
   type RecordCite,
@@ -156,14 +157,14 @@ const CORPUS_CITE: Record<CorpusCite["verdict"], Look> = {
   misquoted: ["bad", "Quoted text does not match the served text", RED],
   not_found: ["bad", "Verify manually", RED],
   ambiguous: ["waits", "Confirm currency before citing", AMBER],
-  unverifiable: ["waits", "", GREY],
+  unverifiable: ["waits", "Verify manually", AMBER],
 };
 
 export function CorpusCiteRow({ cite, asOf }: { cite: CorpusCite; asOf?: string | undefined }) {
-  const { raw, display, verdict, detail, corpus, coverageMiss, disclaimer } = cite;
-  const [dot, words, tone] = CORPUS_CITE[verdict];
-  const notOnFile = `Not on file${asOf ? ` for ${asOf}` : ""} — verify manually`;
-  const text = verdict === "unverifiable" && (coverageMiss || !detail) ? notOnFile : detail || words;
+  const { raw, display, verdict, detail, corpus, disclaimer } = cite;
+  const [dot, words, tone]: Look = isNotOnFile(cite)
+    ? ["waits", `Not on file${asOf ? ` for ${asOf}` : ""} — verify manually`, GREY]
+    : [CORPUS_CITE[verdict][0], detail || CORPUS_CITE[verdict][1], CORPUS_CITE[verdict][2]];
   const title = (
     <>
       {display || raw}
@@ -171,7 +172,7 @@ export function CorpusCiteRow({ cite, asOf }: { cite: CorpusCite; asOf?: string 
     </>
   );
   return (
-    <CiteRow dot={dot} title={title} status={text} tone={tone}>
+    <CiteRow dot={dot} title={title} status={words} tone={tone}>
       {corpus === "guidance" && (
         <p className="mt-1 rounded-mark bg-accent-soft px-2 py-1 text-small text-accent-ink">
           {withDetail("Non-binding guidance", disclaimer)}

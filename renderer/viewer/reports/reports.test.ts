@@ -39,6 +39,17 @@ test.each([
     "amber",
   ],
   [
+    "laws that nobody could look up, or compare the quoted words with",
+    null,
+    [
+      { ...statute("unverifiable"), detail: "The source didn't answer." },
+      { ...statute("unverifiable", "b"), detail: "The section exists.", quoteUnchecked: true, coverageMiss: true },
+    ],
+    true,
+    "2 to verify",
+    "amber",
+  ],
+  [
     "the same check thrice",
     null,
     [statute("verified"), statute("verified"), statute("verified")],
