@@ -186,10 +186,13 @@ test("what can't run in the jail does not run", async () => {
   }
   const long = await shell(`echo ${"x".repeat(200_000)}`);
   expect(long.stderr).toContain("write the script to a file");
-  expect(await shell("echo", { signal: AbortSignal.abort() })).toMatchObject({
-    killedReason: "aborted",
-    jailEnforced: false,
-  });
+  const stop = new AbortController();
+  const stoppedAtOnce = shell("touch begun", { signal: stop.signal });
+  stop.abort();
+  for (const stopped of [stoppedAtOnce, shell("touch begun", { signal: stop.signal })]) {
+    expect(await stopped).toMatchObject({ killedReason: "aborted", jailEnforced: false });
+  }
+  expect(existsSync(join(root, "begun"))).toBe(false);
 
   const forged = join(home, "forged");
   mkdirSync(join(forged, ".tolvo"), { recursive: true });

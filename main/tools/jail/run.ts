@@ -43,6 +43,8 @@ export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxRes
 
   if (isDiskFull(realRoot)) return unavailable(DISK_FULL);
   const before = await writableNames(realRoot);
+  // The user may have pressed "Stop" meanwhile, which nobody listened for yet.
+  if (signal?.aborted) return abortedResult();
   const plan = buildJailedSpawn(options, cwd, realRoot);
   if ("killedReason" in plan) return plan;
   const { floodedDisk, ...result } = await runProgram(plan, cwd, realRoot, options);
