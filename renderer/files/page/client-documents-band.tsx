@@ -13,7 +13,11 @@ const PAGE = 50;
 export function ClientDocumentsBand({
   matterId,
   onOpenDocument,
-}: Pick<SectionPageProps, "matterId" | "onOpenDocument">) {
+  isOfFirm,
+}: Pick<SectionPageProps, "matterId" | "onOpenDocument"> & {
+  /** The client's page is closed to guests of a matter. */
+  isOfFirm: boolean;
+}) {
   const say = useSay();
   const { navigate } = usePlatform();
   const library = useQuery(backend.clientLibrary.forMatter, { matterId });
@@ -43,9 +47,11 @@ export function ClientDocumentsBand({
             {library.clientName} · {library.fileCount} · read-only here
           </span>
         </button>
-        <PlainButton size="sm" onClick={() => navigate(`/clients/${library.clientPartyId}`)}>
-          {say("Manage on client page")}
-        </PlainButton>
+        {isOfFirm && (
+          <PlainButton size="sm" onClick={() => navigate(`/clients/${library.clientPartyId}`)}>
+            {say("Manage on client page")}
+          </PlainButton>
+        )}
       </div>
       {isOpen && (
         <ul className="divide-y divide-line border-t border-line">

@@ -5,7 +5,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { Bones, menuPoint, Notice, notify, Page, Paper, SecondaryButton, Stamp, ToolSearch } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { mayAdd, mayWork } from "../../platform/matter-rights";
+import { isGuest, mayAdd, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
 import { useSharedWith } from "../../platform/shared-with";
 import { OcrHoldStrip } from "../ingest/ocr-hold-strip";
@@ -107,7 +107,11 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
             ) : (
               <Arrivals>{strips}</Arrivals>
             )}
-            <ClientDocumentsBand matterId={matterId} onOpenDocument={onOpenDocument} />
+            <ClientDocumentsBand
+              matterId={matterId}
+              onOpenDocument={onOpenDocument}
+              isOfFirm={Boolean(access) && !isGuest(access)}
+            />
           </div>
           {!file.rows ? (
             <Paper>

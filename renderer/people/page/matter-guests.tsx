@@ -40,6 +40,8 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
   const revoke = useMutation(backend.projectInvites.revoke);
   const removeGuest = useMutation(backend.projectMembers.remove);
   const [isInviting, setIsInviting] = useState(false);
+  /** Whoever invites several people mostly lets them do the same. */
+  const [role, setRole] = useState<GuestRole>("viewer");
   const [leaving, setLeaving] = useState<Guest>();
   const [running, setRunning] = useState(0);
   const [error, setError] = useState<string>();
@@ -51,7 +53,7 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
     setRunning((count) => count - 1);
     return isDone;
   };
-  const invite = (email: string, role: GuestRole) =>
+  const invite = (email: string) =>
     run("invites", "Could not send the invitation — try again.", { matterId }, () => create({ matterId, email, role }));
   const takeBack = (inviteId: Id<"projectInvites">) =>
     run("invite-revoke", "Could not revoke that invitation — try again.", { inviteId }, () => revoke({ inviteId }));
@@ -129,7 +131,15 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
           </Rows>
         </div>
       )}
-      {isInviting && <InviteForm onInvite={invite} isBusy={running > 0} onSent={() => setIsInviting(false)} />}
+      {isInviting && (
+        <InviteForm
+          role={role}
+          onRole={setRole}
+          onInvite={invite}
+          isBusy={running > 0}
+          onSent={() => setIsInviting(false)}
+        />
+      )}
       {error && <FieldNote error={error} className="border-t border-line px-4 py-2.5" />}
       <ConfirmModal
         open={leaving !== undefined}
@@ -146,17 +156,18 @@ export function MatterGuests(props: { matterId: Id<"projects">; readOnly: boolea
 }
 
 function InviteForm(props: {
-  onInvite: (email: string, role: GuestRole) => Promise<boolean>;
+  role: GuestRole;
+  onRole: (role: GuestRole) => void;
+  onInvite: (email: string) => Promise<boolean>;
   isBusy: boolean;
   onSent: () => void;
 }) {
   const [email, setEmail] = useState("");
-  const [role, setRole] = useState<GuestRole>("viewer");
   const address = email.trim();
   const isReady = address.length > 3 && address.includes("@") && !props.isBusy;
   const send = async (event: FormEvent) => {
     event.preventDefault();
-    if (isReady && (await props.onInvite(address, role))) props.onSent();
+    if (isReady && (await props.onInvite(address))) props.onSent();
   };
   return (
     <form onSubmit={send} className="flex flex-wrap items-center gap-2 border-t border-line px-4 py-3">
@@ -173,8 +184,8 @@ function InviteForm(props: {
       <Select
         aria-label="Invite role"
         className="min-w-0 flex-[1_1_10rem]"
-        value={role}
-        onChange={(chosen) => setRole(OFFERED.find((id) => id === chosen) ?? "viewer")}
+        value={props.role}
+        onChange={(chosen) => props.onRole(OFFERED.find((id) => id === chosen) ?? "viewer")}
         options={OFFERED.map((id) => ({ value: id, label: GUEST_ROLE_LABEL[id] ?? id }))}
       />
       <PrimaryButton type="submit" disabled={!isReady}>
