@@ -2,9 +2,10 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import type { PermissionOver, PermissionRequest } from "../../../bridge/records";
+import { SAY } from "../../../shared/edition-words";
 import { AgentPermissionGate } from "./permission-gate";
 
-vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));
+vi.mock("../../platform/firm", () => ({ useSay: () => SAY.in_house }));
 afterEach(cleanup);
 
 const write = (path: string): PermissionRequest => ({
@@ -12,7 +13,7 @@ const write = (path: string): PermissionRequest => ({
   matterId: "m1",
   tool: "writeFile",
   site: null,
-  reason: null,
+  reason: `writes ${path} — outside Generated Documents/`,
   input: { path },
 });
 
@@ -34,11 +35,12 @@ test("questions come one by one, once each, and a double click allows only the o
   render(<AgentPermissionGate />);
   await screen.findByText("Asked while loading.md");
   act(() => ask(write("Asked while loading.md")));
-  act(() => ask(write("Next.md")));
+  act(() => ask(write("The client's firm.md")));
   fireEvent.click(screen.getByText("Allow once"), { detail: 1 });
   fireEvent.click(screen.getByText("Allow once"), { detail: 2 });
-  screen.getByText("Next.md");
-  act(() => end({ requestId: "Next.md", why: "unanswered" }));
+  screen.getByText("The client's firm.md");
+  screen.getByText("writes The client's firm.md — outside Generated Documents/");
+  act(() => end({ requestId: "The client's firm.md", why: "unanswered" }));
   expect([screen.queryByRole("dialog"), screen.getByRole("status").textContent]).toEqual([
     null,
     expect.stringContaining("nobody answered"),

@@ -85,7 +85,8 @@ export function PermissionModal({ request, onSettle }: PermissionModalProps) {
           {subject}
         </pre>
       )}
-      {request.reason && <p>{say(request.reason)}</p>}
+      {/* Of a file it names the path, which is read as it is. */}
+      {request.reason && <p>{request.tool === "writeFile" ? request.reason : say(request.reason)}</p>}
       {request.site && (
         <p className="text-ui text-soft">
           Always for this matter: Tolvo reads any page on{" "}

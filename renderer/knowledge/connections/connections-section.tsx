@@ -12,7 +12,6 @@ import {
   type StampTone,
   SteadyLabel,
 } from "../../kit";
-import { useEdition } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { goSection } from "../../platform/matter-view";
 import { MattersLedger } from "../../platform/matters-ledger";
@@ -37,8 +36,8 @@ const TONE: Record<RelatedRow["tone"], StampTone> = { accent: "gold", warning: "
 
 export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
   const platform = usePlatform();
-  const { matter, isOfFirm, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
-  const { inHouse, profile, say } = useEdition(matter?.organizationId);
+  const { matter, edition, isOfFirm, mayConnect, links, pools, sameClient, library, rows } = useConnections(matterId);
+  const { inHouse, profile, say } = edition;
   const [opened, setOpened] = useState<Opened>();
   const [openings, setOpenings] = useState(0);
   const [problem, setProblem] = useState<string>();
@@ -159,7 +158,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
                 matterStatus: row.status,
                 observed: row.observed,
                 updatedAt: row.updatedAt,
-                subline: say(row.subline),
+                subline: row.subline,
                 connection: <Stamp tone={TONE[row.tone]}>{row.stamp}</Stamp>,
                 trailing: mayConnect && (
                   <RowActions

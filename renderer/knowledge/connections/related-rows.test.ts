@@ -26,12 +26,15 @@ const link = (id: string, change: Partial<MatterLink> = {}) =>
   }) as unknown as MatterLink;
 
 test("each matter stands once: pools first, then links, then what is not connected", () => {
-  const rows = relatedRows({
-    pools: [pool("A", "one", "two"), pool("B", "two", "three")],
-    links: [link("one"), link("four")],
-    sameClient: [{ _id: "three" }, { _id: "five" }] as never,
-    firmMatters: [{ _id: "one", matterType: "real_estate", status: "active", firmRole: "observer" }] as never,
-  });
+  const rows = relatedRows(
+    {
+      pools: [pool("A", "one", "two"), pool("B", "two", "three")],
+      links: [link("one"), link("four")],
+      sameClient: [{ _id: "three" }, { _id: "five" }] as never,
+      firmMatters: [{ _id: "one", matterType: "real_estate", status: "active", firmRole: "observer" }] as never,
+    },
+    SAY.firm,
+  );
   expect(rows.map(({ matterId, connection }) => `${matterId} ${connection.kind}`)).toEqual([
     "one pool",
     "two pool",
@@ -68,7 +71,14 @@ test.each([
   ],
   [{ crossClient: true, conflictReviewed: true }, "linked · corpus shared", "Appeal of · corpus shared with the agent"],
 ] as const)("a link %j reads %s", (change, stamp, subline) => {
-  expect(relatedRows({ links: [link("x", change as never)] })[0]).toMatchObject({ stamp, subline });
+  expect(relatedRows({ links: [link("x", change as never)] }, SAY.firm)[0]).toMatchObject({ stamp, subline });
+});
+
+test("a legal department reads its own words, and a note as somebody wrote it", () => {
+  const change = { crossClient: true, corpusActive: false, note: "The client's old firm has this file" };
+  expect(relatedRows({ links: [link("x", change)] }, SAY.in_house)[0]?.subline).toBe(
+    "Appeal of · different company — review before the agent uses it · The client's old firm has this file",
+  );
 });
 
 test("the folded section tells what is connected", () => {

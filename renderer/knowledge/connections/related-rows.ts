@@ -43,7 +43,10 @@ type Sources = {
 const CLOSED_TO_USER = "you can’t open it, so Tolvo doesn’t read it for you";
 
 /** Pools before links: a matter that is both is reached through the pool. */
-export function relatedRows({ pools = [], links = [], sameClient = [], firmMatters = [] }: Sources): RelatedRow[] {
+export function relatedRows(
+  { pools = [], links = [], sameClient = [], firmMatters = [] }: Sources,
+  say: Say,
+): RelatedRow[] {
   const known = new Map(firmMatters.map((matter) => [matter._id, matter]));
   const factsOf = (matterId: Id<"projects">, status: MatterStatus) => {
     const matter = known.get(matterId);
@@ -80,7 +83,7 @@ export function relatedRows({ pools = [], links = [], sameClient = [], firmMatte
       name,
       ...factsOf(_id, "active"),
       ...linkStamp(link, needsReview),
-      subline: linkSubline(link),
+      subline: linkSubline(link, say),
       mayOpen,
       connection: { kind: "link", associationId: link.associationId, needsReview },
     };
@@ -105,7 +108,8 @@ function linkStamp({ shareCorpus }: MatterLink, needsReview: boolean): Pick<Rela
   return { stamp: shareCorpus ? "linked · corpus shared" : "linked only", tone: "accent" };
 }
 
-function linkSubline(link: MatterLink): string {
+/** The note is the lawyer's own, and stays as written. */
+function linkSubline(link: MatterLink, say: Say): string {
   const { type, directed, viewedIsFrom, shareCorpus, corpusActive, note, otherMatter } = link;
   const way = directed && !viewedIsFrom ? " ←" : "";
   const corpus = !shareCorpus
@@ -114,7 +118,7 @@ function linkSubline(link: MatterLink): string {
       ? otherMatter.mayOpen
         ? "corpus shared with the agent"
         : CLOSED_TO_USER
-      : "different client — review before the agent uses it";
+      : say("different client — review before the agent uses it");
   return [typeLabel(type) + way, corpus, note].filter(Boolean).join(" · ");
 }
 

@@ -1,6 +1,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { useEdition } from "../../platform/firm";
 import { isGuest, mayWork } from "../../platform/matter-rights";
 import { relatedRows } from "./related-rows";
 
@@ -14,7 +15,8 @@ export function useConnections(matterId: Id<"projects">) {
   const pools = useQuery(backend.matterPools.listForMatter, { matterId });
   const library = useQuery(backend.clientLibrary.forMatter, { matterId });
   const firmMatters = useQuery(backend.projects.list, matter ? { organizationId: matter.organizationId } : "skip");
-  const rows = relatedRows({ pools, links, sameClient, firmMatters });
+  const edition = useEdition(matter?.organizationId);
+  const rows = relatedRows({ pools, links, sameClient, firmMatters }, edition.say);
   const isOfFirm = Boolean(access) && !isGuest(access);
-  return { matter, isOfFirm, mayConnect: mayWork(access), links, pools, sameClient, library, rows };
+  return { matter, edition, isOfFirm, mayConnect: mayWork(access), links, pools, sameClient, library, rows };
 }
