@@ -119,6 +119,18 @@ Attorneys for Plaintiff`;
       role: "opposing_party" as const,
     })),
   };
+  // Nobody sues themselves, under whatever spelling.
+  const against = (name: string, client = {}) =>
+    lead.mutation(api.intake.confirm.confirm, {
+      ...form,
+      client: { ...form.client, ...client },
+      others: [{ name, role: "opposing_party" }],
+      conflictAcknowledged: [],
+    });
+  await expect(against("MARA VELT")).rejects.toThrow("stands on both sides");
+  const harlow = { existingPartyId: partyId, name: "Harlow Freight Lines" };
+  expect(await against("Harlow Freight Lines, LLC", harlow)).toMatchObject({ parties: [{ matchedPartyId: partyId }] });
+
   const held = await lead.mutation(api.intake.confirm.confirm, { ...form, conflictAcknowledged: [] });
   expect(held).toMatchObject({ conflicts: true, parties: [{ matchedPartyId: partyId, roles: ["client"] }] });
   const unexplained = { ...form, conflictAcknowledged: [partyId] };

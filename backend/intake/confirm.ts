@@ -5,6 +5,7 @@ import type { Id } from "../_generated/dataModel";
 import { type MutationCtx, mutation } from "../_generated/server";
 import { findSeat, requireUser } from "../access";
 import { markAsClient, reopenClient } from "../lib/clientMark";
+import { areOpposed } from "../lib/conflicts/clashingRoles";
 import { checkNames, foldHits } from "../lib/conflicts/conflictHits";
 import { allNamesOf, insertParty } from "../lib/conflicts/filedNames";
 import { recordConflictCheck } from "../lib/conflicts/recordCheck";
@@ -72,15 +73,21 @@ export const confirm = mutation({
       ).values(),
     ];
     const known = client.existingPartyId && (await requireLivingParty(ctx, client.existingPartyId, organizationId));
-    const names = [
-      ...new Set([client.name.trim(), ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())]),
-    ];
+    const opponents = named.filter(({ role }) => areOpposed(role, "client")).map(({ name }) => name.trim());
+    const own = client.name.trim();
+    if (opponents.some((name) => name.toLowerCase() === own.toLowerCase())) {
+      return invalid(`${own} stands on both sides. If these are two, write their names so that they differ.`);
+    }
+    const names = [...new Set([own, ...(known ? allNamesOf(known) : []), ...named.map((party) => party.name.trim())])];
     const { names: checked, hits } = await checkNames(ctx, organizationId, names, known ?? client, matterName);
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
     // Looked at is not settled: the record needs to say why.
     const seen = new Set<string>(resolution ? conflictAcknowledged : []);
-    const unseen = foldHits(hits).filter(({ matchedPartyId, roles }) => {
-      const isTheClient = matchedPartyId === client.existingPartyId && roles.every((role) => role === "client");
+    const unseen = foldHits(hits).filter(({ matchedPartyId, matchedQueryName, roles }) => {
+      const isTheClient =
+        matchedPartyId === client.existingPartyId &&
+        roles.every((role) => role === "client") &&
+        !opponents.includes(matchedQueryName);
       return !seen.has(matchedPartyId) && !isTheClient;
     });
     if (unseen.length > 0) return { conflicts: true, parties: unseen };

@@ -69,6 +69,8 @@ test("that an existing client is a client is no conflict; what else they are is"
   expect(openHits(hits, p1).map(({ matchedPartyId }) => matchedPartyId)).toEqual([p2, p3]);
   expect(openHits(hits, p2)[1]?.roles).toEqual(["witness"]);
   expect(openHits(hits, undefined)).toEqual(hits);
+  const sued = [{ name: "Ann Lee", role: "adverse" }] as Parameters<typeof openHits>[2];
+  expect(openHits(hits, p1, sued)).toEqual(hits);
 });
 
 test("the answers to all conflict checks go along, each with the parties it was written about", () => {

@@ -93,10 +93,18 @@ export const sameClientHits = (hits: readonly ReviewHit[], client: string): Revi
     ({ matchedQueryName, roles, isDeleted }) => matchedQueryName === client && roles.includes("client") && !isDeleted,
   );
 
-/** What needs an answer. That an existing client is the firm's client is none. */
-export const openHits = (hits: readonly ReviewHit[], existingPartyId: Id<"parties"> | undefined): ReviewHit[] =>
+/**
+ * What needs an answer. That an existing client is the firm's client is none, unless the papers have somebody of a like
+ * name on the other side.
+ */
+export const openHits = (
+  hits: readonly ReviewHit[],
+  existingPartyId: Id<"parties"> | undefined,
+  parties: ReadParties = [],
+): ReviewHit[] =>
   hits.flatMap((hit) => {
-    if (hit.matchedPartyId !== existingPartyId) return [hit];
+    const isOpponent = parties.some(({ name, role }) => role === "adverse" && name === hit.matchedQueryName);
+    if (hit.matchedPartyId !== existingPartyId || isOpponent) return [hit];
     const roles = hit.roles.filter((role) => role !== "client");
     return roles.length > 0 ? [{ ...hit, roles }] : [];
   });

@@ -83,7 +83,7 @@ export function useIntake({ organizationId, members, start, onDone, onCancelled 
   const review = useQuery(backend.conflicts.review, checked.length > 0 ? { organizationId, names: checked } : "skip");
   const matches = who && review ? sameClientHits(review.parties, who.name) : [];
   const existingPartyId = matchDecision === "existing" ? who?.existingPartyId : undefined;
-  const hits = openHits(review?.parties ?? [], existingPartyId);
+  const hits = openHits(review?.parties ?? [], existingPartyId, names?.parties);
 
   if (details && who && !form) setForm(buildForm(details, who.name));
 
