@@ -33,4 +33,12 @@ test("words that a paper puts into a court's mouth are held against its opinion"
     invented: [],
     unread: ["Goodyear v. Haeger"],
   });
+
+  const both = "In Goodyear v. Haeger, 581 U.S. 101 (2017), and Hickman v. Taylor, 329 U.S. 495 (1947), the Court said";
+  const compare = (quote: string) => compareOpinionQuotes(`${both} “${quote}.”`, verdicts, readOpinion);
+  expect(await compare("limited to the fees the innocent party incurred")).toEqual({ invented: [], unread: [] });
+  expect(await compare("Discovery is the lifeblood of all justice")).toEqual({
+    invented: [],
+    unread: ["Goodyear v. Haeger", "Hickman v. Taylor"],
+  });
 });

@@ -7,7 +7,7 @@ import type { OpinionDeps } from "../../tools/law/source-answers";
 export type OpinionQuotes = {
   /** Words that the opinion of a case lacks. */
   invented: { caseName: string; quote: string }[];
-  /** Cases of whose quotations some were not compared, mostly because the opinion can't be read here. */
+  /** Cases of whose quotations some were not found or not compared, mostly because the opinion can't be read here. */
   unread: string[];
 };
 
@@ -18,26 +18,40 @@ export async function compareOpinionQuotes(
   readOpinion: OpinionDeps["readOpinion"],
 ): Promise<OpinionQuotes> {
   const cases = new Map(verdicts.flatMap((each) => (isFoundCase(each) ? [[each.raw, each]] : [])));
-  const { citations } = await readDraftAside(text, { onlyKinds: new Set(["case"]) });
-  const found = await Promise.all(
-    citations.map(async ({ citation: { raw }, claims: { spans, unlocated } }): Promise<OpinionQuotes> => {
+  const { citations } = await readDraftAside(text, {});
+  const maybeOfLaw = citations.flatMap(({ citation, claims }) => (citation.kind === "case" ? [] : claims.unclear));
+  const quoted = await Promise.all(
+    citations.flatMap(({ citation: { raw }, claims }) => {
       const cited = cases.get(raw);
-      if (!cited || (spans.length === 0 && !unlocated)) return { invented: [], unread: [] };
+      const unclear = claims.unclear.filter((quote) => !maybeOfLaw.includes(quote));
+      if (!cited || (claims.spans.length + unclear.length === 0 && !claims.unlocated)) return [];
       const { clusterId, caseName = raw } = cited;
       const which = clusterId === undefined ? { citation: raw } : { clusterId };
-      const opinion = await readOpinion({ ...which, reader: true });
-      if (!opinion.text) return { invented: [], unread: [caseName] };
-      const words = withoutPageMarks(opinion.text);
-      return {
-        invented: spans
-          .filter((quote) => !standsInOpinion(words, quote, leavesOutCitations(text, quote)))
-          .map((quote) => ({ caseName, quote })),
-        // A quotation too long or never closed was held against nothing.
-        unread: unlocated ? [caseName] : [],
-      };
+      return readOpinion({ ...which, reader: true }).then((opinion) => ({
+        ...claims,
+        unclear,
+        caseName,
+        words: opinion.text ? withoutPageMarks(opinion.text) : undefined,
+      }));
     }),
   );
-  return { invented: found.flatMap((each) => each.invented), unread: found.flatMap((each) => each.unread) };
+  const holds = (words: string | undefined, quote: string) =>
+    words !== undefined && standsInOpinion(words, quote, leavesOutCitations(text, quote));
+  /** A sentence that names several cases may quote any of them. */
+  const isInOne = (quote: string) =>
+    quoted.some(({ unclear, words }) => unclear.includes(quote) && holds(words, quote));
+  return {
+    invented: quoted.flatMap(({ spans, words, caseName }) =>
+      spans.filter((quote) => words !== undefined && !holds(words, quote)).map((quote) => ({ caseName, quote })),
+    ),
+    unread: quoted
+      // A quotation too long or never closed was held against nothing.
+      .filter(
+        ({ spans, unclear, unlocated, words }) =>
+          unlocated || (words === undefined && spans.length > 0) || !unclear.every(isInOne),
+      )
+      .map(({ caseName }) => caseName),
+  };
 }
 
 const isFoundCase = ({ kind, verdict }: CitationVerdict) => kind === "case" && verdict === "verified";

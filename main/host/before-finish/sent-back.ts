@@ -22,7 +22,7 @@ export const FAILURES = {
   notInOpinion: (name: string, caseName: string, quote: string) =>
     `- ${name}: “${quote}” is quoted from ${caseName}, but these words don't stand in its opinion. Quote what readOpinion returns, word for word, or take the quotation out. Make sure that the opinion says what you cite it for.`,
   unreadOpinion: (name: string, caseName: string) =>
-    `- ${name}: not all that it quotes from ${caseName} could be compared with the opinion: it can't be read here, or a quotation is too long or isn't closed. Words from memory go out. Leave them only where the attorney or a document of the matter gave them to you, and say in your reply that they weren't compared with the opinion.`,
+    `- ${name}: not all that it quotes from ${caseName} could be compared with the opinion: it can't be read here, a quotation is too long or isn't closed, or its sentence names several cases and none that was read has the words. Words from memory go out. Leave them only where the attorney or a document of the matter gave them to you, and say in your reply that they weren't compared with the opinion.`,
   courtFormat: (name: string, defect: string) =>
     `- ${name}: it does NOT meet the court's rules — ${defect} ${REBUILD} (fix the spec — e.g. the court_format, the font, "wordLimit" — never hand-edit the file). It is saved to the matter marked as not meeting the court's rules until it does.`,
   filingForm: (name: string, mismatch: string, sourceTitle: string) =>
