@@ -330,8 +330,16 @@ test("nobody of the other side comes into a matter as its guest, nor does a gues
   expect(await as("stranger").query(api.projectInvites.listMyPending, {})).toHaveLength(1);
   await oppose(await create("Ruth Kell", "Ruth@kell-law.example"));
   await oppose(await create("Stranger"));
+  await oppose(await create("Sole Practitioner", "sole@comcast.net"));
   expect(await as("stranger").query(api.projectInvites.listMyPending, {})).toEqual([]);
-  const addresses = ["ruth@kell-law.example", "associate@kell-law.example", "stranger@firm.example", "ann@co.example"];
-  expect(await Promise.all(addresses.map(invite))).toEqual(["CONFLICT", "CONFLICT", "CONFLICT", "done"]);
+  const opponents = [
+    "ruth@kell-law.example",
+    "associate@kell-law.example",
+    "stranger@firm.example",
+    "sole@comcast.net",
+  ];
+  expect(await Promise.all(opponents.map(invite))).toEqual(opponents.map(() => "CONFLICT"));
+  // Others have their mail from the same company.
+  expect(await Promise.all(["ann@co.example", "expert@comcast.net"].map(invite))).toEqual(["done", "done"]);
   expect(await oppose(await create("Gus Tate", "guest@firm.example"))).toBe("PRECONDITION_FAILED");
 });
