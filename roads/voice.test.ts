@@ -207,7 +207,7 @@ test("a lost connection comes back by itself; where nobody can hear, the window 
   // The model that knows the wake phrase is not on this machine.
   const talk = page.getByRole("button", { name: "Hey Tolvo is" });
   await talk.click();
-  await panel.getByText('"Hey Tolvo" stopped working. Hold the shortcut to talk.').waitFor();
+  await panel.getByText(`"Hey Tolvo" isn't installed on this computer. Hold the shortcut to talk.`).waitFor();
   await expect.poll(() => talk.getAttribute("aria-pressed")).toBe("false");
   await expect.poll(() => isListening(page)).toBe(false);
   await page.keyboard.press("Escape");
