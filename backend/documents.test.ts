@@ -1087,6 +1087,15 @@ test("a matter that somebody opens for a client gives no right to what was in it
   await outsider.mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
   await open(outsider, partyId);
   expect(await archive(charter)).toBe("FORBIDDEN");
+  // Nor by making another client's record the same as theirs.
+  const ownId = await newClient("Moth Cafe");
+  await owner.mutation(api.matterTeam.assign, {
+    matterId: await open(owner, ownId),
+    userId: people.outsider,
+    role: "lead_attorney",
+  });
+  await outsider.mutation(api.parties.merge, { keepId: partyId, mergeId: ownId });
+  expect(await archive(charter)).toBe("FORBIDDEN");
   // Nor by deleting the client, with whom the library goes.
   const removeOther = () => codeOf(outsider.mutation(api.parties.remove, { partyId: otherId }));
   const lease = await send(owner, "Lease.txt", otherId);

@@ -1,5 +1,6 @@
 /** Makes two records of one person or organisation one: the kept one takes over all that hangs on the other. */
 import { editionProfile } from "../../shared/editions";
+import { withStop } from "../../shared/with-stop";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
@@ -42,6 +43,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
   await refuseForeignMatters(ctx, keep, merged);
   await refuseForeignLibrary(ctx, keep, merged);
   await refuseBothSides(ctx, keep, merged);
+  await noteChosenClient(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
   for (const site of await sitesOfParty(ctx, merged._id)) {
@@ -141,20 +143,35 @@ async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): 
 
 /** From then on its files are read on all matters of the kept record, also by their guests. */
 async function refuseForeignLibrary(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
-  const library = ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
-  const oldest = await library.filter((q) => q.neq(q.field("source"), "web_capture")).first();
+  const oldest = await oldestFileOf(ctx, merged);
   if (!oldest) return;
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", keep._id));
-  // Who may change the file that has been there longest may do so with all.
   const mayTake = (await findRecord(ctx, "write", "documents", oldest._id)) !== null;
   const mayAdd = !(await matters.first()) || (await libraryAccess(ctx, await requireUser(ctx), "write", keep._id));
   if (mayTake && mayAdd) return;
   const say = await sayIn(ctx, merged.organizationId);
   refuse(
     "FORBIDDEN",
-    say`The merge moves the files of ${merged.name} to ${keep.name}. Ask an owner or admin of the firm to do it.`,
+    say`The merge moves files from ${merged.name} to ${withStop(keep.name)} Ask an owner or admin of the firm to do it.`,
   );
 }
+
+/** As where a matter's client is changed: whoever does it gets no right to what was in the next client's library. */
+async function noteChosenClient(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
+  const oldest = await oldestFileOf(ctx, keep);
+  if (!oldest || (await findRecord(ctx, "write", "documents", oldest._id))) return;
+  const clientChosen = { byUserId: (await requireUser(ctx))._id, at: Date.now() };
+  const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
+  for (const { _id } of await matters.collect()) await ctx.db.patch(_id, { clientChosen });
+}
+
+/** Who may change the file that has been in the library longest may do so with all. */
+const oldestFileOf = (ctx: MutationCtx, { _id }: Party) =>
+  ctx.db
+    .query("documents")
+    .withIndex("by_client", (q) => q.eq("clientPartyId", _id))
+    .filter((q) => q.neq(q.field("source"), "web_capture"))
+    .first();
 
 type Side = { party: Party; places: Standing[] };
 
