@@ -351,13 +351,29 @@ test("each morning the unconfirmed deadlines of one's own matters arrive by mail
   expect([letter?.to, others]).toEqual(["lead@firm.example", []]);
   expect(letter?.text).toMatch(/\(overdue\): Reply, Harlow v\. Ostrava\n.*: Answer, Harlow/);
   expect(letter?.text).not.toContain("Brief");
+  expect(letter?.text).not.toContain("Whitcombe");
+
+  // For a second firm, each line names its own.
+  const lead = as("lead");
+  await lead.mutation(api.organizations.found, { name: "Lind", edition: "firm" });
+  const second = (await lead.query(api.organizations.listForUser, {})).find(({ name }) => name === "Lind");
+  if (!second) throw new Error("No second firm.");
+  const clientPartyId = await lead.mutation(api.parties.create, { organizationId: second._id, name: "Ada Berg" });
+  const opening = { organizationId: second._id, name: "Berg v. Holm", clientPartyId };
+  const opened = await lead.mutation(api.projects.create, opening);
+  if (!("matterId" in opened)) throw new Error("No matter was opened.");
+  await lead.mutation(api.matterCalendarEvents.proposeFromAgent, {
+    matterId: opened.matterId,
+    events: [deadline("Lien", 4)],
+  });
+  expect((await letters())[0]?.text).toMatch(/Harlow v\. Ostrava, Whitcombe & Okafor\n.*Berg v\. Holm, Lind/);
 
   await backend.run(async (ctx) => {
     const seats = await ctx.db.query("organizationMembers").collect();
     const left = seats.find(({ userId }) => userId === people.lead);
     if (left) await ctx.db.patch(left._id, { status: "suspended" });
   });
-  expect(await letters()).toEqual([]);
+  expect((await letters()).map(({ text }) => text)).toEqual([expect.not.stringContaining("Harlow")]);
 });
 
 test("the firm's admins hear once a day of an account that works in two places at once", async () => {

@@ -199,7 +199,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
   const user = await ctx.db.get(userId);
   if (!user) return null;
   const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
-  const lines: { at: number; text: string }[] = [];
+  const lines: { at: number; text: string; firmId: Id<"organizations"> }[] = [];
   for (const matterId of await teamMatterIds(ctx, userId)) {
     const matter = await ctx.db.get(matterId);
     if (!matter || !isOpen(matter.status) || (await matterAccess(ctx, matter, user))?.source !== "team") continue;
@@ -213,11 +213,19 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
       )
       .collect();
     for (const { title, startAt: at } of events.filter(isDeadline).filter(isPending).filter(isUnconfirmed)) {
-      lines.push({ at, text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}` });
+      lines.push({
+        at,
+        text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}`,
+        firmId: matter.organizationId,
+      });
     }
   }
   if (lines.length === 0) return null;
-  const list = lines.sort((a, b) => a.at - b.at).map(({ text }) => `- ${text}`);
+  const firmIds = [...new Set(lines.map(({ firmId }) => firmId))];
+  // Whoever works in one firm knows which it is.
+  const named = firmIds.length > 1 ? await Promise.all(firmIds.map((id) => ctx.db.get(id))) : [];
+  const firmOf = new Map(named.map((firm) => [firm?._id, `, ${firm?.name}`]));
+  const list = lines.sort((a, b) => a.at - b.at).map(({ text, firmId }) => `- ${text}${firmOf.get(firmId) ?? ""}`);
   const count = counted(lines.length, "deadline");
   const text = [
     "Tolvo found these deadlines in the papers of your matters, and nobody has confirmed them yet:",
