@@ -13,7 +13,7 @@ import {
 import { DetailsStage } from "./details-stage";
 import { type IntakeStep, whatWasChecked } from "./intake-rules";
 import { ReviewHeader, ReviewStage } from "./review-stage";
-import { ConflictsStage, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
+import { ConflictsStage, coverageOf, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
 import { type Intake, type IntakeOptions, useIntake } from "./use-intake";
 
 /** What the dialog draws while an intake from files runs. */
@@ -123,7 +123,9 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
       eyebrow: "Conflict check",
       title:
         flow.hits.length === 0
-          ? "No conflicts found"
+          ? coverageOf(flow)
+            ? "No conflicts among the names read so far"
+            : "No conflicts found"
           : flow.hits.length === 1
             ? "One name needs your answer"
             : "Some names need your answer",

@@ -118,9 +118,13 @@ const MatchButton = (props: { onClick: () => void; children: ReactNode }) => (
   </SecondaryButton>
 );
 
+/** What of the files nobody has read for names, if anything. */
+export const coverageOf = ({ read }: Intake): string | undefined =>
+  namesReadCoverage(read?.names?.readCount, read?.filesReady, read?.filesNotRead);
+
 export function ConflictsStage({ flow }: StageProps) {
-  const { checked, hits, names, read } = flow;
-  const coverage = namesReadCoverage(read?.names?.readCount, read?.filesReady, read?.filesNotRead);
+  const { checked, hits, names } = flow;
+  const coverage = coverageOf(flow);
   const roleOf = (name: string, place: number) =>
     place === 0
       ? `Client · ${flow.isExisting ? "existing" : "new"}`
