@@ -3,6 +3,7 @@
  * bear out what the paper says there.
  */
 import { lostNegation, needleMatches, normalizeForQuoteMatch } from "../../../shared/legal/holds-quotation";
+import { withoutPageMarks } from "../../../shared/legal/opinion-quotes";
 import { corpusPlaceOf } from "../../../shared/legal/verifier/statute-verdicts";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import { verifyCitationsInText } from "../../../shared/legal/verifier/verify";
@@ -24,7 +25,6 @@ export type Proposal = {
 /** Answers why not, or nothing. */
 export type AuthorityCheck = (proposal: Proposal) => Promise<string | undefined>;
 
-const MAX_FOCUS_CHARS = 600;
 const MAX_OUTPUT_TOKENS = 2000;
 
 export const createAuthorityCheck =
@@ -50,11 +50,10 @@ export const createAuthorityCheck =
     if (verdicts.slice(1).some(isOther)) return "Only one authority can be checked for a place. Name the best.";
 
     const text =
-      verdict.kind === "case"
-        ? await readCase(verdict, support, readOpinion)
-        : await readSection(verdict, citations.transport);
+      verdict.kind === "case" ? await readCase(verdict, readOpinion) : await readSection(verdict, citations.transport);
     if (!text) return `The text of ${verdict.raw} can't be read, so nobody knows what it says.`;
-    const [source, words] = [text, support].map(normalizeForQuoteMatch) as [string, string];
+    // A printed page may begin in the middle of the words, and the mark of it be copied along.
+    const [source = "", words = ""] = [text, support].map((each) => normalizeForQuoteMatch(withoutPageMarks(each)));
     if (!needleMatches(source, words)) return `These words don't stand in ${verdict.raw}.`;
     const lost = lostNegation(source, words);
     if (lost) return `These words leave out what changes their meaning: “…${lost}…”.`;
@@ -76,11 +75,11 @@ const isCertain = ({ verdict, caseNameMismatch, nameUnconfirmed }: CitationVerdi
 
 async function readCase(
   { raw, clusterId }: CitationVerdict,
-  support: string,
   readOpinion: OpinionDeps["readOpinion"],
 ): Promise<string | null | undefined> {
   const which = clusterId === undefined ? { citation: raw } : { clusterId };
-  return (await readOpinion({ ...which, focus: support.slice(0, MAX_FOCUS_CHARS) })).text;
+  // The whole of it: passages picked by their words may end before these.
+  return (await readOpinion({ ...which, reader: true })).text;
 }
 
 /** Of the section that is cited: another one of the same act may say the opposite. */

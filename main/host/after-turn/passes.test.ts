@@ -176,7 +176,7 @@ async function runOver(
       reportCaught: () => undefined,
       citations: { transport: { ...silentTransport, probe, lookupCaseCitations }, cache: new Map() },
       readOpinion: {
-        readOpinion: async () => ({ caseName: "Roe v. Doe", url: null, clusterId: 7, text: `[*456] ${WORDS}` }),
+        readOpinion: async () => ({ caseName: "Roe v. Doe", url: null, clusterId: 7, text: OPINION }),
       },
     }),
     asUser: async (job) =>
@@ -211,6 +211,8 @@ const fill = (placeholder: string, citation: string, support: string) => ({
 });
 const DONE = { steps: [{ text: "Resolved 2 of 2" }] };
 const WORDS = "A landlord owes the tenant a duty of reasonable care in the common areas.";
+/** A new page of the reporter begins within the words. */
+const OPINION = `*456 ${WORDS.replace("duty", "*457 duty")}`;
 
 test("an authority comes in once its own words were read and bear out the sentence, and the next turn knows of it", async () => {
   const spec = (before: string) => JSON.stringify({ text: `${before} [AUTHORITY NEEDED: the "duty"].` });
