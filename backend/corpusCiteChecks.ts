@@ -10,19 +10,30 @@ import { maybeText } from "./schema/fields";
 
 type CiteCheck = Doc<"corpusCiteChecks">["cites"][number];
 
-function checksOf(ctx: QueryCtx, matterId: Id<"projects">, filename: string): Promise<Doc<"corpusCiteChecks"> | null> {
-  return ctx.db
+const checksOf = (ctx: QueryCtx, id: Id<"documents">) =>
+  ctx.db
+    .query("corpusCiteChecks")
+    .withIndex("by_document", (q) => q.eq("documentId", id))
+    .first();
+
+/** Of a paper that wasn't in the matter yet. */
+const checksAhead = (ctx: QueryCtx, matterId: Id<"projects">, filename: string) =>
+  ctx.db
     .query("corpusCiteChecks")
     .withIndex("by_matter_file", (q) => q.eq("matterId", matterId).eq("filename", filename))
+    .filter((q) => q.eq(q.field("documentId"), undefined))
     .first();
-}
 
 export const getForDocument = query({
   args: { documentId: v.string() },
   handler: async (ctx, { documentId }) => {
     const document = await findRecord(ctx, "read", "documents", documentId);
-    const checks = document?.matterId && (await checksOf(ctx, document.matterId, document.filename));
-    if (!document || !checks) return null;
+    if (!document?.matterId) return null;
+    const { matterId, filename, source } = document;
+    // Another folder may hold a file of this name, which says something else.
+    const ahead = source === "generated" ? await checksAhead(ctx, matterId, filename) : null;
+    const checks = (await checksOf(ctx, document._id)) ?? ahead;
+    if (!checks) return null;
     // The check of the cases begins when the document arrives.
     const awaitingSince = document._creationTime;
     return { documentId: document._id, asOf: checks.asOf, cites: checks.cites, awaitingSince };
@@ -34,20 +45,28 @@ export const upsertForFile = mutation({
   handler: async (ctx, { matterId, asOf, ...args }) => {
     // The firm relies on what stands there: an outsider's computer has no say in it.
     await requireRecord(ctx, "write", matterId);
-    await storeChecks(ctx, matterId, cleanFileName(args.filename), args.cites, asOf);
+    const filename = cleanFileName(args.filename);
+    const [paper, ...others] = await ctx.db
+      .query("documents")
+      .withIndex("by_matter_filename", (q) => q.eq("matterId", matterId).eq("filename", filename))
+      .filter((q) => q.eq(q.field("source"), "generated"))
+      .take(2);
+    // Which of them is meant nobody can tell; each is checked here, too, when it has been read.
+    if (others.length > 0) return;
+    await storeChecks(ctx, { matterId, filename, documentId: paper?._id }, args.cites, asOf);
   },
 });
 
 /** Takes the place of what was known of the file before. */
 export async function storeChecks(
   ctx: MutationCtx,
-  matterId: Id<"projects">,
-  filename: string,
+  file: Pick<Doc<"corpusCiteChecks">, "matterId" | "filename" | "documentId">,
   cites: CiteCheck[],
   asOf?: string,
 ): Promise<void> {
-  const checks = { matterId, filename, asOf, cites: cites.map(cleanCheck) };
-  const known = await checksOf(ctx, matterId, filename);
+  const { matterId, filename, documentId } = file;
+  const checks = { ...file, asOf, cites: cites.map(cleanCheck) };
+  const known = documentId ? await checksOf(ctx, documentId) : await checksAhead(ctx, matterId, filename);
   if (known) await ctx.db.replace(known._id, checks);
   else await ctx.db.insert("corpusCiteChecks", checks);
 }

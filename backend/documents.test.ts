@@ -705,6 +705,19 @@ test("what a draft cites is held against the record, and its quotations against 
   });
 });
 
+test("of two papers of one name each keeps what was found of its own citations", async () => {
+  const { as, matterId, settle, generate, list } = await openFiles();
+  await generate("Generated Documents/Motion.md");
+  await settle();
+  const [motion] = await list();
+  const cites = [{ raw: "Fla. Stat. § 83.51", kind: "statute", verdict: "misquoted" as const }];
+  await as("lead").mutation(api.corpusCiteChecks.upsertForFile, { matterId, filename: "Motion.md", cites });
+  await generate("Generated Documents/Old/Motion.md");
+  await settle();
+  const found = await as("lead").query(api.corpusCiteChecks.getForDocument, { documentId: motion?._id ?? "" });
+  expect(found?.cites).toEqual(cites);
+});
+
 test("an edited copy goes to the paper it was made from, whatever else has its name", async () => {
   const { as, matterId, settle, upload, generate, list } = await openFiles();
   await upload("lead", "Memo.docx", { relativePath: "Drafts/Memo.docx" });

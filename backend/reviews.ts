@@ -225,6 +225,7 @@ export const store = internalMutation({
       const { matterId } = document;
       await ctx.scheduler.runAfter(0, internal.holdings.check, { documentId, storageKey, matterId, uses: unread });
     }
-    await storeChecks(ctx, document.matterId, document.filename, laws);
+    const { matterId, filename } = document;
+    await storeChecks(ctx, { matterId, filename, documentId }, laws);
   },
 });

@@ -16,6 +16,7 @@ const OF_DOCUMENT = [
   ["avSpeakers", "by_document"],
   ["photoMetadata", "by_document"],
   ["citationReports", "by_document"],
+  ["corpusCiteChecks", "by_document"],
   ["docQuality", "by_document"],
   ["documentViews", "by_document"],
   ["editorStructures", "by_document"],

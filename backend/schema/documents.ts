@@ -428,12 +428,16 @@ export const documents = {
     holdings: v.optional(v.array(holding)),
   }).index("by_document", ["documentId"]),
 
+  /** Without `documentId` the paper wasn't in the matter yet when it was checked. */
   corpusCiteChecks: defineTable({
     matterId,
+    documentId: v.optional(documentId),
     filename: v.string(),
     asOf: maybeText,
     cites: v.array(publishedCiteCheck),
-  }).index("by_matter_file", ["matterId", "filename"]),
+  })
+    .index("by_matter_file", ["matterId", "filename"])
+    .index("by_document", ["documentId"]),
 
   docQuality: defineTable({
     documentId,
