@@ -44,7 +44,8 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   await backend.finishInProgressScheduledFunctions();
   vi.advanceTimersByTime(1);
   await backend.finishInProgressScheduledFunctions();
-  expect(mail).toMatchObject([{ to: "new@firm.example" }]);
+  const text = expect.stringMatching(/sign in as new@firm\.example to accept until \w+ \d+, \d{4}:\n/);
+  expect(mail).toMatchObject([{ to: "new@firm.example", text }]);
   const [pending] = await nora.query(api.teamInvites.listMyPending, {});
   if (!pending) throw new Error("The invitation did not arrive.");
   // Whoever signs up with an invited address has yet to show that it is theirs.

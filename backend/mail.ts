@@ -100,7 +100,7 @@ async function teamInvitation(ctx: QueryCtx, inviteId: Id<"teamInvites">): Promi
   return {
     to: invite.email,
     subject: `Join ${firm.name} on Tolvo Law`,
-    text: `${inviter} invited you to join ${firm.name} on Tolvo Law.\n\n${toAccept(invite.email)}`,
+    text: `${inviter} invited you to join ${firm.name} on Tolvo Law.\n\n${toAccept(invite.email, ` until ${dayOf(invite.expiresAt, firm.timeZone)}`)}`,
   };
 }
 
@@ -120,8 +120,8 @@ async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): 
 }
 
 /** Also for whoever has never heard of the application, or works in another firm with it. */
-const toAccept = (email: string) =>
-  `Open this page and sign in as ${email} to accept:\n${services().web}/welcome?for=${encodeURIComponent(email)}`;
+const toAccept = (email: string, until = "") =>
+  `Open this page and sign in as ${email} to accept${until}:\n${services().web}/welcome?for=${encodeURIComponent(email)}`;
 
 async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promise<Letter | null> {
   const request = await ctx.db.get(requestId);
