@@ -342,4 +342,9 @@ test("nobody of the other side comes into a matter as its guest, nor does a gues
   // Others have their mail from the same company.
   expect(await Promise.all(["ann@co.example", "expert@comcast.net"].map(invite))).toEqual(["done", "done"]);
   expect(await oppose(await create("Gus Tate", "guest@firm.example"))).toBe("PRECONDITION_FAILED");
+  // Two people may have one name: then the address tells, also one that is entered only now.
+  const namesake = { matterId, partyId: await create("Guest"), role: "opposing_party" as const };
+  expect(await codeOf(lead.mutation(api.matterParties.add, namesake))).toBe("PRECONDITION_FAILED");
+  const contact = { email: "another@mail.example" };
+  expect(await codeOf(lead.mutation(api.matterParties.add, { ...namesake, contact }))).toBe("done");
 });

@@ -85,7 +85,7 @@ export const add = mutation({
     if (contact) await completeParty(ctx, party, contact);
     const links = await linksOfMatter(ctx, matterId);
     if (links.some((link) => link.partyId === party._id && link.role === role)) return;
-    await refuseGuestAsOpponent(ctx, matterId, party, role);
+    await refuseGuestAsOpponent(ctx, matterId, party._id, role);
     await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason, seen });
     const { designation, matterNotes } = changes(trimmed(args));
     await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
@@ -115,7 +115,7 @@ export const update = mutation({
       }
       const place = { matterId: link.matterId, others, reason: roleConflictReason, seen };
       if (party) {
-        await refuseGuestAsOpponent(ctx, link.matterId, party, role);
+        await refuseGuestAsOpponent(ctx, link.matterId, party._id, role);
         await refuseRoleConflict(ctx, party, role, place);
       }
     }

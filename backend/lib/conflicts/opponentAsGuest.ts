@@ -48,10 +48,11 @@ export async function opponentAt(
 export async function refuseGuestAsOpponent(
   ctx: QueryCtx,
   matterId: Id<"projects">,
-  party: Doc<"parties">,
+  partyId: Id<"parties">,
   role: PartyRole,
 ): Promise<void> {
-  if (!OTHER_SIDE.includes(role)) return;
+  const party = OTHER_SIDE.includes(role) ? await ctx.db.get(partyId) : null;
+  if (!party) return;
   const guests = await ctx.db
     .query("projectMembers")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
@@ -59,9 +60,10 @@ export async function refuseGuestAsOpponent(
   for (const { userId } of guests) {
     const user = await ctx.db.get(userId);
     if (!user || !isFrom(party, role, personOf(user))) continue;
+    const otherwise = party.email ? "" : ` If ${party.name} is somebody else, enter their e-mail address first.`;
     refuse(
       "PRECONDITION_FAILED",
-      `${personName(user)} (${user.email}) reads this matter as a guest. Remove that access under Outside counsel first.`,
+      `${personName(user)} (${user.email}) reads this matter as a guest. Remove that access under Outside counsel first.${otherwise}`,
     );
   }
 }
