@@ -110,7 +110,9 @@ const VOICELESS: Record<string, string> = { b: "p", d: "t", g: "k", ʒ: "ʃ" };
 /** "John A." and "John B." are two people; a word that is no first name may be a maiden name. */
 function areOthers(middle: readonly string[], others: readonly string[]): boolean {
   if (middle.length === 0 || others.length === 0) return false;
-  if (middle.some((name) => others.some((other) => compareFirst(name, other) > 0))) return false;
+  // Between the same first and family name, "Maire" is a slip of Marie sooner than somebody else.
+  const isSame = (name: string, other: string) => compareFirst(name, other) > 0 || isSlipOf(name, other);
+  if (middle.some((name) => others.some((other) => isSame(name, other)))) return false;
   return [...middle, ...others].every((name) => name.length === 1 || FIRST_NAMES.has(name));
 }
 

@@ -136,6 +136,7 @@ describe("a careful clerk finds", () => {
     ["Yevgeny Sorokin", "Evgeny Sorokin"],
     ["Jonh Castellano", "John Castelano"],
     ["Mary Ann Foley", "Maryann Foley"],
+    ["Diane Maire Prentiss", "Diane Marie Prentiss"],
     ["Ian Mac Gregor", "Ian McGregor"],
     ["Patrick St. John", "Pat Saint John"],
     ["Иван Петров", "Ivan Petrov"],
