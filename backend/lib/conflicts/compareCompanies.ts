@@ -19,6 +19,7 @@ export function compareCompanies(a: Company, b: Company): number {
     return (
       isSlip(word, other) ||
       isCompass(word, other) ||
+      (place > 0 && (a.hasForm || b.hasForm) && stemOf(word) === stemOf(other)) ||
       ((place > 0 || few.words.length > 2) && !isNumber(word) && isCut(word, other))
     );
   };
@@ -40,7 +41,9 @@ export function compareCompanies(a: Company, b: Company): number {
   const differs = few.words.findIndex((word, place) => word !== many.words[place]);
   const shared = few.words.slice(0, differs);
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
-  if (hasForm && shared.length > 1 && isTelling(shared)) return SCORE.maybe;
+  // "St. Aldric School" and "St. Aldric Parish School"
+  const isSameKind = few.words.at(-1) === many.words.at(-1) && INSTITUTIONS.has(few.words.at(-1) ?? "");
+  if ((hasForm || isSameKind) && shared.length > 1 && isTelling(shared)) return SCORE.maybe;
   return endsWithName(many, few) || areOfOneHouse(a.words, b.words) ? SCORE.maybe : 0;
 }
 
@@ -102,6 +105,9 @@ function wordsCovered(beginning: string, words: readonly string[]): number {
 /** Another spelling, or a slip, unless that makes it somebody else's name. */
 const isSlip = (a: string, b: string): boolean =>
   a === b || (!isNumber(a) && !isNumber(b) && (soundAlike(a, b) || isSlipOf(a, b)) && !areDifferentPeople(a, b));
+
+/** Brewing is done in a brewery, and by brewers. */
+const stemOf = (word: string) => word.replace(/(?<=.{4})(?:ing|ery|ers?)$/, "");
 
 /** "S. Pac." for Southern Pacific. */
 const isCompass = (a: string, b: string): boolean =>

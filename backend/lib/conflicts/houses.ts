@@ -10,7 +10,7 @@ import { COMMON, EVERYDAY, TRADES } from "./nameWords";
 /** What a house calls its companies; a shop or a workshop says what it does. */
 const BRANCHES = new Set(
   (
-    "america americas capital energy enterprises europe global industries international investments logistics " +
+    "america americas capital energy enterprises europe global healthcare hospital industries international investments logistics " +
     "manufacturing motors mutual insurance pharmaceuticals products services solutions systems technologies united " +
     "states ventures worldwide"
   ).split(" "),

@@ -48,6 +48,8 @@ describe("a careful clerk finds", () => {
     ["Quillmark Technologies, Inc.", "Quillmark Software GmbH"],
     ["Castellano Roofing LLC", "Robert Castellano Roofing"],
     ["Raven Bank", "Royal Raven Bank"],
+    ["Kettleburn Brewing Co.", "Kettleburn Brewery"],
+    ["St. Aldric Parish School", "Saint Aldric School"],
     ["Acme-Dorrance Joint Venture", "Dorrance Acme JV"],
     ["Zenobia S. de R.L. de C.V.", "Zenobia"],
     ["Belmonte Sp. z o.o.", "Belmonte"],
@@ -136,6 +138,7 @@ describe("a careful clerk finds", () => {
     ["Yevgeny Sorokin", "Evgeny Sorokin"],
     ["Jonh Castellano", "John Castelano"],
     ["Mary Ann Foley", "Maryann Foley"],
+    ["Abdulaziz bin Salman Al Otaibi", "Abdul Aziz Alotaibi"],
     ["Diane Maire Prentiss", "Diane Marie Prentiss"],
     ["Ian Mac Gregor", "Ian McGregor"],
     ["Patrick St. John", "Pat Saint John"],
@@ -243,7 +246,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      2,
+      3,
       [
         "=gerald t adams :tms :ms :ts :tm",
         "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn ^ho",

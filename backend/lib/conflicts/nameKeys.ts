@@ -9,7 +9,7 @@ import { COMMON, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 2;
+export const KEYS_VERSION = 3;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([sureKeyOf(text), ...readNames(text).flatMap(keysOf)]),

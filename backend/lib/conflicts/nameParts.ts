@@ -290,9 +290,13 @@ const isGeneration = (word: string) => word in GENERATIONS && word !== "i" && wo
 function familyOf(words: readonly string[]): Pick<Person, "family" | "pieces"> {
   const whole = words.join(" ").replace(/\bsaint(e?)\b/g, "st$1");
   const family = whole.replace(/[ -]/g, "");
+  const pieces = whole
+    .split(/[ -]/)
+    .filter((word) => word.length > 1 && !SMALL_WORDS.has(word) && !PARTICLES.has(word));
   return {
     family: family.length > 5 ? family.replace(/^mac/, "mc") : family,
-    pieces: whole.split(/[ -]/).filter((word) => word.length > 1 && !SMALL_WORDS.has(word) && !PARTICLES.has(word)),
+    // "bin Salman Al Otaibi" is an Alotaibi.
+    pieces: [...pieces, ...[...whole.matchAll(/(?<=[ -])al[ -](\p{L}{3,})/gu)].map(([, name]) => `al${name}`)],
   };
 }
 
