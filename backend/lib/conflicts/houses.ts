@@ -7,18 +7,17 @@ import { ORDINARY_FAMILIES } from "./familyNames";
 import { FIRST_NAMES } from "./firstNames";
 import { COMMON, EVERYDAY, TRADES } from "./nameWords";
 
-/** What a house calls its companies; a shop or a workshop says what it does. */
+/** What a house calls its companies. A shop or workshop says what it does, and may be any family's of that name. */
 const BRANCHES = new Set(
   (
-    "america americas capital energy enterprises europe global healthcare hospital industries international investments logistics " +
-    "manufacturing motors mutual insurance pharmaceuticals products services solutions systems technologies united " +
-    "states ventures worldwide"
+    "america americas capital energy enterprises europe global healthcare hospital industries international " +
+    "investments mutual insurance pharmaceuticals software systems technologies united states ventures worldwide"
   ).split(" "),
 );
 
 export function areOfOneHouse([house = "", ...rest]: readonly string[], [other, ...others]: readonly string[]) {
   if (house !== other || house.length < 5 || rest.length === 0 || others.length === 0) return false;
-  return [rest, others].some((words) => words.every((word) => BRANCHES.has(word))) && !isOrdinary(house);
+  return [...rest, ...others].every((word) => BRANCHES.has(word)) && !isOrdinary(house);
 }
 
 const isOrdinary = (word: string) =>

@@ -216,6 +216,7 @@ describe("and passes over", () => {
     ["Summit Industries", "Summit Dental Group"],
     ["Texas Motors", "Texas Roofing LLC"],
     ["Whitcomb Plumbing LLC", "Whitcomb Bakery"],
+    ["Whitcomb Technologies LLC", "Whitcomb Plumbing LLC"],
     ["City of Marlowe", "Marlowe Bakery"],
     ["Denby ISD", "Tarrington Independent School District"],
     ["", "Esq."],
