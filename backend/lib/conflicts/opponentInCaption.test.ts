@@ -4,6 +4,11 @@ import { opponentInCaption } from "./opponentInCaption";
 test.each([
   ["Vantrell Industries v. Birch Supply (appeal)", "Birch Supply"],
   ["Birch Supply vs. Vantrell Industries, Inc.", "Birch Supply"],
+  ["VANTRELL INDUSTRIES VS BIRCH SUPPLY", "BIRCH SUPPLY"],
+  ["Vantrell Industries Vs. Birch Supply", "Birch Supply"],
+  ["Birch Supply -v- Vantrell Industries", "Birch Supply"],
+  ["Birch Supply, Inc. v. Vantrell Industries, No. 26-cv-17", "Birch Supply, Inc."],
+  ["Vantrell Industries v. Birch Supply, Case No. 26-cv-17", "Birch Supply"],
   // Of one house, and yet on two sides
   ["Vantrell Industries v. Vantrell International", "Vantrell International"],
   ["Vantrell Industries v. Vantrell Industries LLC", undefined],

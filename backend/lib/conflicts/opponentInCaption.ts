@@ -1,8 +1,8 @@
 /** Whom a matter's own name puts on the other side: "Birch Supply" in "Smith v. Birch Supply (appeal)". */
 import { createConflictMatcher, isHardlyAnother } from "./matchNames";
 
-const VERSUS = /\s+(?:vs?\.?|VS?\.|versus)\s+/;
-const REMARK = /\s*(?:[(:;]|\s[-–—]\s|,?\s+et\.?\s+al\b).*$/i;
+const VERSUS = /\s+(?:vs?\.?|V\.|V[sS]\.?|-v\.?-|versus|Versus|VERSUS)\s+/;
+const REMARK = /\s*(?:[(:;]|\s[-–—]\s|,?\s+et\.?\s+al\b|,?\s+(?:case\s+)?no\.?\s*\d).*$/i;
 
 export function opponentInCaption(
   matterName: string,
