@@ -44,7 +44,8 @@ export function compareCompanies(a: Company, b: Company): number {
   // "St. Aldric School" and "St. Aldric Parish School"
   const isSameKind = few.words.at(-1) === many.words.at(-1) && INSTITUTIONS.has(few.words.at(-1) ?? "");
   if ((hasForm || isSameKind) && shared.length > 1 && isTelling(shared)) return SCORE.maybe;
-  return endsWithName(many, few) || areOfOneHouse(a.words, b.words) ? SCORE.maybe : 0;
+  if (areOfOneHouse(a.words, b.words)) return SCORE.maybe;
+  return endsWithName(many, few) ? SCORE.ending : 0;
 }
 
 /** "Robert Castellano Roofing" for "Castellano Roofing LLC"; a James Smith isn't every Robert James Smith. */

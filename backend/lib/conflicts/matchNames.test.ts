@@ -281,6 +281,7 @@ test.each([
   ["Is it safe to drive", "Ingram & Thomas", undefined],
   ["HARTWELL'S flour", "Hartwell Bakery", "HARTWELL"],
   ["hartwells flour", "Hartwell Bakery", "hartwells"],
+  ["limits of life insurance policies", "Guardian Life Insurance Company", undefined],
   ["permits of a bakery", "Hartwell Bakery", undefined],
   ["who owns The Bakery", "The Bakery, LLC", "Bakery"],
   ["", "Elena Reyes", undefined],

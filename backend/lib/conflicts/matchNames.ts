@@ -49,7 +49,8 @@ export function createNameFinder(text: string): (party: Party) => string | undef
       if ([first, last].some(([word]) => SMALL_WORDS.has(word.toLowerCase()))) return [];
       const part = text.slice(first.index, last.index + last[0].length);
       if (more === 0 && !isNameAlone(part)) return [];
-      if (more > 0) return [{ part, match: createConflictMatcher(part), least: 0 }];
+      // "Life insurance" in a question is no Guardian Life Insurance.
+      if (more > 0) return [{ part, match: createConflictMatcher(part), least: SCORE.maybe }];
       // "hartwells flour" lacks an apostrophe.
       const owner = /^.{4,}[^s](?=s$)/i.exec(part)?.[0];
       const readings = owner && isNameAlone(owner) ? [part, owner] : [part];

@@ -1,2 +1,2 @@
 /** How sure it is that two names mean the same. */
-export const SCORE = { same: 1, spelling: 0.95, part: 0.85, relative: 0.8, maybe: 0.75 } as const;
+export const SCORE = { same: 1, spelling: 0.95, part: 0.85, relative: 0.8, maybe: 0.75, ending: 0.7 } as const;
