@@ -12,6 +12,10 @@ test.each([
     'He left [sources/call.mp3 @ 01:12], and so did she [lease.pdf p.4: "the ["Tenant"] shall"].',
     "He left, and so did she.",
   ],
+  [
+    "I drafted [Letter.docx]; [Lease.pdf, p. 3] says <Client Name>.",
+    "I drafted the Word document Letter; says <Client Name>.",
+  ],
   ["It costs $1.5 million.", "It costs $1.5 million."],
   ["*Hale v. Ortiz*, 12 F.3d 4 [verified: courtlistener], holds.", "Hale v. Ortiz, 12 F.3d 4, holds."],
   [

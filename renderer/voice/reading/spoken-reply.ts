@@ -20,11 +20,13 @@ export function speakable(markdown: string): string {
     .trim();
 }
 
+/** Where something stands in a document is for the eye; a document that is only named belongs to the sentence. */
 function withoutCitations(markdown: string): string {
   let text = "";
   let from = 0;
-  for (const { start, end } of citationBrackets(markdown)) {
-    text += markdown.slice(from, start);
+  for (const { start, end, citations } of citationBrackets(markdown)) {
+    const isName = citations.every(({ page, time, quote }) => !page && !time && !quote);
+    text += markdown.slice(from, start) + (isName ? markdown.slice(start + 1, end - 1) : "");
     from = end;
   }
   return (text + markdown.slice(from)).replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, "");
@@ -40,6 +42,7 @@ const blocksOf = (blocks: readonly Nodes[]): string =>
 function wordsOf(node: Nodes): string {
   switch (node.type) {
     case "text":
+    case "html": // Nothing but words on the screen, too, such as "<Client Name>".
       return node.value;
     case "inlineCode":
       return speakFiles(`\`${node.value}\``).replace(/^`|`$/g, "");
