@@ -145,6 +145,7 @@ test("a file that was changed on disk meanwhile says so, and is not offered for 
   gone.slice = () => ({ arrayBuffer: () => Promise.reject(new Error("NotReadableError")) }) as unknown as Blob;
   queue.enqueueUploads(matterId, [{ file: gone }], callers);
   await vi.waitFor(() => expect(queue.getUploads()[0]?.error).toContain("changed, moved or deleted"));
+  expect(queue.getUploadRun(matterId)).toMatchObject({ total: 0, totalBytes: 0 }); // Nobody waits for it any more.
   expect(queue.canRetryUpload(queue.getUploads()[0]?.id ?? "")).toBe(false);
 });
 

@@ -227,7 +227,7 @@ export function createUploadQueue({
         }
         reportCaught("upload-file", errName(error), { matterId, attempts: String(attempt) });
         // The page holds a file as it was when it came; once that is gone, no further attempt can succeed.
-        if (isGone) jobs.delete(id);
+        if (isGone && jobs.delete(id)) addToRun(matterId, { total: -1, totalBytes: -sizeBytes });
         patch(id, { status: "error", error: isGone ? FILE_GONE : messageOf(error), note: undefined, progress: 0 });
         return;
       }

@@ -168,7 +168,7 @@ function Skipped({ rows }: { rows: readonly UploadRow[] }) {
         </>
       }
     >
-      {counted(rows.length, "file")} skipped: the same content is on file under another name
+      {counted(rows.length, "file")} skipped as identical to files already on file
       {isOpen && (
         <ul className="mt-2 grid max-h-60 gap-1 overflow-y-auto text-small text-soft">
           {rows.map((row) => (
