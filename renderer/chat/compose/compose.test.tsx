@@ -36,6 +36,10 @@ test.each([
     "Finishing the one being read before starting · 1 ready.",
   ],
   [
+    { documents: documents("ready"), uploading: 1, streaming: true, streamingContent: gate("running") },
+    "Started with the 1 ready — the answer names anything it didn't read. Files still uploading aren't included until they land.",
+  ],
+  [
     { documents: documents("ready", "pending"), streaming: true, streamingContent: gate("done") },
     "Started with the 1 ready — the answer names the 1 it didn't read.",
   ],

@@ -41,7 +41,7 @@ export function importBannerState(facts: {
   if (!facts.streaming) {
     return { ...state, phase: "idle", text: `${counts}. ${whileIdle(busy, beingRead, overrideActive)}${tail}` };
   }
-  if (importGateBlock(facts.streamingContent)?.status === "running" && !overrideActive) {
+  if (busy > 0 && importGateBlock(facts.streamingContent)?.status === "running" && !overrideActive) {
     const text = `Finishing ${beingRead} before starting · ${ready}.${tail}`;
     return { ...state, phase: "waiting", showButton: facts.canProceed, text };
   }
