@@ -128,7 +128,8 @@ Attorneys for Plaintiff`;
       conflictAcknowledged: [],
     });
   await expect(against("MARA VELT")).rejects.toThrow("stands on both sides");
-  const harlow = { existingPartyId: partyId, name: "Harlow Freight Lines" };
+  // What the papers say of a client on file isn't shown or taken over: a misread date must not hold the matter up.
+  const harlow = { existingPartyId: partyId, name: "Harlow Freight Lines", dateOfBirth: "2058-03-14" };
   expect(await against("Harlow Freight Lines, LLC", harlow)).toMatchObject({ parties: [{ matchedPartyId: partyId }] });
 
   const held = await lead.mutation(api.intake.confirm.confirm, { ...form, conflictAcknowledged: [] });

@@ -63,8 +63,6 @@ export const confirm = mutation({
     const { containsPhi, name: matterName, incidentDate, ...details } = trimmed(fields);
     if (!client.name.trim() || !matterName) return invalid("The client and the matter need names.");
     if (incidentDate && !isDay(incidentDate)) return invalid("The incident date is not a date.");
-    if (client.dateOfBirth && !isBirthDay(client.dateOfBirth))
-      return invalid("The date of birth is not a date in the past.");
 
     // A name that two papers write is one person.
     const named = [
@@ -163,9 +161,11 @@ async function takeClient(
 ): Promise<Id<"parties">> {
   const { existingPartyId, entityType, phone, address, ...facts } = trimmed(client);
   let partyId = existingPartyId;
-  // A client on file keeps their record as it is: the review shows none of what the papers say of them.
+  // A client on file keeps their record as it is: the review shows none of what the papers say of them, so that nobody
+  // could put it right either.
   if (!partyId) {
     if (facts.email) cleanEmail(facts.email);
+    if (facts.dateOfBirth && !isBirthDay(facts.dateOfBirth)) invalid("The date of birth is not a date in the past.");
     partyId = await insertParty(ctx, {
       organizationId,
       ...changes(facts),
