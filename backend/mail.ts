@@ -17,7 +17,7 @@ import { dayOf, shortDay } from "./lib/firmDays";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { nameOfUser, personName } from "./lib/people";
-import { isDeadline, isPending, OVERDUE_MS } from "./lib/today/deadlines";
+import { isDeadline, OVERDUE_MS } from "./lib/today/deadlines";
 import { isOpen } from "./lib/today/matters";
 import { matterOfInvite } from "./projectInvites";
 import { texts } from "./schema/fields";
@@ -212,7 +212,7 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
           .lt("startAt", today + 8 * DAY_MS),
       )
       .collect();
-    for (const { title, startAt: at } of events.filter(isDeadline).filter(isPending).filter(isUnconfirmed)) {
+    for (const { title, startAt: at } of events.filter(isDeadline).filter(isUnconfirmed)) {
       lines.push({
         at,
         text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}`,

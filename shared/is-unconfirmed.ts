@@ -1,5 +1,8 @@
-/** Which dates on a calendar nobody has checked yet: whatever the assistant found is only proposed until then. */
-type DatedEvent = { source: "user_entered" | "ai_generated"; confirmedAt?: number };
+/**
+ * Which dates on a calendar wait for somebody to check them: what the assistant found is only proposed until then. A
+ * date that is done or not needed has been decided on.
+ */
+type DatedEvent = { source: "user_entered" | "ai_generated"; confirmedAt?: number; closed?: "done" | "dismissed" };
 
-export const isUnconfirmed = ({ source, confirmedAt }: DatedEvent): boolean =>
-  source === "ai_generated" && confirmedAt === undefined;
+export const isUnconfirmed = ({ source, confirmedAt, closed }: DatedEvent): boolean =>
+  source === "ai_generated" && confirmedAt === undefined && closed === undefined;

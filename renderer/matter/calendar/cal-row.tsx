@@ -35,7 +35,7 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onRemove }: CalRow
   const [isBusy, startTransition] = useTransition();
   const [error, setError] = useState<string>();
   const { short, tone } = eventKind(event.eventType);
-  const isOpen = isUnconfirmed(event) && !event.closed;
+  const isOpen = isUnconfirmed(event);
   const reasons = [event.ruleReference, event.caveat].filter(Boolean).join(" · ");
   const days = calendarDaysUntil(event.startAt);
   const isLate = isMissed(event);

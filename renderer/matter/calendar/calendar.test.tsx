@@ -3,8 +3,14 @@ import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import type { CalendarEvent } from "../../platform/calendar-events";
 import { CalRow } from "./cal-row";
+import { CalendarPage } from "./calendar-page";
 import { MonthGrid } from "./month-grid";
 
+const events = vi.hoisted((): CalendarEvent[] => []);
+vi.mock("./use-matter-events", () => ({ useMatterEvents: () => ({ events }) }));
+vi.mock("../../platform/use-may-write", () => ({ useMayWrite: () => ({ mayWrite: true }) }));
+vi.mock("../../platform/use-entry-from-address", () => ({ useEntryFromAddress: () => undefined }));
+vi.mock("../../platform/firm", () => ({ useSay: () => (text: string) => text }));
 afterEach(cleanup);
 
 const proposed = {
@@ -30,4 +36,13 @@ test("a press on a date in the month shows that date, and one on the day adds an
 test("where a date comes from stays readable once it is confirmed", () => {
   render(<CalRow event={{ ...proposed, confirmedAt: 1 }} />);
   expect(screen.getByText("Fed. R. Civ. P. 12(a) · Counted from service on March 2")).toBeTruthy();
+});
+
+test.each([
+  ["by its list while a date waits for a confirmation", {}, "List"],
+  ["by its month once that date is not needed", { closed: "dismissed" as const }, "Month"],
+])("the calendar opens %s", (_when, state, view) => {
+  events.splice(0, events.length, { ...proposed, ...state });
+  render(<CalendarPage matterId={"matter" as CalendarEvent["matterId"]} />);
+  expect(screen.getByRole("radio", { name: view, checked: true })).toBeTruthy();
 });
