@@ -30,6 +30,8 @@ export function useMatterPeople(matterId: Id<"projects">) {
     mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
     /** Every matter of a legal department is its company's. */
     mayRemove: ({ partyId }: PartyOnMatter) => !inHouse || partyId !== companyPartyId,
+    /** Also when the dispute with them is over. A legal department takes no clients on. */
+    shouldStay: ({ role }: PartyOnMatter) => !inHouse && role === "opposing_party",
     team,
     groups,
     /** A second client stands beside the one whom the matter names. */
