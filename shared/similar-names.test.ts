@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { compareNames, compareNameToParty } from "./similar-names";
+import { compareNames, compareNameToParty, createNameMatcher, prepareNames } from "./similar-names";
 
 test.each([
   ["Mara Velt Jr.", "mara velt", 1, "exact"],
@@ -16,6 +16,8 @@ test.each([
   const match = compareNames(a, b);
   expect(match.score).toBeCloseTo(score, 5);
   expect(match.matchType).toBe(matchType);
+  // Lists are searched by the quick way, which has to say the same.
+  expect(createNameMatcher(a, 0)(prepareNames({ name: b }))).toBeCloseTo(score, 5);
 });
 
 test("an alias wins only when it fits better than the name", () => {
