@@ -1,5 +1,5 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { text } from "node:stream/consumers";
 import { expect, onTestFinished, test } from "vitest";
@@ -27,7 +27,10 @@ test("a program is kept compiled, and a changed one of the same length runs as i
     writeFileSync(file, `${FILLER}console.log(${number});`);
     for (const _start of ["first", "second"]) expect(await run(file).output).toBe(`${number}\n`);
   }
-  expect(readdirSync(folder).filter((name) => name.endsWith(".compiled"))).toHaveLength(2);
+  const kept = readFileSync(`${file}.compiled`);
+  writeFileSync(`${file}.compiled`, kept.fill(255, kept.length / 2));
+  expect(await run(file).output, "after a power cut").toBe("30\n");
+  expect(readFileSync(`${file}.compiled`).equals(kept)).toBe(false);
 });
 
 test("an error names the line of the source that a program was built from", async () => {

@@ -30,8 +30,15 @@ function inSources(frame) {
 
 function mapOf(file) {
   if (!maps.has(file)) {
-    const map = `${file}.map`;
-    maps.set(file, existsSync(map) ? new SourceMap(JSON.parse(readFileSync(map, "utf8"))) : undefined);
+    maps.set(file, readMap(`${file}.map`));
   }
   return maps.get(file);
+}
+
+function readMap(file) {
+  try {
+    return existsSync(file) ? new SourceMap(JSON.parse(readFileSync(file, "utf8"))) : undefined;
+  } catch {
+    return undefined; // A build is just writing it. The error itself matters more.
+  }
 }
