@@ -1,4 +1,5 @@
 import { once } from "node:events";
+import { connect as connectTo } from "node:net";
 import { afterEach, expect, test, vi } from "vitest";
 import { openDoor } from "./door";
 import { countRuns } from "./testing/notebook";
@@ -30,6 +31,11 @@ test("one client's mutation reaches the other's subscription, and its own before
 test("who calls before the backend has started is answered once it has", async () => {
   const door = await openDoor();
   const seen: string[][] = [];
+  const leaves = connectTo(Number(new URL(door.url).port), "localhost");
+  leaves.write("GET / HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n");
+  const [, held] = await once(door.server, "upgrade");
+  leaves.resetAndDestroy();
+  await new Promise((done) => held.once("close", done));
   const came = [once(door.server, "request"), once(door.server, "upgrade")];
   connect(door).onUpdate(query("list"), { book: "a" }, (texts) => seen.push(texts));
   const answer = callOnce(door).mutation(mutation("add"), { book: "a", text: "early" });

@@ -14,6 +14,8 @@ export async function openDoor(port = 0): Promise<Door> {
   const server = createServer();
   // A mutation is sent once: it must not meet a connection that is just being closed for idleness.
   server.keepAliveTimeout = 60_000;
+  // Nobody else listens yet, and unheard a connection that breaks off would end the process.
+  server.on("upgrade", (_request, socket) => void socket.on("error", () => {}));
   const waiting: (() => void)[] = [];
   const holds = ["request", "upgrade"].map((event) => {
     const hold = (...call: unknown[]) => void waiting.push(() => server.emit(event, ...call));
