@@ -179,7 +179,8 @@ test("words that stand in no document are told to the attorney in short, and to 
 
 test("the assistant hears of a page that lacks the words cited from it, and of one that isn't there", async () => {
   const root = recordOf({
-    "sources/Lease.pdf": "[p.1]\nRent is due on the first.\n[p.2]\nNo pets are allowed.",
+    // Its last line is a tenant's own.
+    "sources/Lease.pdf": "[p.1]\nRent is due on the first.\n[p.2]\nNo pets are allowed.\n[p.4000000000]",
     "sources/Call.m4a": "We spoke of the rent.",
   });
   const units = [

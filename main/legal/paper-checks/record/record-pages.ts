@@ -33,8 +33,12 @@ export function* pagesOf({ path, text }: RecordText): Generator<RecordPage> {
 export function numberedPages(text: string): string[] {
   const [, ...parts] = text.split(PAGE_MARK);
   const pages: string[] = [];
-  for (let at = 0; at < parts.length; at += 2) pages[Number(parts[at]) - 1] = parts[at + 1] ?? "";
-  return Array.from(pages, (page) => page ?? "");
+  for (let at = 0; at < parts.length; at += 2) {
+    // Anybody can write such a line into a document, with any number.
+    if (Number(parts[at]) === pages.length + 1) pages.push(parts[at + 1] ?? "");
+    else if (pages.length > 0) pages.push(`${pages.pop()}${parts[at + 1] ?? ""}`);
+  }
+  return pages;
 }
 
 /**
