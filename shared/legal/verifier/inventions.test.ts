@@ -139,6 +139,10 @@ test("“Id.” points to no page that the case before it can't have", async () 
   // Whoever cites something else in between, a list or two reporters may mean that.
   for (const between of [
     "The deposition agrees. Smith Dep. 5.",
+    "Opp’n at 7.",
+    "(T. 45.)",
+    "Slip op. at 4.",
+    "The complaint says so.",
     `${lujan}; ${ryder}.`,
     "347 U.S. 483, 74 S. Ct. 686 (1954).",
   ])
