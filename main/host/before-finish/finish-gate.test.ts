@@ -277,12 +277,16 @@ test("a blank that no reply has named is asked about, and no other bracket", asy
 test("authorities that no source could confirm are named once", async () => {
   write("Generated Documents/Memo.md", "It is settled.");
   const cite = { source: "none" as const, occurrences: [], verdict: "unverifiable" as const };
-  const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() }, [
+  const verdicts: CitationVerdict[] = [
+    { ...cite, kind: "case", raw: "12 Ohio St.3d 3" },
     { ...cite, kind: "case", raw: "75 Ohio St.3d 280" },
     { ...cite, kind: "court_rule", raw: "Civ.R. 56" },
     { ...cite, kind: "case", raw: "477 U.S. 317", verdict: "verified" },
-  ]);
-  expect(await run()).toContain("- Memo.md: no source at hand could confirm 75 Ohio St.3d 280. What");
+  ];
+  const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() }, verdicts);
+  expect(await run()).toContain("- Memo.md: no source at hand could confirm 12 Ohio St.3d 3; 75 Ohio St.3d 280. What");
+  // The assistant has taken one of them out.
+  verdicts.shift();
   expect(await run()).toBeUndefined();
 });
 

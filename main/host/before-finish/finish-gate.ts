@@ -52,6 +52,8 @@ type Findings = {
   failures: string[];
   /** What may rightly stay as it is once the user knows of it. */
   open: string[];
+  /** Authorities that no source could confirm. */
+  unchecked: { name: string; citations: string[] }[];
   notChecked: string[];
   deliverables: Deliverable[];
   /** Word files that were judged, and those that only belong to the same filing. */
@@ -61,7 +63,6 @@ type Findings = {
 
 /** Where a source is down, each of many citations would wait for it anew. */
 const LONGEST_CITATIONS_MS = 60_000;
-const MAX_NAMED = 20;
 const CHECKS_FAILED_REASON = "its content checks could not run";
 const isCriticOn = () => process.env.TOLVO_CRITIC !== "0";
 
@@ -95,6 +96,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const found: Findings = {
       failures: [],
       open: [],
+      unchecked: [],
       notChecked: [],
       deliverables: [],
       filingPapers: [],
@@ -108,6 +110,12 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
       for (const { blank, around } of unnamedBlanks(text, replies)) {
         found.open.push(FAILURES.placeholder(name, blank, around));
       }
+    }
+
+    for (const { name, citations } of found.unchecked) {
+      // Each by itself: a paper that has lost one of them asks for no other reply.
+      const news = tellOnce(citations);
+      if (news.length > 0) found.failures.push(FAILURES.uncheckedAuthorities(name, news));
     }
 
     const { filingPapers, setOnlyPapers, deliverables } = found;
@@ -284,10 +292,8 @@ async function checkFile(
     try {
       const { wrong, verdicts } = await checkAuthorities(units, unitKind, citations, checks);
       for (const { match, snippet } of wrong) failures.push(`- ${name}: ${match} — ${snippet}`);
-      const unchecked = verdicts.flatMap(({ verdict, kind, raw }) =>
-        verdict === "unverifiable" && kind !== "court_rule" ? raw : [],
-      );
-      if (unchecked.length > 0) open.push(FAILURES.uncheckedAuthorities(name, unchecked.slice(0, MAX_NAMED)));
+      const unchecked = verdicts.filter(({ verdict, kind }) => verdict === "unverifiable" && kind !== "court_rule");
+      found.unchecked.push({ name, citations: unchecked.map(({ raw }) => raw) });
       if (!readOpinion) return;
       const quotes = await orFailWhenLate(compareOpinionQuotes(text, verdicts, readOpinion.readOpinion));
       for (const { caseName, quote } of quotes.invented) failures.push(FAILURES.notInOpinion(name, caseName, quote));
