@@ -93,9 +93,13 @@ def lenient_policy():
 
 
 def bytes_of_mail(part):
-    content = part.get_content().as_bytes()
-    is_encoded = str(part.get("Content-Transfer-Encoding", "")).strip().lower() == "base64"
-    return base64.b64decode(content) if is_encoded else content
+    attached = part.get_content()
+    is_base64 = str(part.get("Content-Transfer-Encoding", "")).strip().lower() == "base64"
+    # Some programs only say so, and write it as it is.
+    if attached.keys() or not is_base64:
+        return attached.as_bytes()
+    letters = re.sub(rb"[^A-Za-z\d+/]", b"", attached.as_bytes())
+    return base64.b64decode(letters[: len(letters) - (len(letters) % 4 == 1)] + b"==")
 
 
 def shown_texts(part):

@@ -80,19 +80,23 @@ open(target, "wb").write(mail.as_bytes())`,
 test("reads messages that keep to no standard", async () => {
   const to = `To: =?utf-8?Q?Bob_M=C3=BCller=0A?= <b@x.example>, "${"A long name ".repeat(8).trim()}" <c@x.example>`;
   const withoutBoundary = `${to}\nContent-Type: multipart/mixed\n\nThe offer stands.`;
-  const encoded = Buffer.from("Subject: Café\n\nCome at 5.").toString("base64");
+  // Cut off in the middle of a letter.
+  const encoded = `${Buffer.from("Subject: Café\n\nCome at 5.").toString("base64").replace(/=+$/, "")}A`;
+  const asBase64 = "Content-Transfer-Encoding: base64\n\n";
   const isMessage = "Content-Type: message/rfc822\n";
   const parts = [
     "\nThe “Café” is open.",
     `${isMessage}\n${withoutBoundary}`,
-    `${isMessage}Content-Transfer-Encoding: base64\n\n${encoded}`,
+    `${isMessage}${asBase64}${encoded}`,
+    `${isMessage}${asBase64}Subject: Plain\n\nNot encoded.`,
   ];
   const head = `From: José <a@x.example>\n${to}\nContent-Type: multipart/mixed; boundary=B\n\n`;
   writeFileSync(place("odd.eml"), `${head}${parts.map((part) => `--B\n${part}\n`).join("")}--B--\n`);
-  const [message, first, second] = await read(place("odd.eml"), "eml");
+  const [message, first, second, third] = await read(place("odd.eml"), "eml");
   expect(message).toMatch(/^From: José <a@x\.example>\nTo: Bob Müller <b@x\.example>, .+\n\nThe “Café” is open\.$/s);
   expect(first).toMatch(/\nTo: Bob Müller <b@x\.example>, .+\n\nThe offer stands\.$/s);
-  expect(second).toMatch(/\nSubject: Café\n\nCome at 5\.$/);
+  expect(second).toMatch(/\nSubject: Café\n\nCome at 5\./);
+  expect(third).toMatch(/\nSubject: Plain\n\nNot encoded\.$/);
 });
 
 test("reads a message that Outlook saved", async () => {
