@@ -354,9 +354,8 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
   if (holder) return allows(ctx, user, right, holder);
 
   if (placed.clientPartyId && !isOrgRight(right)) {
-    const document = row as Doc<"documents">;
-    const isOpen = await libraryAccess(ctx, user, right === "read" ? "read" : "write", placed.clientPartyId, document);
-    return isOpen ? { support: false } : null;
+    const isOpen = await libraryAccess(ctx, user, right === "read" ? "read" : "write", placed.clientPartyId);
+    return isOpen?.(row as Doc<"documents">) ? { support: false } : null;
   }
   const organizationId = ctx.db.normalizeId("organizations", row._id) ?? placed.organizationId;
   if (!organizationId) return null;
@@ -379,33 +378,36 @@ function isOrgRight(right: Right): right is OrgRight {
  * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
  * Changing it takes somebody of the firm who works on one of the client's matters, or an admin: it is read on all.
  * Anybody can open a matter for a client, which alone gives no right to a document that was there before.
+ *
+ * Null where the person has no right in the library at all, else to which of its documents.
  */
 export async function libraryAccess(
   ctx: QueryCtx,
   user: Doc<"users">,
   right: "read" | "write",
   clientPartyId: Id<"parties">,
-  document?: Doc<"documents">,
-): Promise<boolean> {
+): Promise<((document: Pick<Doc<"documents">, "uploadedBy" | "_creationTime">) => boolean) | null> {
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
-  if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return true;
+  if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return () => true;
+  const since = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) => {
+    const { byUserId, at } = clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
+    return right === "write" && byUserId === user._id ? at : 0;
+  };
+  // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
+  const places = seat?.support ? seat.matterIds : await placesOnMatters(ctx, user._id);
+  const isTheirs = new Set(places);
   const matters = await ctx.db
     .query("projects")
     .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
     .collect();
-  for (const matter of matters) {
-    const access = await matterAccess(ctx, matter, user);
-    if (!access) continue;
-    if (right === "write" ? MATTER_RIGHTS.write(access) && reaches(matter) : matter.clientLibrary !== "off")
-      return true;
+  for (const matter of matters.sort((a, b) => since(a) - since(b))) {
+    const access = places && !isTheirs.has(matter._id) ? null : await matterAccess(ctx, matter, user);
+    if (access && (right === "write" ? MATTER_RIGHTS.write(access) : matter.clientLibrary !== "off")) {
+      return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since(matter);
+    }
   }
-  return false;
-
-  function reaches({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">): boolean {
-    const { byUserId, at } = clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
-    return !document || byUserId !== user._id || document.uploadedBy === user._id || document._creationTime > at;
-  }
+  return null;
 }
 
 /** For mutations on a client's library. */
@@ -479,6 +481,15 @@ export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise
     .withIndex("by_user", (q) => q.eq("userId", userId))
     .collect();
   return places.map((place) => place.matterId);
+}
+
+/** Where somebody stands on the team, or is a guest. */
+async function placesOnMatters(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
+  const asGuest = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  return [...(await teamMatterIds(ctx, userId)), ...asGuest.map((place) => place.matterId)];
 }
 
 function auditSupport(ctx: MutationCtx, row: Row) {

@@ -615,10 +615,11 @@ export const setClientArchived = mutation({
   args: { partyId: v.id("parties"), documentIds: v.array(v.id("documents")), archived: v.boolean() },
   handler: async (ctx, { partyId, documentIds, archived }) => {
     const client = await requireLibrary(ctx, "write", partyId);
+    const mayChange = await libraryAccess(ctx, await requireUser(ctx), "write", client._id);
     for (const id of documentIds) {
       const document = await ctx.db.get(id);
       if (document?.clientPartyId !== client._id) continue;
-      if (!(await findRecord(ctx, "write", "documents", id))) {
+      if (!mayChange?.(document)) {
         const say = await sayIn(ctx, client.organizationId);
         refuse("FORBIDDEN", say("This was here before your matter. Ask an owner or admin of the firm to change it."));
       }

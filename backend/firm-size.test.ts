@@ -1,11 +1,11 @@
 /** How large a firm may grow until a function reads or looks up more than a hosted server allows in one transaction. */
 import { makeFunctionReference, type TransactionMetrics } from "convex/server";
 import { expect, test, vi } from "vitest";
-import { internal } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
-import { openFirm } from "./firm.fixture";
+import { codeOf, openFirm } from "./firm.fixture";
 
 const COUNTED = ["bytesRead", "documentsRead", "databaseQueries", "documentsWritten"] as const;
 /** More than any firm has. */
@@ -50,6 +50,27 @@ test("no function breaks in a firm of ten thousand matters", async () => {
   );
   expect(breaking).toEqual([]);
 }, 60_000);
+
+test("no client has too many matters for the people who work on one of them, or for the firm's owner", async () => {
+  const { backend, as, people, organizationId, partyId } = await openFirm();
+  const insurer = await as("owner").mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
+  const documentIds = await backend.run(async (ctx) => {
+    const matter = { organizationId, clientPartyId: insurer, status: "active", updatedAt: 1 } as const;
+    for (let number = 0; number < 1500; number++) {
+      const name = `Claim ${number}`;
+      const matterId = await ctx.db.insert("projects", { ...matter, name, createdByUserId: people.lead });
+      const place = { organizationId, matterId, userId: people.paralegal, role: "paralegal" } as const;
+      if (number === 1499) await ctx.db.insert("matterTeam", place);
+    }
+    const file = { organizationId, clientPartyId: insurer, uploadedBy: people.owner, storageKey: "k", sizeBytes: 1 };
+    const facts = { fileType: "pdf", status: "ready", source: "upload", updatedAt: 1 } as const;
+    const names = Array.from({ length: 20 }, (_, number) => `Policy ${number}.pdf`);
+    return Promise.all(names.map((filename) => ctx.db.insert("documents", { ...file, ...facts, filename })));
+  });
+  const library = { partyId: insurer, documentIds, archived: true };
+  expect(await codeOf(as("paralegal").mutation(api.documents.setClientArchived, library))).toBe("done");
+  expect(await codeOf(as("owner").mutation(api.parties.merge, { keepId: partyId, mergeId: insurer }))).toBe("done");
+});
 
 /** A matter with a client of its own, and a row in every table that has to do with it. */
 async function addMatter(ctx: MutationCtx, number: number, { organizations, users }: Ids): Promise<Ids> {

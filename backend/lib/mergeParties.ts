@@ -122,14 +122,14 @@ function joinLists<Entry extends { preferred?: boolean }>(
  * among the people of all others.
  */
 async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
+  const open = await matterScope(ctx, merged.organizationId);
+  if (open === "all") return;
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
   for await (const matter of matters) {
     if (await isMatterAdmin(ctx, matter)) continue;
     const where = await nameForCheck(ctx, matter);
     refuse("FORBIDDEN", `The merge changes the client of ${where}. Only somebody who runs that matter can do this.`);
   }
-  const open = await matterScope(ctx, merged.organizationId);
-  if (open === "all") return;
   const places = await standings(ctx, merged._id, { withDeleted: true });
   const closed = places.find(({ matter }) => !open.includes(matter._id));
   if (!closed) return;
