@@ -726,6 +726,26 @@ test("an opponent whose name is changed in small steps is still found, and a cor
   ]);
 });
 
+test("only whoever takes a name away is held to what conflict checks find by it", async () => {
+  const { as, organizationId, matterId } = await openFirm();
+  const partyId = await as("lead").mutation(api.parties.create, { organizationId, name: "Meridan Foods Corporation" });
+  const oppose = () => as("lead").mutation(api.matterParties.add, { matterId, partyId, role: "opposing_party" });
+  const update = (change: { name?: string; email?: string }) =>
+    codeOf(as("outsider").mutation(api.parties.update, { partyId, ...change }));
+  await oppose();
+  await update({ name: "Meridian Foods Corporation" });
+  const links = await as("lead").query(api.matterParties.list, { matterId });
+  for (const link of links)
+    if (link.partyId === partyId) await as("lead").mutation(api.matterParties.remove, { id: link._id });
+  // Of somebody who stands nowhere a check finds nothing, and no name needs to be kept.
+  await update({ name: "Ostrava Miling" });
+  await oppose();
+  expect([await update({ email: "desk@ostrava.example" }), await update({ name: "Ostrava Milling" })]).toEqual([
+    "done",
+    "done",
+  ]);
+});
+
 test("a merge loses no note about a matter, and makes nobody their own opponent", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

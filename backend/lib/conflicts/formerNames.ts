@@ -21,6 +21,10 @@ type Names = Pick<Doc<"parties">, "aliases" | "replacedNames">;
 export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, after: Named): Promise<Names> {
   const { aliases = [] } = after;
   const { replacedNames = [] } = party;
+  const staying = allNamesOf(after);
+  if (allNamesOf(party).every((name) => staying.includes(name))) {
+    return { aliases, replacedNames: party.replacedNames };
+  }
   const likeness = (name: string, { name: own, legalName = "", aliases: others = [] }: Named) => {
     const hit = createConflictMatcher(name)({ name: own, aliases: [legalName, ...others].filter(Boolean) });
     return hit && isHardlyAnother(hit) ? hit.score : 0;
@@ -29,7 +33,7 @@ export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, a
   if (earlier.every((name) => likeness(name, after) === SCORE.same)) return { aliases };
   const places = await standings(ctx, party._id, { withDeleted: true });
   const isFirm = (await ctx.db.get(party.organizationId))?.edition === "firm";
-  if (!isFirm || (places.length === 0 && !isMarkedClient(party))) return { aliases, replacedNames };
+  if (!isFirm || (places.length === 0 && !isMarkedClient(party))) return { aliases };
 
   const kept = { ...after, aliases: [...aliases] };
   const replacedOwn = replacedNames.filter((name) => likeness(name, { ...party, aliases: [] }));
