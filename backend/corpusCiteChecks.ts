@@ -66,7 +66,10 @@ export async function storeChecks(
 ): Promise<void> {
   const { matterId, filename, documentId } = file;
   const checks = { ...file, asOf, cites: cites.map(cleanCheck) };
-  const known = documentId ? await checksOf(ctx, documentId) : await checksAhead(ctx, matterId, filename);
+  const ahead = await checksAhead(ctx, matterId, filename);
+  const known = documentId ? await checksOf(ctx, documentId) : ahead;
+  // Else the next paper of that name would pass for checked.
+  if (documentId && ahead) await ctx.db.delete(ahead._id);
   if (known) await ctx.db.replace(known._id, checks);
   else await ctx.db.insert("corpusCiteChecks", checks);
 }

@@ -718,6 +718,24 @@ test("of two papers of one name each keeps what was found of its own citations",
   expect(found?.cites).toEqual(cites);
 });
 
+test("what was found of a paper ahead of it holds until it has a review of its own, and for no later one", async () => {
+  const { as, matterId, settle, generate, list } = await openFiles();
+  const cites = [{ raw: "Fla. Stat. § 83.51", kind: "statute", verdict: "misquoted" as const }];
+  const foundOfPaper = async () => {
+    const [paper] = await list();
+    return (await as("lead").query(api.corpusCiteChecks.getForDocument, { documentId: paper?._id ?? "" }))?.cites;
+  };
+  await as("lead").mutation(api.corpusCiteChecks.upsertForFile, { matterId, filename: "Motion.md", cites });
+  await generate("Generated Documents/Motion.md");
+  expect(await foundOfPaper()).toEqual(cites);
+  await settle();
+  expect(await foundOfPaper()).toEqual([]);
+  const [paper] = await list();
+  if (paper) await as("lead").mutation(api.documents.remove, { documentId: paper._id });
+  await generate("Generated Documents/Motion.md");
+  expect(await foundOfPaper()).toBeUndefined();
+});
+
 test("an edited copy goes to the paper it was made from, whatever else has its name", async () => {
   const { as, matterId, settle, upload, generate, list } = await openFiles();
   await upload("lead", "Memo.docx", { relativePath: "Drafts/Memo.docx" });
