@@ -3,6 +3,7 @@ import { diskKey } from "../../shared/disk-file-names";
 import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { isStaff } from "../access";
 import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
@@ -104,9 +105,12 @@ export function findGenerated(
 export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): string =>
   `${matterId}/${diskKey(sourcePath)}`;
 
-/** Sent by somebody who never had a seat in the firm. */
-export const isFromOutside = async (ctx: QueryCtx, { organizationId, uploadedBy }: DocumentRow): Promise<boolean> =>
-  (await findMembership(ctx, organizationId, uploadedBy)) === null;
+/** Sent by somebody who never had a seat in the firm. What support staff bring in, they bring in for it. */
+export async function isFromOutside(ctx: QueryCtx, { organizationId, uploadedBy }: DocumentRow): Promise<boolean> {
+  if (await findMembership(ctx, organizationId, uploadedBy)) return false;
+  const sender = await ctx.db.get(uploadedBy);
+  return !sender || !isStaff(sender);
+}
 
 /** Somebody has said whose paper it is: nothing is proposed any more. */
 export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(provenance: Origin) => ({

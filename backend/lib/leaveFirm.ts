@@ -78,21 +78,20 @@ export type Leaving = {
  */
 export async function leaveTeams(ctx: MutationCtx, leaving: Leaving): Promise<void> {
   const { organizationId, userId, until, byUserId: actorUserId } = leaving;
-  const everywhere = await ctx.db
-    .query("matterTeam")
-    .withIndex("by_user", (q) => q.eq("userId", userId).lte("_creationTime", until))
-    .collect();
-  // Right after an update a place may not name its firm yet.
-  const isHere = everywhere.map(
-    async (place) => (place.organizationId ?? (await ctx.db.get(place.matterId))?.organizationId) === organizationId,
-  );
-  const here = await Promise.all(isHere);
-  const places = everywhere.filter((_, index) => here[index]);
   const name = await nameOfUser(ctx, userId);
-  for (const { _id, matterId, role } of places.slice(0, AT_ONCE)) {
+  const places = ctx.db
+    .query("matterTeam")
+    .withIndex("by_user", (q) => q.eq("userId", userId).lte("_creationTime", until));
+  let ended = 0;
+  for await (const { _id, matterId, role, organizationId: firmId } of places) {
+    // Right after an update a place may not name its firm yet.
+    if ((firmId ?? (await ctx.db.get(matterId))?.organizationId) !== organizationId) continue;
+    if (ended++ === AT_ONCE) {
+      await ctx.scheduler.runAfter(0, internal.organizationMembers.leaveMore, leaving);
+      return;
+    }
     await ctx.db.delete(_id);
     const metadata = { role, name, via: "left_firm" };
     await audit(ctx, { action: "matter_team.unassign", organizationId, matterId, actorUserId, metadata });
   }
-  if (places.length > AT_ONCE) await ctx.scheduler.runAfter(0, internal.organizationMembers.leaveMore, leaving);
 }

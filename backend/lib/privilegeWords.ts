@@ -29,14 +29,10 @@ export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MA
       .take(most);
   const ofUnsureOrigin = await ctx.db
     .query("documents")
-    .withIndex("by_matter_proposed_origin", (q) => q.eq("matterId", id).gt("proposedProvenance", undefined))
-    .filter((q) =>
-      q.and(
-        q.eq(q.field("archivedAt"), undefined),
-        q.eq(q.field("privilegeState"), "confirmed"),
-        q.neq(q.field("proposedProvenance"), "received"),
-      ),
+    .withIndex("by_matter_proposed_origin", (q) =>
+      q.eq("matterId", id).eq("privilegeState", "confirmed").gt("proposedProvenance", undefined),
     )
+    .filter((q) => q.and(q.eq(q.field("archivedAt"), undefined), q.neq(q.field("proposedProvenance"), "received")))
     .take(most);
   return [...(await proposed(false)), ...(await proposed(true)), ...ofUnsureOrigin].slice(0, most);
 }
