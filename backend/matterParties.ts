@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
+import { markFormerClient } from "./lib/clientMark";
 import { doubledPlaces, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
@@ -119,6 +120,7 @@ export const update = mutation({
         await refuseRoleConflict(ctx, party, role, place);
       }
     }
+    if (changesRole) await markFormerClient(ctx, link);
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     if (role === "client") await noteClient(ctx, link.partyId);
     const partyName = party?.name;
@@ -133,6 +135,7 @@ export const remove = mutation({
     if (!(await ctx.db.get(id))) return;
     const link = await requireRecord(ctx, "write", id);
     await refuseClientOfRecord(ctx, link);
+    await markFormerClient(ctx, link);
     await ctx.db.delete(id);
     const metadata = { partyName: (await ctx.db.get(link.partyId))?.name, role: link.role };
     await audit(ctx, { action: "matter_party.remove", matterId: link.matterId, partyId: link.partyId, metadata });

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from "vitest";
+import { DAY_MS } from "../shared/day-ms";
 import { seenIn } from "../shared/seen-conflicts";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -207,6 +208,30 @@ test("another client of a matter is checked as the first one was, under all thei
   const [latest] = await as("owner").query(api.conflicts.listForOrg, { organizationId });
   expect(latest).toMatchObject({ matterId, status: "waived", resolution: "The bakery changed hands." });
   expect((await lead.query(api.projects.get, { matterId }))?.clientPartyId).toBe(hartwell);
+});
+
+test("whoever was a matter's client is found by later checks, unless it was a slip", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, organizationId, partyId, matterId } = await openFirm();
+  const lead = as("lead");
+  const make = (name: string) => lead.mutation(api.parties.create, { organizationId, name });
+  const giveTo = (clientPartyId: Id<"parties">) =>
+    lead.mutation(api.projects.reassignClient, { matterId, clientPartyId });
+  await giveTo(await make("Quorum Mills"));
+  await giveTo(await make("Wexley Farms"));
+  await lead.mutation(api.matterParties.add, { matterId, partyId: await make("Ovid Press"), role: "client" });
+  vi.advanceTimersByTime(2 * DAY_MS);
+  await giveTo(partyId);
+  const coClient = (await lead.query(api.matterParties.list, { matterId })).find((row) => row.partyId !== partyId);
+  if (coClient) await lead.mutation(api.matterParties.remove, { id: coClient._id });
+
+  const names = ["Quorum Mills", "Wexley Farms", "Ovid Press"];
+  const hits = await lead.query(api.conflicts.preview, { organizationId, names });
+  expect(hits.map((hit) => [hit.matchedPartyName, hit.matchedRole])).toEqual([
+    ["Wexley Farms", "client"],
+    ["Ovid Press", "client"],
+  ]);
 });
 
 test("a conflict check never names a matter to somebody who can't open it", async () => {

@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { requireUser } from "../access";
-import { reopenClient } from "./clientMark";
+import { markFormerClient, reopenClient } from "./clientMark";
 import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
 import { recordConflictCheck } from "./conflicts/recordCheck";
 import { areReviewed } from "./conflicts/reviewedHits";
@@ -52,7 +52,9 @@ async function setClientOfRecord(
   const clients = (await linksOfMatter(ctx, matter._id)).filter(({ role }) => role === "client");
   for (const link of clients) {
     const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
-    if (wasClient) await ctx.db.delete(link._id);
+    if (!wasClient) continue;
+    await markFormerClient(ctx, link);
+    await ctx.db.delete(link._id);
   }
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {
     await putParty(ctx, matter, { partyId: clientPartyId, role: "client" });
