@@ -116,11 +116,12 @@ async function lookAtPerson(ctx: QueryCtx, party: Doc<"parties">, found: Finding
   if (!isCounted(party)) return;
   const links = await linksOfParty(ctx, party._id);
   const asClient = links.filter(({ role }) => role === "client");
-  const isActive = party.clientOfFirm !== undefined || party.clientStatus === "active";
+  // Nobody expects a matter of a prospect, or of somebody whose work is done.
+  const isCurrent = isMarkedClient(party) && (party.clientStatus ?? "active") === "active" && !party.archivedAt;
   const isAdverse = links.some(({ role }) => OTHER_SIDE.includes(role));
   const isDoubled = new Set(links.map(({ matterId }) => matterId)).size < links.length;
   // Most people are on one side of a few matters, which then need no look themselves.
-  if (isActive && !(await standsOnSome(ctx, asClient))) {
+  if (isCurrent && !(await standsOnSome(ctx, asClient))) {
     add(found, "noEngagement", { partyId: party._id, name: party.name });
   }
   if (!isDoubled && !isAdverse) return;

@@ -284,6 +284,24 @@ test("the firm's report names a client who is the other side's lawyer elsewhere"
   });
 });
 
+test("a client without a matter needs attention, but no prospect and nobody whose file is closed", async () => {
+  const { backend, as, organizationId } = await openFirm();
+  const owner = as("owner");
+  const found = async () => {
+    await backend.mutation(internal.partyHygiene.compute, { organizationId });
+    return (await owner.query(api.partyHygiene.forOrg, { organizationId }))?.noEngagement.map(({ name }) => name);
+  };
+  const velt = { organizationId, name: "Velt Foods", entityType: "corporation", clientStatus: "prospect" } as const;
+  const made = await owner.mutation(api.clients.createWithOptionalMatter, velt);
+  if (!("partyId" in made)) throw new Error("Nobody has this name yet.");
+  const { partyId } = made;
+  expect(await found()).toEqual([]);
+  await owner.mutation(api.parties.update, { partyId, clientStatus: "active" });
+  expect(await found()).toEqual(["Velt Foods"]);
+  await owner.mutation(api.parties.archive, { partyId });
+  expect(await found()).toEqual([]);
+});
+
 test("whoever is entered twice on a matter is so once, and on both sides if they are", async () => {
   const { backend, as, organizationId, matterId, partyId } = await openFirm();
   const owner = as("owner");
