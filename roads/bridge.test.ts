@@ -40,7 +40,8 @@ async function openWorld(page: Page): Promise<World> {
     paginationOpts: { numItems: 200, cursor: null },
   });
   const paper = papers.find(({ filename }) => filename.endsWith(".pdf"));
-  if (!matter || !paper) throw new Error("The example matter is not as it was.");
+  if (!matter || !paper)
+    throw new Error(`The example matter ${matter?.name} holds ${papers.map(({ filename }) => filename)}.`);
   const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, { documentId: paper._id });
   return {
     page,

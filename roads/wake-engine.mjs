@@ -2,15 +2,11 @@
  * Plays the engine that knows the wake phrase: its model is not to be had, and whatever is said first after some silence
  * stands for the phrase. Preloaded into the application's processes, it changes nothing but that one package.
  */
-import { register } from "node:module";
+import Module from "node:module";
 
 const SPOTTED_AFTER_MS = 700;
 const FORGOTTEN_AFTER_MS = 2000;
 const LOUD = 0.02;
-
-const hooks = `export const resolve = (specifier, context, next) =>
-  specifier === "sherpa-onnx-node" ? { url: ${JSON.stringify(import.meta.url)}, shortCircuit: true } : next(specifier, context);`;
-register(`data:text/javascript,${encodeURIComponent(hooks)}`);
 
 class KeywordSpotter {
   createStream() {
@@ -39,4 +35,6 @@ class KeywordSpotter {
     stream.spokenMs = Number.NEGATIVE_INFINITY;
   }
 }
-export default { KeywordSpotter };
+
+const load = Module._load;
+Module._load = (request, ...others) => (request === "sherpa-onnx-node" ? { KeywordSpotter } : load(request, ...others));
