@@ -25,8 +25,9 @@ async function openWorld(page: Page): Promise<World> {
   const { backend, data } = await addresses();
   await unscriptModel();
   const client = new ConvexHttpClient(backend, { skipConvexDeploymentUrlCheck: true });
-  client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
   await openMatter(page);
+  // Before a matter can be opened, a start may still be signing in.
+  client.setAuth((await page.evaluate(() => globalThis.api.auth.getSession())).accessToken ?? "");
   const matterId = (/matters\/(\w+)/.exec(page.url())?.[1] ?? "") as Id<"projects">;
   // What a first try has written would not be new in a second one.
   await page.evaluate(async (id) => {
