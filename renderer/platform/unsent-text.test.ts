@@ -18,4 +18,14 @@ test("nothing that reads an unsent text opens before the last start's texts are 
   readers[0]?.(new Map([[`tolvo.chatDrafts/ann/${chatDraftKey("a")}`, "Dear Sir"]]));
   await vi.waitFor(() => expect(areDraftsBack.get()).toBe(true));
   expect(readDraft(chatDraftKey("a"))).toBe("Dear Sir");
+
+  // Whoever signs in next waits for their own.
+  claimDrafts("bo");
+  claimDrafts("cleo");
+  readers[1]?.(new Map());
+  await Promise.resolve();
+  expect(areDraftsBack.get()).toBe(false);
+  readers[2]?.(new Map([[`tolvo.chatDrafts/cleo/${chatDraftKey("c")}`, "Dear Madam"]]));
+  await vi.waitFor(() => expect(areDraftsBack.get()).toBe(true));
+  expect(readDraft(chatDraftKey("c"))).toBe("Dear Madam");
 });

@@ -77,15 +77,22 @@ export const areDraftsBack = createValueStore(false);
 /** Nobody is kept out of the application by a disk that doesn't answer. */
 const MOST_WAIT_MS = 5000;
 
+let longestWait: ReturnType<typeof setTimeout> | undefined;
+
+function awaitDrafts(): void {
+  areDraftsBack.set(false);
+  clearTimeout(longestWait);
+  longestWait = setTimeout(() => areDraftsBack.set(true), MOST_WAIT_MS);
+}
+
 export function keepDraftsForNextStart(): void {
-  const goOn = () => areDraftsBack.set(true);
-  setTimeout(goOn, MOST_WAIT_MS);
+  awaitDrafts();
   whenFirstWindow({
     begin() {
       isKeeper = true;
       takeUpDrafts();
     },
-    wait: goOn,
+    wait: () => areDraftsBack.set(true),
   });
 }
 
@@ -93,6 +100,8 @@ export function keepDraftsForNextStart(): void {
 export function claimDrafts(userId: string): void {
   if (owner === userId) return;
   owner = userId;
+  // Whoever signs in later than the window opened has texts on disk, too.
+  if (isKeeper) awaitDrafts();
   try {
     if (sessionStorage.getItem(OWNER_KEY) !== userId) {
       for (const key of draftKeys()) sessionStorage.removeItem(key);
@@ -121,7 +130,7 @@ function takeUpDrafts(): void {
     .read(ON_DISK)
     .then(takeUp)
     .catch(reportOnly("storage", { key: "drafts" }))
-    .finally(() => areDraftsBack.set(true));
+    .finally(() => owner === begunBy && areDraftsBack.set(true));
 }
 
 /** Earlier versions kept them in a store that reaches the disk too late, for one person at a time. */
