@@ -23,8 +23,8 @@ type Held = {
   conflict: RoleConflict;
   retry: (answer: Answer) => Promise<unknown>;
   end: (isSaved: boolean) => void;
-  /** For a question that has left the screen unanswered. */
-  fail: () => void;
+  /** For a question that leaves the screen: the change then ends as its answer does, or fails without one. */
+  leave: () => void;
 };
 
 /**
@@ -39,7 +39,7 @@ export function useSaveParty(partyId: Id<"parties">): {
   const [held, setHeld] = useState<Held>();
   const isShown = useShown();
   const latest = useLatest(held);
-  useEffect(() => () => latest.current?.fail(), [latest]);
+  useEffect(() => () => latest.current?.leave(), [latest]);
   const save = async (change: Change) => {
     try {
       await update({ partyId, ...change });
@@ -48,19 +48,24 @@ export function useSaveParty(partyId: Id<"parties">): {
       const conflict = roleConflictFromError(refusal);
       if (!conflict || !isShown.current) throw refusal;
       return new Promise<boolean>((resolve, reject) => {
-        const retry = (answer: Answer) => update({ partyId, ...change, ...answer });
+        let answered: Promise<unknown> | undefined;
+        const retry = (answer: Answer) => {
+          answered = update({ partyId, ...change, ...answer });
+          return answered;
+        };
         const end = (isSaved: boolean) => {
           setHeld(undefined);
           resolve(isSaved);
         };
-        setHeld({ conflict, retry, end, fail: () => reject(refusal) });
+        const leave = () => (answered ? answered.then(() => resolve(true), reject) : reject(refusal));
+        setHeld({ conflict, retry, end, leave });
       });
     }
   };
   return { save, question: held && <NameClashModal {...held} /> };
 }
 
-function NameClashModal({ conflict: first, retry, end }: Omit<Held, "fail">) {
+function NameClashModal({ conflict: first, retry, end }: Omit<Held, "leave">) {
   const [conflict, setConflict] = useState(first);
   const [isSaved, setIsSaved] = useState(false);
   const { isExiting, beginExit } = useModalExit(() => end(isSaved));
