@@ -39,12 +39,11 @@ export function usePoolDialog(props: PoolDialogProps, onSaved: () => void) {
   const [isReviewed, setIsReviewed] = useState(false);
   const [scope, setScope] = useState<Scope>(viewedClientPartyId ? "client" : "all");
   // What the user has changed since stays, and so does what a colleague has changed: a save must not undo it.
-  const [seen, setSeen] = useState<readonly MatterId[]>();
-  const members = edited?.members.map(({ _id }) => _id);
-  if (edited && members && members.join() !== seen?.join()) {
-    setSeen(members);
-    setTicked(seen ? withChanges(ticked, seen, members) : members);
-    if (!seen) setName(edited.name);
+  const [seen, setSeen] = useState<AccessiblePool>();
+  if (edited && edited !== seen) {
+    setSeen(edited);
+    setTicked(seen ? withChanges(ticked, idsOf(seen), idsOf(edited)) : idsOf(edited));
+    if (!seen || name === seen.name) setName(edited.name);
   }
 
   const first = props.initialMode === "existing" ? pools?.[0]?.poolId : undefined;
@@ -142,6 +141,8 @@ type AccessiblePool = {
   name: string;
   members: readonly { _id: MatterId; clientPartyId?: Id<"parties"> }[];
 };
+
+const idsOf = ({ members }: AccessiblePool): MatterId[] => members.map(({ _id }) => _id);
 
 /** A pool that somebody dissolved meanwhile is an empty one; the backend then refuses the save. */
 function choiceOf(poolId: PoolId, pools: readonly AccessiblePool[] | undefined): PoolChoice {
