@@ -1,9 +1,8 @@
 /** Says why a matter leaves the screen or doesn't open, unless the person has just deleted it. */
 import { notify } from "../kit";
 
-const deletedHere = new Set<string>();
-
-export const noteOwnDeletion = (matterId: string): void => void deletedHere.add(matterId);
+/** A matter leaves the screen before its deletion has ended. */
+export const deletedHere = new Set<string>();
 
 export function tellMatterGone(matterId: string): void {
   if (deletedHere.delete(matterId)) return;

@@ -22,7 +22,7 @@ import {
 import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
-import { noteOwnDeletion } from "../gone-matter";
+import { deletedHere } from "../gone-matter";
 import { useClientFile } from "./download-client-file";
 import { ActionButton, SettingsAction } from "./settings-action";
 
@@ -162,11 +162,12 @@ function EndOfMatter(
     if (!canConfirm) return;
     setIsBusy(true);
     setError(undefined);
+    deletedHere.add(matter._id);
     try {
-      noteOwnDeletion(matter._id);
       await props.onConfirm();
       navigate("/matters");
     } catch (failure) {
+      deletedHere.delete(matter._id);
       reportCaught(props.area, errName(failure), { matterId: matter._id });
       setError(extractError(failure) ?? props.fallback);
       setIsBusy(false);
