@@ -65,9 +65,9 @@ test("a sentence is parted at its object where it names it", () => {
 test("the facts of an entry", () => {
   const size = (sizeBytes: number) => activityFacts("doc.upload", { sizeBytes })[0]?.[1];
   expect([100, 1_048_576].map(size)).toEqual(["1 KB", "1.0 MB"]);
-  const entry = { id: "abcdefghij", action: "doc.upload", timestamp: 0, metadata: { system: true }, actorName: "Ann" };
+  const entry = { id: "abcdefghij", action: "doc.upload", timestamp: 0, actorName: "Tolvo, for Ann" };
   const facts = activityDetailFacts(entry);
-  expect(facts.filter(({ k }) => k === "By").map(({ v }) => v)).toEqual(["Ann", "Tolvo (system)"]);
+  expect(facts.filter(({ k }) => k === "By").map(({ v }) => v)).toEqual(["Tolvo, for Ann"]);
   expect(facts.at(-1)).toEqual({ k: "Record", v: "doc.upload · abcd…ghij", code: true });
 });
 

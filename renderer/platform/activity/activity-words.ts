@@ -75,7 +75,6 @@ export function activityFacts(action: string, metadata: EntryMetadata = {}): [la
     ["Hits", action.includes("conflict") ? number(metadata, "hitCount")?.toString() : undefined],
     ["Via", metadata.via === "setup_confirm" ? "matter setup" : undefined],
     ["Bulk", flag(metadata, "bulk") ? "yes" : undefined],
-    ["By", flag(metadata, "system") ? "Tolvo (system)" : undefined],
   ];
   return facts.filter((fact): fact is [string, string] => Boolean(fact[1]));
 }
