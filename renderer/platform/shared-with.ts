@@ -5,5 +5,6 @@ import type { Id } from "../../backend/_generated/dataModel";
 
 export function useSharedWith(matterId: Id<"projects">): string {
   const guests = useQuery(backend.projectMembers.listByMatter, { matterId }) ?? [];
-  return `shared with your team${guests.length > 0 ? " and the matter's guests" : ""}`;
+  // Guests read this, too, and the team isn't theirs.
+  return guests.length > 0 ? "shared with the matter's team and guests" : "shared with your team";
 }

@@ -239,6 +239,7 @@ function useEdit(props: EditableFieldProps, value: string) {
   /** For a field that has left the screen: the notice holds the only copy of the words. */
   const tellUnsaved = useCallback(
     (failure: unknown, text: string, save: () => Promise<unknown>) => {
+      reportCaught("editable-field-save", errKind(failure));
       const what = text ? `${label} “${shorten(text, MOST_SHOWN)}” was not saved` : `“${label}” was not removed`;
       // What was refused would be refused again.
       if (isUserFacingBackendError(failure)) notify(`${what}. ${failure.data.message}`, { tone: "bad" });

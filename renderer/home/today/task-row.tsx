@@ -56,7 +56,7 @@ function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onTog
           )}
         </div>
         <p dir="auto" title={task.matterName} className="truncate text-left text-small text-muted">
-          {task.dueAt !== null && <DueDay dueAt={task.dueAt} />}
+          {task.dueAt !== null && <DueDay dueAt={task.dueAt} done={done} />}
           {matterId ? task.matterName : "Personal — no matter"}
         </p>
       </div>
@@ -70,11 +70,11 @@ function TaskRow(props: { task: HomeTask; group: TaskGroup; done: boolean; onTog
 const DAY = { weekday: "short", month: "short", day: "numeric" } as const;
 
 /** "This wk" is no day to plan by. */
-function DueDay({ dueAt }: { dueAt: number }) {
+function DueDay({ dueAt, done }: { dueAt: number; done: boolean }) {
   const today = startOfLocalDay(Date.now());
   const isOtherYear = new Date(dueAt).getFullYear() !== new Date(today).getFullYear();
   const day = new Date(dueAt).toLocaleDateString("en-US", { ...DAY, ...(isOtherYear && { year: "numeric" }) });
-  const isLate = startOfLocalDay(dueAt) < today;
+  const isLate = !done && startOfLocalDay(dueAt) < today;
   return <span className={isLate ? "font-medium text-danger" : "text-soft"}>Due {day} · </span>;
 }
 

@@ -55,7 +55,7 @@ export const syncClient = new RetryingSyncClient(
   (_error, queryName) => reportCaught("sync-query-transient", queryName),
 );
 
-/** The client connects when it is first used: by then it can be known who is signed in, and no time is lost. */
+/** By itself the client connects with its first question, which waits until it is known who is signed in. */
 export const connectEarly = (): void => void syncClient.connectionState();
 
 /** Is there a connection with somebody at its other end? */

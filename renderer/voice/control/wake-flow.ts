@@ -1,5 +1,4 @@
 /** After “Hey Tolvo”, words go without a key to the field in focus, else to Tolvo, until the user has done. */
-
 import { createValueStore } from "../../kit/value-store";
 import { OPEN_ASK_EVENT } from "../../platform/ask-button";
 import { voiceConfirmOpen } from "../confirmation/pending";
