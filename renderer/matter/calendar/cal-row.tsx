@@ -68,14 +68,7 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onRemove }: CalRow
             )}
             {clockOf({ startAt: event.startAt, isTask: false }) && <span>{TIME.format(event.startAt)}</span>}
             {event.closed && <span>{closedWord(event.closed)}</span>}
-            {isOpen && (
-              <span
-                data-tip={event.caveat ?? event.ruleReference}
-                className="font-medium text-accent-ink underline decoration-dotted underline-offset-3"
-              >
-                unconfirmed
-              </span>
-            )}
+            {isOpen && <span className="font-medium text-accent-ink">unconfirmed</span>}
             {event.description && (
               <span dir="auto" title={event.description} className="max-w-full truncate">
                 {event.description}

@@ -43,7 +43,7 @@ export function ChatsPage({ matterId, onActiveChat, onCreatedThread }: ChatsPage
           {chats && chats.length > 0 && (
             <ToolSearch
               ariaLabel="Search chats by name"
-              placeholder="Search chat names…"
+              placeholder="Search by name…"
               value={search}
               onChange={setSearch}
             />
