@@ -20,6 +20,8 @@ export type AskComposerProps = {
   enhance?: boolean;
   submitLabel?: string;
   fieldRef?: Ref<HTMLTextAreaElement>;
+  /** Return does something else at the moment. */
+  isReturnTaken?: boolean;
   /** Sees every key first; true when it has used it. */
   onKey?: (press: KeyboardEvent<HTMLTextAreaElement>) => boolean;
   onReviewOpenChange?: (isOpen: boolean) => void;
@@ -67,7 +69,11 @@ export function AskComposer(props: AskComposerProps) {
       >
         {!isDialog && <SendGlyph />}
         {submitLabel}
-        {isDialog && <span aria-hidden="true">↵</span>}
+        {isDialog && (
+          <span aria-hidden="true" className={props.isReturnTaken ? "invisible" : ""}>
+            ↵
+          </span>
+        )}
       </PrimaryButton>
     </>
   );

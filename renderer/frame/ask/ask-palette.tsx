@@ -93,6 +93,7 @@ export function AskPalette({ byVoice, onClose }: { byVoice: boolean; onClose: ()
         draft={text}
         setDraft={type}
         onKey={onKey}
+        isReturnTaken={selected !== undefined}
         onSubmit={ask}
         canSubmit={canAsk}
         onReviewOpenChange={setIsReviewing}
