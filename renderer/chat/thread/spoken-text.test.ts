@@ -4,6 +4,7 @@ import { sentences, speakFiles, unsaidClosing } from "./spoken-text";
 test.each([
   ["See the `sources/Motion_to-Dismiss - final.docx` now.", "See the Word document Motion to Dismiss, final now."],
   ["I read Exhibits/Lease Pier 9.pdf twice.", "I read the PDF Lease Pier 9 twice."],
+  ["I saved Generated Documents/letter.docx.", "I saved the Word document letter."],
   ["The damaged exhibit.pdf can't be read.", "The damaged exhibit PDF can't be read."],
   ["Not Lease.Pdf, nor lease.pdfx", "Not Lease.Pdf, nor lease.pdfx"],
 ])("%j sounds like %j", (text, spoken) => expect(speakFiles(text)).toBe(spoken));

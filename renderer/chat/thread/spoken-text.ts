@@ -24,9 +24,13 @@ const NAME_WORD = "(?:[A-Z0-9][\\w&,'()-]*|-)";
 /** No name has more words; without the limit a text in capitals would be searched over and over. */
 const NAME_WORDS = `${NAME_WORD}(?: ${NAME_WORD}){0,15}`;
 const FILE_IN_CODE = new RegExp(`\`([^\`\\n]+?)\\.(${LOWER}|${LOWER.toUpperCase()})\`(?!\\w)`, "g");
-const FILE_IN_TEXT = new RegExp(`((?:${NAME_WORDS}/){0,8}${NAME_WORDS})\\.${EXT}`, "g");
-/** Of a name in small letters nobody knows where it begins: its kind follows it. */
-const SMALL_FILE_IN_TEXT = new RegExp(`([\\w&,'()-]+)\\.${EXT}`, "g");
+const SMALL_NAME = "[\\w&,'()-]+";
+const FILE_IN_TEXT = new RegExp(
+  `((?:${NAME_WORDS}/){0,8}${NAME_WORDS}|(?:${NAME_WORDS}/){1,8}${SMALL_NAME})\\.${EXT}`,
+  "g",
+);
+/** Of a name in small letters without a folder nobody knows where it begins: its kind follows it. */
+const SMALL_FILE_IN_TEXT = new RegExp(`(${SMALL_NAME})\\.${EXT}`, "g");
 
 const kindOf = (extension: string): string => FILE_KINDS.get(extension.toLowerCase()) ?? "file";
 
