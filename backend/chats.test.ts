@@ -238,6 +238,8 @@ test("who may not delete a chat starts it over only as far as nobody else has sp
   const first = await say("paralegal", "One");
   await say("lead", "Two");
   const last = await say("paralegal", "Three");
+  // What a colleague's computer has noted of a paper isn't theirs to keep.
+  await as("lead").mutation(api.chats.appendCoverageGapNote, { matterId, filename: "Motion.docx", gaps: ["A date."] });
   const restart = (who: Person, { userMessageId: messageId }: typeof first) =>
     codeOf(as(who).mutation(api.chats.restartFromMessage, { messageId }));
   expect([await restart("paralegal", first), await restart("paralegal", last)]).toEqual(["FORBIDDEN", "done"]);

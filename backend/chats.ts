@@ -177,7 +177,7 @@ export const chatContext = query({
 const messagesOf = (ctx: QueryCtx, id: Id<"chats">) =>
   ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", id));
 
-function toChatMessage({ orderAt, liveAt, filesRead, continuesId, isCutOff, ...shown }: Message) {
+function toChatMessage({ orderAt, liveAt, filesRead, continuesId, isCutOff, checkedByUserId, ...shown }: Message) {
   return { ...shown, createdAt: shown._creationTime };
 }
 

@@ -121,6 +121,8 @@ export const chats = {
     /** Who wrote it, or on a reply whose turn it is. */
     authorUserId: v.optional(userId),
     authorName: maybeText,
+    /** Whose computer left this note of a check, in whichever chat of the matter: it makes nobody an author there. */
+    checkedByUserId: v.optional(userId),
     model: maybeText,
     errorMessage: maybeText,
     stopReason: maybeText,

@@ -46,7 +46,7 @@ export async function appendNote(
     status: "complete",
     content: [{ type: "text", text }],
     stopReason,
-    authorUserId: (await findUser(ctx))?._id,
+    checkedByUserId: (await findUser(ctx))?._id,
     orderAt: nearest ? await orderAfter(ctx, nearest) : await nextOrder(ctx, chat._id),
     updatedAt: Date.now(),
   });
