@@ -62,6 +62,8 @@ const REFUSALS: Record<Right, string> = {
   orgOwner: "Only an owner of the firm can do this.",
 };
 
+const OLDER_FILE = "This was here before your matter. Ask an owner or admin of the firm to change it.";
+
 /** The signed-in person, or null; a disabled account counts as nobody. */
 export async function currentUser(ctx: QueryCtx): Promise<Doc<"users"> | null> {
   const user = await findUser(ctx);
@@ -205,10 +207,21 @@ export async function requireRecord<Table extends TableNames>(
   const allowed = await allows(ctx, user, right, row);
   if (!allowed) {
     const isClosed = !isOrgRight(right) && !(await allows(ctx, user, "read", row));
-    return forbid(isClosed ? "read" : right, await sayIn(ctx, await organizationOf(ctx, row)));
+    const say = await sayIn(ctx, await organizationOf(ctx, row));
+    if (!isClosed && !isOrgRight(right) && (await isOlderFile(ctx, user, row))) {
+      return refuse("FORBIDDEN", say(OLDER_FILE));
+    }
+    return forbid(isClosed ? "read" : right, say);
   }
   if (allowed.support && right !== "read") await auditSupport(ctx, row);
   return row;
+}
+
+/** Whether somebody who works for the client is held from a file of its library only by its age. */
+async function isOlderFile(ctx: QueryCtx, user: Doc<"users">, row: Row): Promise<boolean> {
+  const { clientPartyId } = row as Placed;
+  if (!clientPartyId || !ctx.db.normalizeId("documents", row._id)) return false;
+  return (await libraryAccess(ctx, user, "write", clientPartyId)) !== null;
 }
 
 /** For queries: the organisation, or null. */
@@ -299,12 +312,14 @@ async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, 
     .order("desc")
     .first();
   if (latest && latest.actorUserId !== userId) return false;
-  const replaced = await ctx.db
+  const replaced = ctx.db
     .query("duplicateRelationships")
     .withIndex("by_target", (q) => q.eq("targetId", _id))
-    .filter((q) => q.eq(q.field("decision"), "skip"))
-    .first();
-  return replaced === null;
+    .filter((q) => q.eq(q.field("decision"), "skip"));
+  for await (const { documentId } of replaced) {
+    if ((await ctx.db.get(documentId))?.uploadedBy !== userId) return false;
+  }
+  return true;
 }
 
 /** Tells of a matter's documents which ones somebody from outside can still change, or take away again. */

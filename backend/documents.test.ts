@@ -1133,9 +1133,8 @@ test("a matter that somebody opens for a client gives no right to what was in it
   expect(await removeOther()).toBe("FORBIDDEN");
   await owner.mutation(api.documents.remove, { documentId: lease });
   expect(await removeOther()).toBe("done");
-  expect(await codeOf(outsider.mutation(api.documents.setAgentNote, { documentId: charter, note: "Old." }))).toBe(
-    "FORBIDDEN",
-  );
+  const noteOnCharter = outsider.mutation(api.documents.setAgentNote, { documentId: charter, note: "Old." });
+  await expect(noteOnCharter).rejects.toThrow("This was here before your matter.");
   vi.setSystemTime(Date.now() + DAY_MS);
   expect(await archive(await send(outsider, "Ledger.txt"))).toBe("done");
   expect(await archive(await send(owner, "Policy.txt"))).toBe("done");

@@ -41,7 +41,7 @@ import { findOtherSidesPaper } from "./lib/drafts/otherSidesPaper";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
-import { invalid, notFound, refuse } from "./lib/errors";
+import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { refuseFirmsPlace } from "./lib/guestsPlaces";
 import { findKeptParty } from "./lib/keptParty";
@@ -619,10 +619,7 @@ export const setClientArchived = mutation({
     for (const id of documentIds) {
       const document = await ctx.db.get(id);
       if (document?.clientPartyId !== client._id) continue;
-      if (!mayChange?.(document)) {
-        const say = await sayIn(ctx, client.organizationId);
-        refuse("FORBIDDEN", say("This was here before your matter. Ask an owner or admin of the firm to change it."));
-      }
+      if (!mayChange?.(document)) await requireRecord(ctx, "write", id);
       await archive(ctx, document, archived);
     }
   },

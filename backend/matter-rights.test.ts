@@ -22,6 +22,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.adoptedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.revisedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.sentTwiceId] }), EVERYBODY_ON_IT],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
   ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
   ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
@@ -104,6 +105,19 @@ async function openMatter() {
     await ctx.db.insert("duplicateRelationships", { ...pair, decision: "skip" });
     await ctx.db.patch(matterId, { matterType: "pi", jurisdiction: "FL", incidentDate: "2026-05-04" });
   });
+  // Of two copies that a guest sent the firm has put one aside.
+  const sentTwiceId = await add(people.stranger);
+  const copyId = await add(people.stranger);
+  await backend.run((ctx) =>
+    ctx.db.insert("duplicateRelationships", {
+      matterId,
+      documentId: copyId,
+      targetId: sentTwiceId,
+      type: "duplicate_of",
+      confidence: 1,
+      decision: "skip",
+    }),
+  );
   const trial = { title: "Trial", eventType: "hearing" as const, startAt: 1, source: "user_entered" as const };
   await as("lead").mutation(api.matterCalendarEvents.create, { matterId, ...trial });
   const event = await backend.run((ctx) => ctx.db.query("matterCalendarEvents").first());
@@ -132,6 +146,7 @@ async function openMatter() {
     firmsVersionId: await versionByFirm(firmsId),
     revisedId,
     reliedOnId,
+    sentTwiceId,
     evidenceId: await add(people.stranger, { evidenceStatus: "evidence" }),
     guestsId: await add(people.stranger),
     adoptedId: await add(people.stranger, { provenance: "firm_work_product" }),
