@@ -219,7 +219,8 @@ test("whoever was a matter's client is found by later checks, unless it was a sl
   const giveTo = (clientPartyId: Id<"parties">) =>
     lead.mutation(api.projects.reassignClient, { matterId, clientPartyId });
   await giveTo(await make("Quorum Mills"));
-  await giveTo(await make("Wexley Farms"));
+  const wexley = await make("Wexley Farms");
+  await giveTo(wexley);
   await lead.mutation(api.matterParties.add, { matterId, partyId: await make("Ovid Press"), role: "client" });
   vi.advanceTimersByTime(2 * DAY_MS);
   await giveTo(partyId);
@@ -232,6 +233,10 @@ test("whoever was a matter's client is found by later checks, unless it was a sl
     ["Wexley Farms", "client"],
     ["Ovid Press", "client"],
   ]);
+  const status = async () => (await lead.query(api.parties.get, { partyId: wexley }))?.clientStatus;
+  expect(await status()).toBe("inactive");
+  await giveTo(wexley);
+  expect(await status()).toBe("active");
 });
 
 test("a conflict check never names a matter to somebody who can't open it", async () => {

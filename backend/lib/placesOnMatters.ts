@@ -16,10 +16,12 @@ export async function putParty(ctx: MutationCtx, matter: Matter, place: PartyPla
   if (place.role === "client") await noteClient(ctx, place.partyId);
 }
 
-/** Lists of clients look for this. */
+/** Lists of clients look for this. Whoever comes back with a matter is no longer a client of the past. */
 export async function noteClient(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
   const party = await ctx.db.get(partyId);
-  if (party && !party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
+  if (!party) return;
+  if (!party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
+  if (party.clientStatus === "inactive") await ctx.db.patch(partyId, { clientStatus: "active" });
 }
 
 /** Who leads the firm's matters. Right after an update there may be places in other firms among them. */

@@ -61,7 +61,7 @@ async function refuseClashes(
       matterId: clash.matter?._id ?? "",
       matterName: [
         ...(clash.party._id === party._id ? [] : [clash.party.name]),
-        clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter yet",
+        clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
       ].join(" in "),
       role: clash.role,
     })),

@@ -40,7 +40,7 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
 /** Where somebody stands: on another matter, on several, or on none so far. */
 export const placesOf = (matters: number, { isDeleted }: { isDeleted?: boolean } = {}, other = "other"): string =>
   matters === 0
-    ? `of the firm, ${isDeleted ? "deleted but not erased yet" : "without a matter yet"}`
+    ? `of the firm, ${isDeleted ? "deleted but not erased yet" : "without a matter at present"}`
     : matters === 1
       ? `on an${other === "other" ? "other" : ` ${other}`} matter`
       : `on ${matters}${matters < MOST_PLACES ? "" : " or more"} ${other} matters`;
