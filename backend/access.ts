@@ -295,23 +295,31 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
   );
 }
 
-type Added = Pick<Doc<"documents">, "_id" | "uploadedBy" | "provenance" | "evidenceStatus" | "_creationTime">;
+type Added = Pick<
+  Doc<"documents">,
+  "_id" | "uploadedBy" | "provenance" | "evidenceStatus" | "privilegeState" | "_creationTime"
+>;
 
 /**
- * A guest may change what they added as one, until the firm relies on it: until it has written in it, made it its own work
- * or evidence, or put a file of its own aside for it. Somebody who worked for the firm before has added much that isn't a
- * guest's.
+ * A guest may change what they added as one, until the firm relies on it: until it has written in it, decided what it is,
+ * put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for the firm
+ * before has added much that isn't a guest's.
  */
 async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
-  const { _id, uploadedBy, provenance, evidenceStatus, _creationTime } = document;
+  const { _id, uploadedBy, provenance, evidenceStatus, privilegeState, _creationTime } = document;
   if (uploadedBy !== userId || _creationTime < guestSince) return false;
-  if (provenance === "firm_work_product" || evidenceStatus === "evidence") return false;
+  if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
+  if (privilegeState === "confirmed") return false;
   const latest = await ctx.db
     .query("documentVersions")
     .withIndex("by_document", (q) => q.eq("documentId", _id))
     .order("desc")
     .first();
   if (latest && latest.actorUserId !== userId) return false;
+  for (const table of ["documentSetMembers", "partyDocuments"] as const) {
+    const places = ctx.db.query(table).withIndex("by_document", (q) => q.eq("documentId", _id));
+    if (await places.first()) return false;
+  }
   const replaced = ctx.db
     .query("duplicateRelationships")
     .withIndex("by_target", (q) => q.eq("targetId", _id))
@@ -392,7 +400,7 @@ function isOrgRight(right: Right): right is OrgRight {
 /**
  * A client's library is open to the firm, and to whoever reads a matter of that client with the library on.
  * Changing it takes somebody of the firm who works on one of the client's matters, or an admin: it is read on all.
- * Anybody can open a matter for a client, which alone gives no right to a document that was there before.
+ * Anybody can open a matter for a client, which alone gives nobody on it a right to a document that was there before.
  *
  * Null where the person has no right in the library at all, else to which of its documents.
  */
@@ -405,10 +413,6 @@ export async function libraryAccess(
   const party = await ctx.db.get(clientPartyId);
   const seat = party && (await findSeat(ctx, user, party.organizationId));
   if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return () => true;
-  const since = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) => {
-    const { byUserId, at } = clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
-    return right === "write" && byUserId === user._id ? at : 0;
-  };
   // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
   const places = seat?.support ? seat.matterIds : await placesOnMatters(ctx, user._id);
   const isTheirs = new Set(places);
@@ -416,13 +420,53 @@ export async function libraryAccess(
     .query("projects")
     .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
     .collect();
-  for (const matter of matters.sort((a, b) => since(a) - since(b))) {
-    const access = places && !isTheirs.has(matter._id) ? null : await matterAccess(ctx, matter, user);
+  const reach = right === "write" ? createReach(ctx, matters) : async () => 0;
+  const theirs = matters.filter((matter) => !places || isTheirs.has(matter._id));
+  const reaching = await Promise.all(theirs.map(async (matter) => ({ matter, since: await reach(matter) })));
+  for (const { matter, since } of reaching.sort((a, b) => a.since - b.since)) {
+    const access = await matterAccess(ctx, matter, user);
     if (access && (right === "write" ? MATTER_RIGHTS.write(access) : matter.clientLibrary !== "off")) {
-      return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since(matter);
+      return ({ uploadedBy, _creationTime }) => uploadedBy === user._id || _creationTime > since;
     }
   }
   return null;
+}
+
+const chosenClient = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) =>
+  clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
+
+/**
+ * Tells of each of a client's matters since when documents of the library are in its people's hands: it hands on no more
+ * than whoever chose its client had by themselves. What an admin opened stays open when they leave.
+ */
+function createReach(ctx: QueryCtx, matters: readonly Doc<"projects">[]) {
+  const isAdmin = remember(async (userId) => {
+    const [first] = matters;
+    const chooser = await ctx.db.get(userId);
+    if (!first || !chooser || isStaff(chooser)) return false;
+    const seat = await findMembership(ctx, first.organizationId, userId);
+    return seat !== null && seat.role !== "member";
+  });
+  const ownReach = async (matter: Doc<"projects">): Promise<number> => {
+    const { byUserId, at } = chosenClient(matter);
+    return (await isAdmin(byUserId)) ? 0 : at;
+  };
+  const reachOf = remember(async (userId) => {
+    const places = new Set(await teamMatterIds(ctx, userId));
+    return Math.min(...(await Promise.all(matters.filter(({ _id }) => places.has(_id)).map(ownReach))));
+  });
+  return async (matter: Doc<"projects">): Promise<number> =>
+    Math.min(await ownReach(matter), await reachOf(chosenClient(matter).byUserId));
+}
+
+/** Asks once about each person. */
+function remember<Answer>(ask: (userId: Id<"users">) => Promise<Answer>) {
+  const known = new Map<Id<"users">, Promise<Answer>>();
+  return (userId: Id<"users">): Promise<Answer> => {
+    const answer = known.get(userId) ?? ask(userId);
+    known.set(userId, answer);
+    return answer;
+  };
 }
 
 /** For mutations on a client's library. */

@@ -1116,8 +1116,13 @@ test("a matter that somebody opens for a client gives no right to what was in it
   // Neither by a new matter, nor by making it the client of one that has long been there.
   const matterId = await open(outsider, otherId);
   await outsider.mutation(api.projects.reassignClient, { matterId, clientPartyId: partyId });
-  await open(outsider, partyId);
+  const pretextId = await open(outsider, partyId);
   expect(await archive(charter)).toBe("FORBIDDEN");
+  // Nor does a colleague get it whom they put on that matter.
+  const { paralegal: userId } = people;
+  await outsider.mutation(api.matterTeam.assign, { matterId: pretextId, userId, role: "paralegal" });
+  const put = { partyId, documentIds: [charter], archived: true };
+  expect(await codeOf(as("paralegal").mutation(api.documents.setClientArchived, put))).toBe("FORBIDDEN");
   // Nor by making another client's record the same as theirs.
   const ownId = await newClient("Moth Cafe");
   await owner.mutation(api.matterTeam.assign, {
