@@ -5,7 +5,14 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
-import { associationsOf, livingMatters, namedMatters, sharesFiles, spansClients } from "./lib/relatedMatters";
+import {
+  associationsOf,
+  livingMatters,
+  namedMatters,
+  requireEachSide,
+  sharesFiles,
+  spansClients,
+} from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText, texts } from "./schema/fields";
 import { linkType } from "./schema/matters";
@@ -91,9 +98,11 @@ export const acknowledgeConflict = mutation({
     const association = await ctx.db.get(associationId);
     if (!association) return;
     await requireRecord(ctx, "write", await ownEnd(ctx, association));
+    const ends = await livingMatters(ctx, [association.fromMatterId, association.toMatterId]);
+    await requireEachSide(ctx, ends);
     await ctx.db.patch(associationId, { conflictReviewed: true });
     // Whoever asks later about the conflict may look at either matter.
-    for (const { _id, name } of await livingMatters(ctx, [association.fromMatterId, association.toMatterId])) {
+    for (const { _id, name } of ends) {
       await audit(ctx, { action: "matter.conflict_reviewed", matterId: _id, metadata: { name } });
     }
   },

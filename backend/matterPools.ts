@@ -5,7 +5,7 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { sayIn } from "./lib/ownWords";
-import { livingMatters, namedMatters, poolsOf, sharesFiles, spansClients } from "./lib/relatedMatters";
+import { livingMatters, namedMatters, poolsOf, requireEachSide, sharesFiles, spansClients } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
@@ -132,6 +132,7 @@ async function changePool(
   const isReviewed = change.conflictsReviewed === true && spansClients(members);
   // A matter that comes in anew was not part of what somebody had reviewed.
   const hasNew = memberIds.some((id) => !pool.memberIds.includes(id));
+  if (hasNew || isReviewed) await requireEachSide(ctx, members);
   const conflictReviewed = isReviewed || (pool.conflictReviewed && !hasNew && spansClients(members));
   const name = change.name?.trim();
   await ctx.db.patch(poolId, { memberIds, conflictReviewed, ...(name && { name }) });

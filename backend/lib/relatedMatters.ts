@@ -1,7 +1,9 @@
 /** Which other matters' files may be read along: linked ones and pools, across clients only after a conflict review. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, matterAccess } from "../access";
+import { currentUser, findRecord, matterAccess } from "../access";
+import { nameForCheck } from "./conflicts/conflictHits";
+import { refuse } from "./errors";
 
 type Matter = Doc<"projects">;
 type Association = Doc<"matterAssociations">;
@@ -36,6 +38,18 @@ export async function poolsOf(ctx: QueryCtx, matter: Matter): Promise<Pool[]> {
     .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
     .collect();
   return pools.filter((pool) => pool.memberIds.includes(matter._id));
+}
+
+/**
+ * Who joins matters, or answers for a conflict between them, works on each: what Tolvo reads of one for somebody who may
+ * open both it writes into the chats of the other, for everybody there.
+ */
+export async function requireEachSide(ctx: MutationCtx, matters: readonly Matter[]): Promise<void> {
+  for (const matter of matters) {
+    if (await findRecord(ctx, "write", "projects", matter._id)) continue;
+    const where = await nameForCheck(ctx, matter);
+    refuse("FORBIDDEN", `This joins the files of ${where}. Ask somebody who works on all of these matters to do it.`);
+  }
 }
 
 /** To be called when the matter gets another client: whoever looked at a conflict looked at one with the former. */

@@ -85,7 +85,7 @@ export function relatedRows(
       ...linkStamp(link, needsReview),
       subline: linkSubline(link, say),
       mayOpen,
-      connection: { kind: "link", associationId: link.associationId, needsReview },
+      connection: { kind: "link", associationId: link.associationId, needsReview: needsReview && mayOpen },
     };
   });
   const apart = sameClient.map(
