@@ -18,6 +18,7 @@ import { nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflict
 import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
+import { refuseOpponentKnownAsGuest } from "./lib/conflicts/opponentAsGuest";
 import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
@@ -221,6 +222,7 @@ export const update = mutation({
     const added = namesOnlyIn(allNamesOf(named), allNamesOf(party));
     await refuseOpponentsNames(ctx, party, added, { reason, seen });
     const { aliases, replacedNames } = await keepFormerNames(ctx, party, named);
+    await refuseOpponentKnownAsGuest(ctx, party, { ...changes(given), ...(aliases && { aliases }) });
     await ctx.db.patch(partyId, {
       ...changes(given),
       ...(aliases && { aliases }),
@@ -297,7 +299,9 @@ export const addAlias = mutation({
     await requireRecord(ctx, "member", party._id);
     if (!name || namesOf(party).includes(name.toLowerCase())) return;
     await refuseOpponentsNames(ctx, party, [name], { reason: roleConflictReason, seen });
-    await ctx.db.patch(party._id, { aliases: [...(party.aliases ?? []), name] });
+    const aliases = [...(party.aliases ?? []), name];
+    await refuseOpponentKnownAsGuest(ctx, party, { aliases });
+    await ctx.db.patch(party._id, { aliases });
     await fileNames(ctx, party._id);
     const metadata = { partyName: party.name, alias: name, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "party.alias_added", matterId, partyId: party._id, metadata });

@@ -6,7 +6,7 @@ import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
-import { notFound, refuse } from "./lib/errors";
+import { invalid, notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
@@ -23,7 +23,8 @@ export async function matterOfInvite(
   { status, matterId, inviterUserId, email }: Invite,
 ): Promise<Doc<"projects"> | null> {
   const matter = status === "pending" ? await ctx.db.get(matterId) : null;
-  if (!matter || matter.status === "deleted") return null;
+  // Who stands against the client of an intake isn't known yet.
+  if (!matter || matter.status === "deleted" || matter.status === "draft") return null;
   if (!(await mayInvite(ctx, inviterUserId, "write", matter))) return null;
   return (await opponentAt(ctx, matterId, email)) ? null : matter;
 }
@@ -76,6 +77,7 @@ export const create = mutation({
         (await sayIn(ctx, matter.organizationId))("Only the firm's own people let others into a matter."),
       );
     }
+    if (matter.status === "draft") invalid("This client is still being taken in. Finish that first.");
     const email = cleanEmail(args.email);
     const opponent = await opponentAt(ctx, matterId, email);
     if (opponent) {

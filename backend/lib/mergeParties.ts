@@ -10,6 +10,7 @@ import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
 import { isMarkedClient, nameForCheck, opponentsNamed, placeForCheck, standings } from "./conflicts/conflictHits";
 import { allNamesOf, fileNames } from "./conflicts/filedNames";
+import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, refuse } from "./errors";
 import { sayIn } from "./ownWords";
 import { linksOfMatter, uniqueNames } from "./partyRecords";
@@ -43,6 +44,9 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
   await refuseForeignMatters(ctx, keep, merged);
   await refuseForeignLibrary(ctx, keep, merged);
   await refuseBothSides(ctx, keep, merged);
+  const joined = joinFacts(keep, merged);
+  await refuseOpponentKnownAsGuest(ctx, keep, joined);
+  await refuseOpponentKnownAsGuest(ctx, merged, { ...keep, ...joined, _id: merged._id });
   await noteChosenClient(ctx, keep, merged);
   const sites = [...(keep.websites ?? []), ...(merged.websites ?? [])];
   const kept = new Set((keep.websites ?? []).map((site) => site.url));
@@ -52,7 +56,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
   }
   const isOrganisation = (keep.entityType ?? "individual") !== "individual";
   await ctx.db.patch(keep._id, {
-    ...joinFacts(keep, merged),
+    ...joined,
     ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
     clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
     clientStatus: keep.clientStatus ?? merged.clientStatus,

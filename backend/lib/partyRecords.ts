@@ -5,6 +5,7 @@ import { OUR_SIDE } from "./conflicts/clashingRoles";
 import { standings } from "./conflicts/conflictHits";
 import { insertParty } from "./conflicts/filedNames";
 import { isCompanyName } from "./conflicts/matchNames";
+import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, notFound } from "./errors";
 import { findKeptParty } from "./keptParty";
 import { sayIn } from "./ownWords";
@@ -147,8 +148,10 @@ export async function completeParty(
   const plain = (text: string) => text.replace(/[^\p{L}\d]/gu, "").toLowerCase();
   const isNewPhone = phone && !phones.some(({ number }) => plain(number) === plain(phone.number));
   const isNewAddress = address && !addresses.some(({ value }) => plain(value) === plain(address));
+  const added: Partial<Doc<"parties">> = Object.fromEntries(missing);
+  await refuseOpponentKnownAsGuest(ctx, party, added);
   await ctx.db.patch(party._id, {
-    ...Object.fromEntries(missing),
+    ...added,
     ...(isNewPhone && { phones: [...phones, { ...phone, preferred: phones.length === 0 }] }),
     ...(isNewAddress && {
       addresses: [...addresses, { kind: "mailing", value: address, preferred: addresses.length === 0 }],

@@ -7,6 +7,7 @@ import { asSeen } from "../lookAlikes";
 import { linksOfMatter } from "../partyRecords";
 import { personName } from "../people";
 import { OTHER_SIDE, type PartyRole } from "./clashingRoles";
+import { linksOfParty, nameForCheck } from "./conflictHits";
 import { allNamesOf } from "./filedNames";
 
 type Person = { email: string; name?: string };
@@ -44,6 +45,15 @@ export async function opponentAt(
   return undefined;
 }
 
+async function guestsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users">[]> {
+  const guests = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+  const users = await Promise.all(guests.map(({ userId }) => ctx.db.get(userId)));
+  return users.filter((user) => user !== null);
+}
+
 /** Whoever reads the matter already has to leave it first. */
 export async function refuseGuestAsOpponent(
   ctx: QueryCtx,
@@ -53,17 +63,39 @@ export async function refuseGuestAsOpponent(
 ): Promise<void> {
   const party = OTHER_SIDE.includes(role) ? await ctx.db.get(partyId) : null;
   if (!party) return;
-  const guests = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .collect();
-  for (const { userId } of guests) {
-    const user = await ctx.db.get(userId);
-    if (!user || !isFrom(party, role, personOf(user))) continue;
+  for (const user of await guestsOf(ctx, matterId)) {
+    if (!isFrom(party, role, personOf(user))) continue;
     const otherwise = party.email ? "" : ` If ${party.name} is somebody else, enter their e-mail address first.`;
     refuse(
       "PRECONDITION_FAILED",
       `${personName(user)} (${user.email}) reads this matter as a guest. Remove that access under Outside counsel first.${otherwise}`,
+    );
+  }
+}
+
+/**
+ * The same where somebody who stands on the other side gets another name or address, or becomes one with another record:
+ * by that they may turn out to be a guest. To be called before each such change.
+ */
+export async function refuseOpponentKnownAsGuest(
+  ctx: QueryCtx,
+  party: Doc<"parties">,
+  change: Partial<Doc<"parties">>,
+): Promise<void> {
+  const changed = { ...party, ...change };
+  const isSame = party.email === changed.email && allNamesOf(party).join("\n") === allNamesOf(changed).join("\n");
+  if (isSame) return;
+  for (const { matterId, role } of await linksOfParty(ctx, party._id)) {
+    if (!OTHER_SIDE.includes(role)) continue;
+    const found = (await guestsOf(ctx, matterId))
+      .map(personOf)
+      .some((person) => isFrom(changed, role, person) && !isFrom(party, role, person));
+    const matter = found && (await ctx.db.get(matterId));
+    if (!matter) continue;
+    const where = await nameForCheck(ctx, matter);
+    refuse(
+      "PRECONDITION_FAILED",
+      `${party.name} stands on the other side of ${where}, which somebody of that name or address reads as a guest. That access has to be removed first, under Outside counsel.`,
     );
   }
 }
