@@ -111,6 +111,7 @@ export const collect = internalQuery({
   args: letter,
   handler: async (ctx, { engagementLetterId }): Promise<Facts | null> => {
     const row = await findRecord(ctx, "write", "engagementLetters", engagementLetterId);
+    if (row && row.status !== "draft") return invalid("The client has this letter. A new fee asks for a new one.");
     const matter = row && (await ctx.db.get(row.matterId));
     const fee = row && (await ctx.db.get(row.feeArrangementId));
     const firm = matter && (await ctx.db.get(matter.organizationId));

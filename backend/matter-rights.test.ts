@@ -9,6 +9,8 @@ const FIRM = [...TEAM, "support"];
 const ADMINS = ["owner", "lead", "support"];
 const OWN_ADMINS = ["owner", "lead"];
 const EVERYBODY_ON_IT = [...FIRM, "contributor"];
+/** Who works on a second matter, too. */
+const OF_BOTH = ["owner", "support"];
 
 /** What can be brought about on a matter, and by whom. */
 const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: string[]][] = [
@@ -24,6 +26,10 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.reliedOnId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.sentTwiceId] }), EVERYBODY_ON_IT],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.exhibitId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.pinnedId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.filedId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.privilegedId] }), FIRM],
   ["documents:setDisplayTitle", ({ firmsId: documentId }) => ({ documentId, title: "Draft" }), FIRM],
   ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: "Draft" }), EVERYBODY_ON_IT],
   ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
@@ -51,6 +57,14 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["parties:merge", (ids) => ({ keepId: ids.otherPartyId, mergeId: ids.witnessId }), FIRM],
   ["parties:merge", (ids) => ({ keepId: ids.witnessId, mergeId: ids.otherPartyId }), [...FIRM, "outsider"]],
   ["parties:merge", (ids) => ({ keepId: ids.partyId, mergeId: ids.formerClientId }), ["owner"]],
+  // What joins matters asks each side; either may leave.
+  ["matterAssociations:link", (ids) => ({ matterAId: ids.matterId, matterBId: ids.closedId, ...LINK }), OF_BOTH],
+  ["matterAssociations:acknowledgeConflict", ({ associationId }) => ({ associationId }), OF_BOTH],
+  ["matterAssociations:unlink", ({ associationId }) => ({ associationId }), FIRM],
+  ["matterPools:createPool", (ids) => ({ name: "Family", matterIds: [ids.matterId, ids.closedId] }), OF_BOTH],
+  ["matterPools:addMatters", (ids) => ({ poolId: ids.poolId, matterIds: [ids.matterId] }), OF_BOTH],
+  ["matterPools:updatePool", ({ ownPoolId: poolId }) => ({ poolId, ...NO_CHANGE, conflictsReviewed: true }), OF_BOTH],
+  ["matterPools:removeMatter", (ids) => ({ poolId: ids.ownPoolId, matterId: ids.matterId }), FIRM],
   ["projects:archive", (ids) => matter(ids), ADMINS],
   ["projectInvites:create", (ids) => ({ ...matter(ids), email: "a@mail.example", role: "viewer" }), TEAM],
   ["tasks:create", (ids) => ({ ...matter(ids), title: "Call" }), FIRM],
@@ -58,6 +72,8 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["extractionAudio:attachSidecar", (ids) => ({ documentId: ids.guestsId, ...SOUND }), FIRM],
   ["citationStats:recordUnresolvedCitations", (ids) => ({ ...matter(ids), patterns: ["1 U.S. 1"] }), FIRM],
 ];
+const LINK = { type: "same_incident" };
+const NO_CHANGE = { addMatterIds: [], removeMatterIds: [] };
 const SOUND = { audioKeys: [], segmentOffsetsSec: [], durationMs: 1 };
 const matter = ({ matterId }: MatterIds) => ({ matterId });
 const place = (ids: MatterIds, userId: Id<"users">, role: string) => ({ ...matter(ids), userId, role });
@@ -132,7 +148,37 @@ async function openMatter() {
     await ctx.db.insert("documents", charter);
     return clientPartyId;
   });
+  const [exhibitId, pinnedId] = [await add(people.stranger), await add(people.stranger)];
+  const joined = await backend.run(async (ctx) => {
+    const setId = await ctx.db.insert("documentSets", { matterId, name: "Exhibits", kind: "exhibits" });
+    await ctx.db.insert("documentSetMembers", { matterId, setId, documentId: exhibitId });
+    await ctx.db.insert("partyDocuments", { matterId, partyId, documentId: pinnedId });
+
+    const of = async (name: string) => {
+      const clientPartyId = await ctx.db.insert("parties", { organizationId, name });
+      const row = { organizationId, name, status: "active" as const, createdByUserId: people.owner, updatedAt: 1 };
+      return ctx.db.insert("projects", { ...row, clientPartyId });
+    };
+    const [closedId, linkedId, pooledId] = [await of("Zeta"), await of("Quince"), await of("Moth")];
+    const pool = { organizationId, name: "Family", conflictReviewed: false };
+    const link = { type: "same_incident" as const, shareCorpus: true, conflictReviewed: false };
+    return {
+      closedId,
+      associationId: await ctx.db.insert("matterAssociations", {
+        fromMatterId: matterId,
+        toMatterId: linkedId,
+        ...link,
+      }),
+      ownPoolId: await ctx.db.insert("matterPools", { ...pool, memberIds: [matterId, closedId, pooledId] }),
+      poolId: await ctx.db.insert("matterPools", { ...pool, memberIds: [closedId, pooledId] }),
+    };
+  });
   const ids = {
+    ...joined,
+    exhibitId,
+    pinnedId,
+    filedId: await add(people.stranger, { provenance: "court_filing" }),
+    privilegedId: await add(people.stranger, { privilegeFlag: "attorney_client", privilegeState: "confirmed" }),
     organizationId,
     partyId,
     formerClientId,
@@ -333,6 +379,18 @@ test("a guest's paper that looks like a newer version holds for the assistant on
   ]);
 });
 
+test("that nothing in a paper is privileged holds for the words it was said of", async () => {
+  const { backend, as, ids } = await openMatter();
+  const { firmsId: documentId, firmsVersionId: versionId } = ids;
+  const flags = [];
+  for (const flag of ["none", "work_product"] as const) {
+    await as("lead").mutation(api.intake.privilege.confirmPrivilege, { documentId, flag });
+    await as("lead").mutation(api.documents.restoreVersion, { versionId });
+    flags.push((await backend.run((ctx) => ctx.db.get(documentId)))?.privilegeFlag);
+  }
+  expect(flags).toEqual([undefined, "work_product"]);
+});
+
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");
@@ -362,4 +420,20 @@ test("nobody of the other side comes into a matter as its guest, nor does a gues
   expect(await codeOf(lead.mutation(api.matterParties.add, namesake))).toBe("PRECONDITION_FAILED");
   const contact = { email: "another@mail.example" };
   expect(await codeOf(lead.mutation(api.matterParties.add, { ...namesake, contact }))).toBe("done");
+
+  // Nor does who they are come out later without a word, whichever way it gets on file.
+  const [partyId, email] = [await create("Gustav Tate"), "guest@firm.example"];
+  expect(await oppose(partyId)).toBe("done");
+  const later = [
+    lead.mutation(api.parties.update, { partyId, email }),
+    lead.mutation(api.parties.addAlias, { partyId, matterId, alias: "Guest" }),
+    lead.mutation(api.matterParties.add, { matterId, partyId, role: "witness", contact: { email } }),
+    lead.mutation(api.parties.merge, { keepId: partyId, mergeId: await create("G. Tate", email) }),
+  ];
+  expect(await Promise.all(later.map(codeOf))).toEqual(later.map(() => "PRECONDITION_FAILED"));
+  expect(await codeOf(lead.mutation(api.parties.update, { partyId, email: "gustav@mail.example" }))).toBe("done");
+  // And an intake, of which nobody knows yet who is against it, has no guests.
+  const intake = await lead.mutation(api.intake.drafts.create, { organizationId });
+  const guest = { ...intake, email: "ann@co.example", role: "viewer" as const };
+  expect(await codeOf(lead.mutation(api.projectInvites.create, guest))).toBe("INVALID");
 });

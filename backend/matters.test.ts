@@ -418,6 +418,9 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   });
   expect([await mark("guest"), await mark("lead")]).toEqual(["FORBIDDEN", "done"]);
   expect((await letter())?.status).toBe("signed");
+  // What the client has signed isn't written anew below the same mark.
+  expect(await codeOf(collect())).toBe("INVALID");
+  await lead.mutation(api.engagementLetters.mark, { engagementLetterId, status: "draft" });
 
   // Who has left the firm leads no matter, and signs nothing.
   const owner = as("owner");

@@ -31,6 +31,8 @@ export async function addVersion(
   await ctx.db.patch(document._id, {
     contentHash: undefined,
     ...content,
+    // That nothing in it is privileged was said of other words. What is privileged stays so until somebody says otherwise.
+    ...(document.privilegeFlag === "none" && { privilegeFlag: undefined, privilegeState: undefined }),
     status: "pending",
     statusDetail: undefined,
     errorMessage: undefined,
