@@ -14,6 +14,7 @@ import { matterOfRequest } from "./fileRequests";
 import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
+import { nameInMail } from "./lib/nameInMail";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { nameOfUser, personName } from "./lib/people";
@@ -97,10 +98,11 @@ async function teamInvitation(ctx: QueryCtx, inviteId: Id<"teamInvites">): Promi
   if (!invite || !firm) return null;
   const inviter =
     (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || "A colleague";
+  const firmName = nameInMail(firm.name);
   return {
     to: invite.email,
-    subject: `Join ${firm.name} on Tolvo Law`,
-    text: `${inviter} invited you to join ${firm.name} on Tolvo Law.\n\n${toAccept(invite.email, ` until ${dayOf(invite.expiresAt, firm.timeZone)}`)}`,
+    subject: `Join ${firmName} on Tolvo Law`,
+    text: `${nameInMail(inviter)} invited you to join ${firmName} on Tolvo Law.\n\n${toAccept(invite.email, ` until ${dayOf(invite.expiresAt, firm.timeZone)}`)}`,
   };
 }
 
@@ -111,11 +113,12 @@ async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): 
   if (!invite || !firm) return null;
   const inviter =
     (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || firm.name;
+  const firmName = nameInMail(firm.name);
   return {
     to: invite.email,
-    subject: `${firm.name} shared a matter with you`,
+    subject: `${firmName} shared a matter with you`,
     // The matter's name stays inside: mail is read by others than its addressee.
-    text: `${inviter} of ${firm.name} shared a matter with you on Tolvo Law.\n\n${toAccept(invite.email)}`,
+    text: `${nameInMail(inviter)} of ${firmName} shared a matter with you on Tolvo Law.\n\n${toAccept(invite.email)}`,
   };
 }
 
@@ -132,9 +135,14 @@ async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promis
     (await nameOfActor(ctx, { actorUserId: request.createdByUserId, organizationId: firm._id })) || "A lawyer";
   const { recipientEmail: to, recipientName, note, linkNumber, expiresAt } = request;
   const link = dropUrl(await dropSecret(requestId, linkNumber));
-  const words = [`Dear ${recipientName},`, `${sender} of ${firm.name} asks you for files.`, note];
+  const firmName = nameInMail(firm.name);
+  const words = [
+    `Dear ${nameInMail(recipientName)},`,
+    `${nameInMail(sender)} of ${firmName} asks you for files.`,
+    note,
+  ];
   const text = [...words, `Send them here until ${dayOf(expiresAt, firm.timeZone)}:\n${link}`];
-  return { to, subject: `${firm.name} asks you for files`, text: text.filter(Boolean).join("\n\n") };
+  return { to, subject: `${firmName} asks you for files`, text: text.filter(Boolean).join("\n\n") };
 }
 
 async function referralLink(ctx: QueryCtx, userId: Id<"users">): Promise<Letter | null> {
@@ -155,7 +163,7 @@ async function joinRequest(
   const user = request?.status === "open" ? await ctx.db.get(request.userId) : null;
   const firm = request && (await ctx.db.get(request.organizationId));
   if (!admin || !user || !firm) return null;
-  const name = personName(user);
+  const name = nameInMail(personName(user));
   const who = name === user.email ? name : `${name} (${user.email})`;
   return {
     to: admin.email,
