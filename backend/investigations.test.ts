@@ -133,6 +133,10 @@ test("the assistant searches as the firm's switches and its user's words allow",
   });
   expect(await screen("orders in 24-cv-1234", "What is new in 24-cv-1234?")).toEqual({ isHeldBack: true });
   expect(await screen("roof permits Utah", "", "guest")).toHaveProperty("off");
+  const lookup = (words: string, person: "lead" | "guest" | "stranger" = "lead") =>
+    as(person).query(api.investigations.screenAssistant, { matterId, words, said: "", isLookup: true });
+  const lookups = [lookup("Harlow Freight, Reno NV"), lookup("clerk for 24-cv-1234"), lookup("clerk", "guest")];
+  expect((await Promise.all(lookups)).map(({ isHeldBack }) => isHeldBack)).toEqual([false, true, false]);
 
   const onDesk = () =>
     as("lead").query(api.investigations.screenAssistant, { organizationId, words: "harlow freight", said: "" });

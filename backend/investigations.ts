@@ -12,7 +12,7 @@ import { begin } from "./investigationRuns";
 import { invalid, refuse } from "./lib/errors";
 import { sayIn } from "./lib/ownWords";
 import { platformSettings } from "./lib/platformSettings";
-import { type NameHit, screenWords, staysWithin } from "./lib/webSearch/searchableWords";
+import { type NameHit, refusalOf, screenWords, staysWithin } from "./lib/webSearch/searchableWords";
 import { type Investigation, insertQuery, queriesOf, resultsOf, watch } from "./lib/webSearch/searchRuns";
 import { availabilityOf, offReasonOf, webUsageOf } from "./lib/webSearch/webSearchAllowance";
 import { texts } from "./schema/fields";
@@ -41,8 +41,17 @@ export const screenAssistant = query({
     organizationId: v.optional(v.string()),
     words: v.string(),
     said: v.string(),
+    /** Of a directory that is asked for one address, and may hear whose: only what never leaves is held back. */
+    isLookup: v.optional(v.literal(true)),
   },
-  handler: async (ctx, { matterId, organizationId, words, said }): Promise<{ off?: string; isHeldBack?: boolean }> => {
+  handler: async (
+    ctx,
+    { matterId, organizationId, words, said, isLookup },
+  ): Promise<{ off?: string; isHeldBack?: boolean }> => {
+    if (isLookup) {
+      const place = matterId ? await findRecord(ctx, "read", "projects", matterId) : undefined;
+      return { isHeldBack: place === null || refusalOf(words, place ?? {}) !== undefined };
+    }
     if (!matterId) {
       const firm = organizationId === undefined ? null : await findOrg(ctx, "member", organizationId);
       return { off: firm ? await offReasonOf(ctx, firm) : OFF_HERE };

@@ -20,7 +20,7 @@ const FORBIDDEN: [RegExp, string][] = [
 ];
 
 /** Why these words never go to a public search, whoever confirms them. */
-function refusalOf(words: string, { caseNumber }: Doc<"projects">): string | undefined {
+export function refusalOf(words: string, { caseNumber }: Partial<Doc<"projects">>): string | undefined {
   const refused = FORBIDDEN.find(([pattern]) => pattern.test(words))?.[1];
   if (refused || !caseNumber || !holdsCaseNumber(words, caseNumber)) return refused;
   return "These words hold this matter's case number. It may not leave the firm.";

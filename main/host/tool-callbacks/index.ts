@@ -26,7 +26,7 @@ import { createCallBackend, NOT_SIGNED_IN } from "./as-user";
 import { askUserCallback } from "./ask-user";
 import { matterRecordCallbacks, recordCallbacks } from "./records";
 import { relatedMatterCallbacks } from "./related-matters";
-import { createFetchPage, createSearch, createWebScreen, quarantineFolder } from "./research";
+import { createFetchPage, createSearch, createWebScreen, quarantineFolder, screenLookups } from "./research";
 
 /** Whoever reads a matter's documents needs them all, also those that are not on this computer yet. */
 const documentsOf = ({ hydrate, hydrateText, texts }: Partial<MatterToolDeps>) => ({ hydrate, hydrateText, texts });
@@ -83,7 +83,10 @@ export function createToolCallbacks({
         }),
       },
       research: {
-        search: createSearch(researchGateway, research, noteWebAddresses),
+        search: screenLookups(
+          createSearch(researchGateway, research, noteWebAddresses),
+          createWebScreen(session, call, reportError, { isLookup: true }),
+        ),
         lookupCaseCitations: citationTransport.lookupCaseCitations,
         resolveCaseByName: citationTransport.resolveCaseByName,
       },

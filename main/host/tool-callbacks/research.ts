@@ -46,22 +46,37 @@ export function createSearch(
   };
 }
 
+/**
+ * The directory of businesses belongs to an outside company, other than the sources of law, which are asked by case number.
+ */
+export const screenLookups =
+  (search: Search, screen: ScreenWords): Search =>
+  async (connector, query) => {
+    const screening = connector === "business-lookup" ? await screen(query) : {};
+    if ("error" in screening) return screening;
+    return screening.isHeldBack ? { error: LOOKUP_HELD_BACK } : search(connector, query);
+  };
+
+const LOOKUP_HELD_BACK =
+  "Nothing was sent: these words hold a case number or other details that may not leave the firm. Send only the name and the place.";
+
 /** Whether the firm lets these words out: its switches, and who may be named to a search engine. */
 export const createWebScreen =
   (
     { matterId, organizationId, userWords }: Pick<SessionFacts, "matterId" | "organizationId" | "userWords">,
     call: CallBackend,
     reportError: ReportError,
+    purpose: { isLookup?: true } = {},
   ): ScreenWords =>
   async (words) => {
     const place = matterId ? { matterId } : { organizationId };
     try {
       return await call((client) =>
-        client.query(api.investigations.screenAssistant, { ...place, words, said: userWords() }),
+        client.query(api.investigations.screenAssistant, { ...place, ...purpose, words, said: userWords() }),
       );
     } catch (error) {
       reportError("agent-web-search-screen", error);
-      return { error: "Whether web search is allowed here could not be confirmed, so nothing was sent. Try again." };
+      return { error: "Whether these words may be sent could not be confirmed, so nothing was. Try again." };
     }
   };
 

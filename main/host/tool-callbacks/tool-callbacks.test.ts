@@ -9,7 +9,7 @@ import type { SessionFacts } from "../session-facts";
 import { createCallBackend } from "./as-user";
 import { matterRecordCallbacks, recordCallbacks } from "./records";
 import { relatedMatterCallbacks } from "./related-matters";
-import { createFetchPage, createSearch } from "./research";
+import { createFetchPage, createSearch, screenLookups } from "./research";
 
 const facts = (more: Partial<SessionFacts> = {}): SessionFacts & { matterId: string } => ({
   chatId: "c1",
@@ -58,6 +58,21 @@ test.each([
   const search = createSearch(gateway(status, body), LABELS, (text) => noted.push(text));
   expect(await search(connector, "x")).toEqual(expected);
   expect(noted).toHaveLength("error" in expected ? 0 : 1);
+});
+
+test("the directory of businesses hears no word that may not leave the firm; courts are asked by case number", async () => {
+  const sent: string[] = [];
+  const search = screenLookups(
+    async (connector) => {
+      sent.push(connector);
+      return { status: 200, body: "{}" };
+    },
+    async (words) => ({ isHeldBack: words.includes("24-cv-1234") }),
+  );
+  expect(await search("business-lookup", "Meridian Title, 24-cv-1234")).toHaveProperty("error");
+  await search("business-lookup", "Meridian Title, Tampa");
+  await search("courtlistener", "24-cv-1234");
+  expect(sent).toEqual(["business-lookup", "courtlistener"]);
 });
 
 test("a web page is kept under its final address, outside the workspace", async () => {
