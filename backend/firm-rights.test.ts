@@ -147,7 +147,7 @@ test("a firm is run by its owners and admins alone, each within their bounds", a
   }
 });
 
-test("the firm's admins read who let whom in, and who changed a role", async () => {
+test("the firm's admins read who let whom in, changed a role, and what the firm's papers say", async () => {
   const { as, ids } = await openOffice();
   const { organizationId, member: memberId } = ids;
   if (!memberId) throw new Error("The firm has no member.");
@@ -159,9 +159,21 @@ test("the firm's admins read who let whom in, and who changed a role", async () 
   await admin.mutation(api.organizationMembers.changeRole, { organizationId, memberId, newRole: "admin" });
   await as("lead").mutation(api.users.updateProfile, { firstName: "owner" });
   await admin.mutation(api.organizationMembers.remove, { organizationId, memberId });
+  await admin.mutation(api.organizations.setFirmAddress, { organizationId, ...ADDRESS });
+  await admin.mutation(api.firmLocations.update, { locationId: ids.locationId, line1: "9 Elm St" });
+  await admin.mutation(api.playbooks.setFirmPlaybook, { organizationId, markdown: "# How we work" });
+  await admin.mutation(api.letterhead.setEnabled, { organizationId, enabled: false });
   const log = await as("owner").query(api.home.activityAll, { organizationId });
   expect(log.find(({ action }) => action === "member.rename")?.metadata).toEqual({ former: "lead", name: "owner" });
-  expect(log.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
+  const changes = log.filter(({ action }) => action === "firm.change").map(({ metadata }) => metadata);
+  expect(changes).toEqual([
+    { what: "letterhead" },
+    { what: "playbook" },
+    { what: "offices", former: "1 Main St, Albany, NY 12207" },
+    { what: "offices" },
+  ]);
+  const others = log.filter(({ action }) => action !== "firm.change");
+  expect(others.map(({ action, who }) => `${who} ${action}`).sort()).toEqual([
     "guest matter_guest.join_firm",
     "guest member.join",
     "owner (lead@firm.example) member.rename",

@@ -4,6 +4,7 @@ import { formatPhone } from "../shared/phone-number";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { changeOffices } from "./lib/firmChangesLog";
 import { listOffices, makePrimary, removeOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText } from "./schema/fields";
@@ -34,13 +35,14 @@ export const create = mutation({
     await requireOrg(ctx, "orgAdmin", organizationId);
     if (!label.trim()) invalid(NAMELESS);
     const offices = await listOffices(ctx, organizationId);
-    await ctx.db.insert("firmLocations", {
+    const office = {
       organizationId,
       label: label.trim(),
       ...changes(trimmed({ ...fields, phone: formatPhone(fields.phone) })),
       isPrimary: offices.length === 0,
-      position: Math.max(0, ...offices.map((office) => office.position + 1)),
-    });
+      position: Math.max(0, ...offices.map(({ position }) => position + 1)),
+    };
+    await changeOffices(ctx, organizationId, () => ctx.db.insert("firmLocations", office));
   },
 });
 
@@ -56,8 +58,10 @@ export const update = mutation({
     const { phone } = fields;
     const given = trimmed({ ...fields, ...(phone !== undefined && { phone: formatPhone(phone) }) });
     if (given.label === "") invalid(NAMELESS);
-    await ctx.db.patch(locationId, changes(given));
-    if (isPrimary) await makePrimary(ctx, office);
+    await changeOffices(ctx, office.organizationId, async () => {
+      await ctx.db.patch(locationId, changes(given));
+      if (isPrimary) await makePrimary(ctx, office);
+    });
   },
 });
 
@@ -65,6 +69,7 @@ export const remove = mutation({
   args: { locationId: v.id("firmLocations") },
   handler: async (ctx, { locationId }) => {
     if (!(await ctx.db.get(locationId))) return;
-    await removeOffice(ctx, await requireRecord(ctx, "orgAdmin", locationId));
+    const office = await requireRecord(ctx, "orgAdmin", locationId);
+    await changeOffices(ctx, office.organizationId, () => removeOffice(ctx, office));
   },
 });

@@ -3,6 +3,7 @@ import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { notFound } from "./lib/errors";
+import { logFirmChange } from "./lib/firmChangesLog";
 import { findLetterhead } from "./lib/letterheads";
 import { sayIn } from "./lib/ownWords";
 
@@ -24,5 +25,6 @@ export const setEnabled = mutation({
     const letterhead = await findLetterhead(ctx, organizationId);
     if (!letterhead) return notFound((await sayIn(ctx, organizationId))("The firm has no letterhead."));
     await ctx.db.patch(letterhead._id, { enabled });
+    if (enabled !== letterhead.enabled) await logFirmChange(ctx, organizationId, "letterhead");
   },
 });

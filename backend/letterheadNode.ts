@@ -10,6 +10,7 @@ import { findOrg, requireOrg, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { downloadAddress, type UploadTicket, uploadTicket } from "./lib/fileAddresses";
+import { logFirmChange } from "./lib/firmChangesLog";
 import { findLetterhead } from "./lib/letterheads";
 import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
@@ -143,6 +144,7 @@ export const store = internalMutation({
     const former = await findLetterhead(ctx, letterhead.organizationId);
     await ctx.db.insert("letterheads", { ...letterhead, updatedAt: Date.now(), enabled: former?.enabled ?? true });
     if (former) await drop(ctx, former);
+    await logFirmChange(ctx, letterhead.organizationId, "letterhead", former?.fileName);
     await ctx.scheduler.runAfter(0, internal.letterheadNode.preparePreview, { storageKey: letterhead.storageKey });
   },
 });
@@ -192,7 +194,9 @@ export const removeOf = internalMutation({
   args: organization,
   handler: async (ctx, { organizationId }): Promise<null> => {
     const letterhead = await findLetterhead(ctx, (await requireOrg(ctx, "orgAdmin", organizationId))._id);
-    if (letterhead) await drop(ctx, letterhead);
+    if (!letterhead) return null;
+    await drop(ctx, letterhead);
+    await logFirmChange(ctx, organizationId, "letterhead", letterhead.fileName);
     return null;
   },
 });

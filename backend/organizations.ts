@@ -8,6 +8,7 @@ import { mutation, query } from "./_generated/server";
 import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
 import { insertParty } from "./lib/conflicts/filedNames";
 import { invalid } from "./lib/errors";
+import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { freeSlug } from "./lib/slugs";
@@ -110,6 +111,7 @@ export const update = mutation({
     if (given.name === "") invalid(SAY[firm.edition]("The firm needs a name."));
     if (given.timeZone && !isTimeZone(given.timeZone)) invalid("That time zone is not known.");
     await ctx.db.patch(id, changes(given));
+    if (given.name !== undefined && given.name !== firm.name) await logFirmChange(ctx, id, "name", firm.name);
   },
 });
 
@@ -140,14 +142,11 @@ export const setFirmAddress = mutation({
     const change = changes(trimmed({ ...address, line2 }));
     const offices = await listOffices(ctx, organizationId);
     const primary = offices.find((office) => office.isPrimary);
-    if (primary) return void (await ctx.db.patch(primary._id, change));
     const position = Math.max(0, ...offices.map((office) => office.position + 1));
-    await ctx.db.insert("firmLocations", {
-      organizationId,
-      label: "Main office",
-      isPrimary: true,
-      position,
-      ...change,
+    const first = { organizationId, label: "Main office", isPrimary: true, position, ...change };
+    await changeOffices(ctx, organizationId, async () => {
+      if (primary) await ctx.db.patch(primary._id, change);
+      else await ctx.db.insert("firmLocations", first);
     });
   },
 });

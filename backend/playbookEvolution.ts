@@ -9,6 +9,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
+import { logFirmChange } from "./lib/firmChangesLog";
 import { sayIn } from "./lib/ownWords";
 import { linksOfMatter } from "./lib/partyRecords";
 import { clauseDeviation } from "./schema/chats";
@@ -204,6 +205,7 @@ export const resolve = mutation({
       return {};
     }
     await ctx.db.patch(proposalId, { state: "verifying", refusal: undefined, check: { text, at: Date.now() } });
+    await logFirmChange(ctx, proposal.organizationId, "playbook", position?.standardPosition);
     await ctx.scheduler.runAfter(STALLED_MS, internal.playbookEvolution.reopenStalled, { proposalId });
     const matterIds = await mattersBehind(ctx, proposal);
     await ctx.scheduler.runAfter(0, internal.playbookEvolution.verify, { proposalId, text, matterIds });

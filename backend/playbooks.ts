@@ -4,6 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
+import { logFirmChange } from "./lib/firmChangesLog";
 import { sayIn } from "./lib/ownWords";
 import { oneOf } from "./schema/fields";
 
@@ -24,6 +25,9 @@ const markdownOf = async (ctx: QueryCtx, owner: Owner) => (await findPlaybook(ct
 async function store(ctx: MutationCtx, owner: Owner, markdown: string): Promise<void> {
   if (markdown.length > MAX_LENGTH) invalid("A playbook has at most 24,000 characters.");
   const known = await findPlaybook(ctx, owner);
+  if ("organizationId" in owner && markdown !== (known?.markdown ?? "")) {
+    await logFirmChange(ctx, owner.organizationId, "playbook");
+  }
   const text = { markdown, updatedAt: Date.now() };
   if (known) await ctx.db.patch(known._id, text);
   else await ctx.db.insert("playbooks", { ...owner, ...text });

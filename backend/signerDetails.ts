@@ -8,6 +8,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, forbid, requireOrg, requireUser } from "./access";
 import { isSharedEmail } from "./lib/emailAddresses";
 import { notFound } from "./lib/errors";
+import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
 import { findOfficeOf } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { changes, trimmed } from "./lib/patch";
@@ -147,20 +148,28 @@ async function saveValue(ctx: MutationCtx, field: Field, value: string, proposal
       return ctx.db.patch(user._id, { barAdmissions: [...others, { state: barState ?? "", number: value }] });
     }
     case "fax":
-      return ctx.db.patch(organizationId, { fax: value });
-    case "firmEmail":
-      return ctx.db.patch(organizationId, { email: value });
+    case "firmEmail": {
+      const firm = await ctx.db.get(organizationId);
+      const isFax = field === "fax";
+      await logFirmChange(
+        ctx,
+        organizationId,
+        isFax ? "fax number" : "e-mail address",
+        isFax ? firm?.fax : firm?.email,
+      );
+      return ctx.db.patch(organizationId, isFax ? { fax: value } : { email: value });
+    }
     case "address":
     case "phone": {
       const { line1, line2, city, addressState, postalCode, phone } = proposal;
       const change =
         field === "phone" ? { phone: formatPhone(phone) } : { line1, line2, city, state: addressState, postalCode };
       const office = await findOfficeOf(ctx, organizationId, user._id);
-      if (office) return ctx.db.patch(office._id, change);
+      if (office) return changeOffices(ctx, organizationId, () => ctx.db.patch(office._id, change));
       if (!(await findOrg(ctx, "orgAdmin", organizationId)))
         return forbid("orgAdmin", await sayIn(ctx, organizationId));
       const place = { organizationId, label: "Main office", isPrimary: true, position: 0 };
-      return ctx.db.insert("firmLocations", { ...place, ...change });
+      return changeOffices(ctx, organizationId, () => ctx.db.insert("firmLocations", { ...place, ...change }));
     }
   }
 }

@@ -169,6 +169,7 @@ import type * as lib_fileRequestLinks from "../lib/fileRequestLinks.js";
 import type * as lib_fileTypes from "../lib/fileTypes.js";
 import type * as lib_findToRead from "../lib/findToRead.js";
 import type * as lib_firmActivity from "../lib/firmActivity.js";
+import type * as lib_firmChangesLog from "../lib/firmChangesLog.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
@@ -190,6 +191,7 @@ import type * as lib_matterMap_missingExhibits from "../lib/matterMap/missingExh
 import type * as lib_matterRecords from "../lib/matterRecords.js";
 import type * as lib_mattersAsGuest from "../lib/mattersAsGuest.js";
 import type * as lib_mergeParties from "../lib/mergeParties.js";
+import type * as lib_nameInMail from "../lib/nameInMail.js";
 import type * as lib_namesakes from "../lib/namesakes.js";
 import type * as lib_notesFromRecords from "../lib/notesFromRecords.js";
 import type * as lib_objectStorage from "../lib/objectStorage.js";
@@ -482,6 +484,7 @@ declare const fullApi: ApiFromModules<{
   "lib/fileTypes": typeof lib_fileTypes;
   "lib/findToRead": typeof lib_findToRead;
   "lib/firmActivity": typeof lib_firmActivity;
+  "lib/firmChangesLog": typeof lib_firmChangesLog;
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;
   "lib/generatedOrigin": typeof lib_generatedOrigin;
@@ -503,6 +506,7 @@ declare const fullApi: ApiFromModules<{
   "lib/matterRecords": typeof lib_matterRecords;
   "lib/mattersAsGuest": typeof lib_mattersAsGuest;
   "lib/mergeParties": typeof lib_mergeParties;
+  "lib/nameInMail": typeof lib_nameInMail;
   "lib/namesakes": typeof lib_namesakes;
   "lib/notesFromRecords": typeof lib_notesFromRecords;
   "lib/objectStorage": typeof lib_objectStorage;

@@ -15,7 +15,7 @@ const MOST_FOR_GUESTS = 500;
 /** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
 const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
 /** Who comes into the firm, leaves it and runs it. */
-const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member)\./.test(action);
+const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./.test(action);
 /** What somebody only looked at stays in the matter's own log; and who leaves the firm leaves all their matters at once. */
 const isForHome = ({ action, metadata }: Entry): boolean =>
   !["doc.open", "support.download"].includes(action) && metadata?.via !== "left_firm";

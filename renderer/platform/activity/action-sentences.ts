@@ -99,6 +99,11 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "member.rename": (m) =>
     `changed their own name from ${text(m, "former") ?? "another"} to ${text(m, "name") ?? "this one"}`,
 
+  "firm.change": (m, say) => {
+    const former = text(m, "former");
+    return `${say`changed the ${text(m, "what") ?? "record"} of the firm`}${former ? ` (was ${former})` : ""}`;
+  },
+
   "matter.fee_change": (m) => `changed the fee to ${spaced(m, "kind") ?? "another one"}`,
   "matter.filing_form": (m) =>
     `had court papers look and be signed as in ${text(m, "title") ?? "a filed one"} (${text(m, "signer") ?? "no name"})`,

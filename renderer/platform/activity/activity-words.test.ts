@@ -15,6 +15,7 @@ test.each([
   ["matter_guest.join_firm", {}, "joined the firm and is no guest any more: put them on the team to let them in again"],
   ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
   ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
+  ["firm.change", { what: "offices", former: "1 Main St" }, "changed the offices of the firm (was 1 Main St)"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
   ["doc.ocr_confirm", { documents: 0 }, "approved reading the held documents"],
   ["doc.generated.revised", { filename: "memo.docx", versionNumber: 3 }, "revised memo.docx · v2 → v3"],

@@ -32,6 +32,7 @@ export function activityKind(action: string) {
   if (/^(?:matter_team|matter_guest|member)\./.test(action)) return "Team";
   if (action.startsWith("matter.memory")) return "Note";
   if (action.startsWith("auth.")) return "Account";
+  if (action.startsWith("firm.")) return "Firm";
   return "Matter";
 }
 
