@@ -136,7 +136,7 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
               lead={
                 <>
                   <strong className="font-semibold text-ink">Related matters</strong> · {rows.length}
-                  {rows.every(({ mayOpen }) => mayOpen) && " · what Tolvo can reach from here"}
+                  {rows.every(({ isReached }) => isReached) && " · what Tolvo can reach from here"}
                 </>
               }
             >

@@ -42,6 +42,7 @@ test("each matter stands once: pools first, then links, then what is not connect
     "four link",
     "five apart",
   ]);
+  expect(rows.map(({ isReached }) => isReached)).toEqual([true, true, true, true, false]);
   expect(rows[0]).toMatchObject({ matterType: "real_estate", status: "active", observed: true });
   expect(rows[1]).toMatchObject({ status: "on_hold", observed: false, stamp: "Pool A · pool" });
 });
@@ -71,7 +72,8 @@ test.each([
   ],
   [{ crossClient: true, conflictReviewed: true }, "linked · corpus shared", "Appeal of · corpus shared with the agent"],
 ] as const)("a link %j reads %s", (change, stamp, subline) => {
-  expect(relatedRows({ links: [link("x", change as never)] }, SAY.firm)[0]).toMatchObject({ stamp, subline });
+  const [row] = relatedRows({ links: [link("x", change as never)] }, SAY.firm);
+  expect(row).toMatchObject({ stamp, subline, isReached: subline.includes("shared with the agent") });
 });
 
 test("a legal department reads its own words, and a note as somebody wrote it", () => {

@@ -30,6 +30,8 @@ export type RelatedRow = {
   subline: string;
   /** Closed to the user, and so to Tolvo when it works for them. */
   mayOpen: boolean;
+  /** Whether Tolvo, asked here by the user, looks into it. */
+  isReached: boolean;
   connection: Connection;
 };
 
@@ -71,6 +73,7 @@ export function relatedRows(
             ? "Sees this matter’s files, and this one sees its"
             : capitalized(CLOSED_TO_USER),
         mayOpen,
+        isReached: pool.corpusActive && mayOpen,
         connection: { kind: "pool", poolId: pool.poolId },
       }),
     ),
@@ -85,6 +88,7 @@ export function relatedRows(
       ...linkStamp(link, needsReview),
       subline: linkSubline(link, say),
       mayOpen,
+      isReached: link.corpusActive && mayOpen,
       connection: { kind: "link", associationId: link.associationId, needsReview: needsReview && mayOpen },
     };
   });
@@ -93,6 +97,7 @@ export function relatedRows(
       ...matter,
       matterId: _id,
       mayOpen: true,
+      isReached: false,
       stamp: "not connected",
       tone: "plain",
       subline: "Tolvo can’t see its files from here",
