@@ -90,7 +90,12 @@ export function MatterHeader({ matterId }: { matterId: string }) {
       {!chatId && <HeaderAsk />}
       <span className="-ml-3 flex-1" />
       <QuietBoundary section="presence">
-        {access?.sharedBy && <Stamp>Shared by {access.sharedBy}</Stamp>}
+        {access?.sharedBy && (
+          // Beside an open document the names need the room.
+          <span className="flex flex-none @max-2xl:hidden">
+            <Stamp>Shared by {access.sharedBy}</Stamp>
+          </span>
+        )}
         {matter?.status === "on_hold" && <Stamp tone="gold">On hold</Stamp>}
         <PresenceStack matterId={matterId} />
         {chatId && (mayAsk(access) || mayWork(access)) && (
