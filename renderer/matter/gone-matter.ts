@@ -1,10 +1,23 @@
-/** Says why a matter leaves the screen or doesn't open, unless the person has just deleted it. */
-import { notify } from "../kit";
+/** Leads away from a matter that is deleted or closed to the person, and says why, where nothing else has said it. */
+import { useQuery } from "convex/react";
+import { useEffect } from "react";
+import { api as backend } from "../../backend/_generated/api";
+import { notify, useLatest } from "../kit";
+import { usePlatform } from "../platform/platform";
 
 /** A matter leaves the screen before its deletion has ended. */
 export const deletedHere = new Set<string>();
 
-export function tellMatterGone(matterId: string): void {
-  if (deletedHere.delete(matterId)) return;
-  notify("This matter was deleted or isn’t open to you. Its team can let you in.", { tone: "bad" });
+export function useLeaveGoneMatter(matterId: string, isGone: boolean, isSignedIn: boolean): void {
+  const platform = usePlatform();
+  // Whoever has lost the whole firm reads that in a dialog.
+  const hasLostFirm = Boolean(useQuery(backend.organizationMembers.myEndedSeat));
+  const leave = useLatest(() => {
+    platform.navigate("/matters", { replace: true });
+    if (deletedHere.delete(matterId) || hasLostFirm || !isSignedIn) return;
+    notify("This matter was deleted or isn’t open to you. Its team can let you in.", { tone: "bad" });
+  });
+  useEffect(() => {
+    if (isGone) leave.current();
+  }, [isGone, leave]);
 }

@@ -1,6 +1,6 @@
 /** The screen of one matter: its pages, its chats, and beside them the document that is being read. */
 import { useMutation, useQuery } from "convex/react";
-import { type ReactNode, useCallback, useEffect, useState } from "react";
+import { type ReactNode, useCallback, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { ChatCenter } from "../chat/thread/chat-center";
 import type { ChatId } from "../chat/turn/turn-writers";
@@ -20,7 +20,7 @@ import { NameThreadModal } from "./chats/name-chat-modal";
 import { DraftSwitchModal } from "./drafts/following/draft-switch-modal";
 import { useDraftFollowing } from "./drafts/following/use-draft-following";
 import { FilingFormHost } from "./filing-form/filing-form-host";
-import { tellMatterGone } from "./gone-matter";
+import { useLeaveGoneMatter } from "./gone-matter";
 import { MatterTabBar } from "./matter-tab-bar";
 import { MatterOverview } from "./overview/matter-overview";
 import { SectionView } from "./section-view";
@@ -53,13 +53,8 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const drafts = useQuery(backend.documents.listGenerated, { matterId });
   const isReady = user !== undefined && matter !== undefined && chats !== undefined;
   const isGone = matter === null || (isReady && user === null);
-  const isClosed = matter === null && Boolean(user);
   const latestPlatform = useLatest(platform);
-  useEffect(() => {
-    if (!isGone) return;
-    latestPlatform.current.navigate("/matters", { replace: true });
-    if (isClosed) tellMatterGone(matterId);
-  }, [isGone, isClosed, matterId, latestPlatform]);
+  useLeaveGoneMatter(matterId, isGone, Boolean(user));
 
   const isShown = useShown();
   const onActiveChat = useCallback(
