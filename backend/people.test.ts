@@ -375,14 +375,19 @@ test("the kept record takes over all that a merged one knew, and what is still o
   );
   if (!keepId || !mergeId) throw new Error();
   const phones = [{ kind: "cell" as const, number: "+12025550117", preferred: true }];
-  const own = { email: "elena@mail.example", legalName: "Elena Reyes Vidal", notes: "Her sister sued us." };
+  const own = {
+    email: "elena@mail.example",
+    legalName: "Elena Reyes Vidal",
+    notes: "Her sister sued us.",
+    clientStatus: "inactive" as const,
+  };
   await lead.mutation(api.parties.update, {
     partyId: keepId,
     ...own,
     phones: [{ kind: "work", number: "+12025550100" }],
   });
   const others = { email: "old@mail.example", legalName: "Elena Vidal LLC", notes: "Never leave a message at home." };
-  await lead.mutation(api.parties.update, { partyId: mergeId, ...others, phones });
+  await lead.mutation(api.parties.update, { partyId: mergeId, ...others, phones, clientStatus: "active" });
   await lead.mutation(api.parties.archive, { partyId: keepId });
   const file = { filename: "Passport.pdf", sizeBytes: 10 };
   const upload = { partyId: mergeId, ...file, contentType: "application/pdf" };
@@ -406,6 +411,7 @@ test("the kept record takes over all that a merged one knew, and what is still o
     aliases: ["E. Reyes", "Elena Vidal LLC"],
     email: "elena@mail.example",
     employer: "Northgate Clinic",
+    clientStatus: "active",
     phones: [{ number: "+12025550100" }, { number: "+12025550117" }],
     notes: "Her sister sued us.\n\nNever leave a message at home.\n\nOther e-mail: old@mail.example",
   });

@@ -40,6 +40,9 @@ const ALSO_KNOWN = {
   knowledgeNote: "What Tolvo should know",
 } as const;
 
+/** A former client whose other record has matters is a client of today. */
+const LIVELIER_FIRST = ["active", "prospect", "inactive"] as const;
+
 export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
   await refuseForeignMatters(ctx, keep, merged);
   await refuseForeignLibrary(ctx, keep, merged);
@@ -59,7 +62,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
     ...joined,
     ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
     clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,
-    clientStatus: keep.clientStatus ?? merged.clientStatus,
+    clientStatus: LIVELIER_FIRST.find((status) => [keep.clientStatus, merged.clientStatus].includes(status)),
   });
   // Until all its matters have moved, conflict checks find them by these; of a closed record nobody files any.
   await fileNames(ctx, merged._id);
