@@ -1,8 +1,10 @@
 /**
  * The firm's list of clients, with their matters and the attorney who looks after each; and how a new client is added.
  */
+
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
+import { plainLetters } from "../shared/plain-letters";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireRecord, requireUser, teamMatterIds } from "./access";
@@ -43,7 +45,7 @@ export const list = query({
       matters: await mattersByClient(ctx, firm._id),
       people: new Map(),
     };
-    const wanted = search.trim().toLowerCase();
+    const wanted = plainLetters(search.trim());
     const clients = await allClients(ctx, firm._id, new Set(known.matters.keys()));
     const listed = [...clients.values()].filter(
       (party) =>
@@ -53,7 +55,7 @@ export const list = query({
         (party.archivedAt !== undefined) === (view === "archived") &&
         (party.clientOfFirm || party.clientStatus || known.matters.has(party._id)) &&
         (!status || party.clientStatus === status) &&
-        (!wanted || searchedTexts(party).some((text) => text.toLowerCase().includes(wanted))),
+        (!wanted || searchedTexts(party).some((text) => plainLetters(text).includes(wanted))),
     );
     const rows = await Promise.all(listed.map((party) => toClientListRow(ctx, party, known)));
     return rows.sort((a, b) => (sort === "recent" ? b.lastActivity - a.lastActivity : BY_NAME.compare(a.name, b.name)));

@@ -460,7 +460,7 @@ test("the lists of a large firm leave nobody out, and a client is found by whate
     const matter = { organizationId, createdByUserId: people.lead, updatedAt: 0, status: "active" as const };
     for (let number = 0; number < 1100; number++) {
       const party = { organizationId, name: `Client ${number}`, clientStatus: "active" as const };
-      const clientPartyId = await ctx.db.insert("parties", { ...party, aliases: number === 7 ? ["Ostrava"] : [] });
+      const clientPartyId = await ctx.db.insert("parties", { ...party, aliases: number === 7 ? ["Ôstrava"] : [] });
       await ctx.db.insert("projects", { ...matter, name: `Matter ${number}`, clientPartyId });
     }
   });

@@ -7,6 +7,7 @@ import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { counted } from "../shared/counted";
 import { isBirthDay } from "../shared/is-day";
+import { plainLetters } from "../shared/plain-letters";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
@@ -49,9 +50,11 @@ export const list = query({
       .query("parties")
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
       .collect();
-    const wanted = search.trim().toLowerCase();
+    const wanted = plainLetters(search.trim());
     return directory
-      .filter((party) => !party.deletedAt && (!wanted || namesOf(party).some((name) => name.includes(wanted))))
+      .filter(
+        (party) => !party.deletedAt && (!wanted || namesOf(party).some((name) => plainLetters(name).includes(wanted))),
+      )
       .sort((a, b) => BY_NAME.compare(a.name, b.name))
       .slice(0, limit === undefined ? undefined : Math.max(0, limit))
       .map(toPartyRecord);

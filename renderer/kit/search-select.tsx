@@ -1,5 +1,6 @@
 import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { plainLetters } from "../../shared/plain-letters";
 import { type FieldAria, INPUT } from "./fields";
 import { useEscapeKey } from "./overlay-stack";
 import { Floating } from "./popover";
@@ -163,10 +164,11 @@ export function SearchSelect(props: SearchSelectProps) {
 export function findOptions(options: readonly SearchSelectOption[], typed: string, allowCustom: boolean) {
   const query = typed.trim();
   const wanted = query.toLowerCase();
+  const plain = plainLetters(query);
   const squeezed = wanted.replace(/[\s.]+/g, "");
   const matches = options.filter(({ id, label, short, isFurther }) =>
     wanted
-      ? label.toLowerCase().includes(wanted) || id.toLowerCase() === wanted || short?.includes(squeezed)
+      ? plainLetters(label).includes(plain) || id.toLowerCase() === wanted || short?.includes(squeezed)
       : !isFurther,
   );
   const isListed = matches.some(({ label }) => label.toLowerCase() === wanted);

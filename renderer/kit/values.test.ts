@@ -78,12 +78,10 @@ test("tips stay in the window", () => {
 });
 
 test("a search finds what holds all of its words, in whatever place", () => {
-  const document = ["Lease.pdf", undefined, "Exhibits/2026"];
-  expect(["lease EXHIBITS", "  ", "lease 2025"].map((query) => matchesAllTerms(query, document))).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  const document = ["Lease – Köhler.pdf", undefined, "Exhibits/2026"];
+  expect(
+    ["lease EXHIBITS", "lease - kohler", "  ", "lease 2025"].map((query) => matchesAllTerms(query, document)),
+  ).toEqual([true, true, true, false]);
 });
 
 test("a longer search narrows the last one, and another begins anew", () => {

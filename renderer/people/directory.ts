@@ -1,9 +1,11 @@
 /** The firm's directory of people and organisations, as the dialogs search it. */
+
 import { usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useEffect, useMemo, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
+import { plainLetters } from "../../shared/plain-letters";
 import { prepareDirectory } from "./near-matches";
 
 export type PartyRecord = FunctionReturnType<typeof backend.parties.list>[number];
@@ -40,14 +42,14 @@ export const isClient = ({ clientOfFirm, clientStatus }: PartyRecord): boolean =
   clientOfFirm !== undefined || clientStatus !== undefined;
 
 type Named = Pick<PartyRecord, "name" | "aliases">;
-const smallNames = new WeakMap<Named, string[]>();
+const plainNames = new WeakMap<Named, string[]>();
 
-/** Whether the party goes by a name that holds the text, which is in small letters. */
+/** Whether the party goes by a name that holds the text, which is in plain letters. */
 export function isNamed(party: Named, text: string): boolean {
-  let names = smallNames.get(party);
+  let names = plainNames.get(party);
   if (!names) {
-    names = [party.name, ...party.aliases].map((name) => name.toLowerCase());
-    smallNames.set(party, names);
+    names = [party.name, ...party.aliases].map((name) => plainLetters(name));
+    plainNames.set(party, names);
   }
   return names.some((name) => name.includes(text));
 }

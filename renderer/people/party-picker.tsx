@@ -1,9 +1,11 @@
 /** Finds somebody in the firm's directory by typing, or makes a new record after asking about similar names. */
+
 import { useMutation } from "convex/react";
 import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
+import { plainLetters } from "../../shared/plain-letters";
 import { type FieldAria, Floating, guardAction, INPUT, LINK, MIN_SEARCH_CHARS, searchRows, useEscapeKey } from "../kit";
 import { isClient, isNamed, type PartyRecord, useDirectory } from "./directory";
 import { findNear, nearMatches } from "./near-matches";
@@ -309,8 +311,8 @@ function useNear(wanted: string, current: readonly PartyRecord[] | undefined) {
 }
 
 function findNamed(text: string, current: readonly PartyRecord[]): PartyRecord[] {
-  const small = text.toLowerCase();
-  return small ? searchRows(current, small, (party) => isNamed(party, small)) : [];
+  const plain = plainLetters(text);
+  return plain ? searchRows(current, plain, (party) => isNamed(party, plain)) : [];
 }
 
 /** The name of the party chosen; it stays while the directory doesn't hold the record yet. */

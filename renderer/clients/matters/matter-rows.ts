@@ -1,6 +1,7 @@
 /** Which matters the list shows (one's own or the firm's, by practice, by name), and how it is sorted and grouped. */
 
 import { practiceLabelFor } from "../../../shared/editions";
+import { plainLetters } from "../../../shared/plain-letters";
 import { type ColumnSort, type SortDirection, sortByColumn } from "../../kit/sort";
 
 export type MatterSortKey = "name" | "practice" | "owner" | "activity";
@@ -58,12 +59,12 @@ export function shownMatters(
   { scope, practice, search }: MatterFilter,
   sort: ColumnSort<MatterSortKey>,
 ): MatterDirectoryRow[] {
-  const wanted = search.trim() ? search.toLowerCase() : "";
+  const wanted = search.trim() ? plainLetters(search) : "";
   const kept = rows.filter(
     (row) =>
       (scope === "firm" || row.mine) &&
       (practice === "all" || row.practice === practice) &&
-      (row.name.toLowerCase().includes(wanted) || (row.client?.toLowerCase().includes(wanted) ?? false)),
+      [row.name, row.client ?? ""].some((name) => plainLetters(name).includes(wanted)),
   );
   return sortByColumn(kept, sort, matterSortValue, matterTieBreak);
 }

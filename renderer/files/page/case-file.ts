@@ -2,8 +2,10 @@
  * Which documents belong to the case file: what the firm received, not what Tolvo or the firm wrote. Archived ones
  * stand at the end.
  */
+
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/being-read";
+import { plainLetters } from "../../../shared/plain-letters";
 import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
@@ -58,14 +60,14 @@ const searchTexts = new WeakMap<LiteDoc, string>();
 function searchTextOf(row: LiteDoc): string {
   const known = searchTexts.get(row);
   if (known !== undefined) return known;
-  const text = [row.filename, row.title, row.relativePath].join("\n").toLowerCase();
+  const text = plainLetters([row.filename, row.title, row.relativePath].join("\n"));
   searchTexts.set(row, text);
   return text;
 }
 
 /** The rows in which every word occurs, in whatever is known of them. */
 export function searchIn(rows: readonly LiteDoc[], typed: string): LiteDoc[] {
-  const query = typed.toLowerCase();
+  const query = plainLetters(typed);
   const terms = query.split(/\s+/).filter(Boolean);
   return searchRows(rows, query, (row) => terms.every((term) => searchTextOf(row).includes(term)));
 }

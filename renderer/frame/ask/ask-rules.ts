@@ -1,6 +1,7 @@
 /** What the ask palette finds for a text, and where a question goes. */
 
 import { SAY } from "../../../shared/edition-words";
+import { plainLetters } from "../../../shared/plain-letters";
 import { isDevelopmentBuild } from "../../../shared/service-addresses";
 import type { IconName } from "../../kit/icon";
 import type { AreaPage } from "../../platform/pages";
@@ -50,9 +51,9 @@ export function stripFiller(query: string): string {
 
 /** How well a name fits the words typed; 0 unless every word occurs in it. */
 export function matchScore(candidate: string, query: string): number {
-  const text = candidate.toLowerCase();
+  const text = plainLetters(candidate);
   let score = 0;
-  for (const word of query.toLowerCase().split(/\s+/).filter(Boolean)) {
+  for (const word of plainLetters(query).split(/\s+/).filter(Boolean)) {
     if (text.startsWith(word)) score += 3;
     else if (startsWord(text, word)) score += 2;
     else if (text.includes(word)) score += 1;
@@ -88,7 +89,7 @@ export function suggest(text: string, matters: Named[], clients: Named[], say = 
     .map(({ item }) => item);
 }
 
-const wordsOf = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+const wordsOf = (text: string): string[] => plainLetters(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /**
  * The place of what somebody named: their words are whole words of its name, and of no other name of its kind.

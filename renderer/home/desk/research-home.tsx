@@ -1,10 +1,12 @@
 /** The chats of somebody's desk, the newest first. */
+
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Ellipsis, MessageSquare } from "lucide-react";
 import { memo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { plainLetters } from "../../../shared/plain-letters";
 import { useRenameChat } from "../../chat/turn/use-rename-chat";
 import {
   BandCard,
@@ -55,9 +57,9 @@ export const ResearchHome = memo(function ResearchHome(props: ResearchHomeProps)
   const say = useSay();
   const [renaming, setRenaming] = useState<DeskChat["_id"]>();
   const [deleting, setDeleting] = useState<DeskChat["_id"]>();
-  const query = search.trim().toLowerCase();
+  const query = plainLetters(search.trim());
   const found = chats?.filter(({ title = "", preview = "" }) =>
-    [title, preview].some((text) => text.toLowerCase().includes(query)),
+    [title, preview].some((text) => plainLetters(text).includes(query)),
   );
   useLocalDay();
   const now = Date.now();

@@ -1,5 +1,7 @@
 /** Who works on the matters that an import opens. */
+
 import { X } from "lucide-react";
+import { plainLetters } from "../../../shared/plain-letters";
 import { GroupHead } from "../../kit";
 import { TEAM_ROLE_LABEL, type TeamRole, teamRolesFor } from "../../people/team-roles";
 import { useSay } from "../../platform/firm";
@@ -38,9 +40,9 @@ export function CaseTeam({ wizard }: { wizard: ImportWizard }) {
           placeholder="Add person…"
           className="w-44"
           entriesFor={(typed) => {
-            const wanted = typed.toLowerCase();
+            const wanted = plainLetters(typed);
             return free
-              .filter(({ name, email }) => name.toLowerCase().includes(wanted) || email.toLowerCase().includes(wanted))
+              .filter(({ name, email }) => plainLetters(`${name}\n${email}`).includes(wanted))
               .slice(0, MAX_LISTED)
               .map((member) => ({
                 key: member.userId,

@@ -1,4 +1,5 @@
 import { counted } from "../../../shared/counted";
+import { plainLetters } from "../../../shared/plain-letters";
 import { useSay } from "../../platform/firm";
 import { type ImportRow, newKeyIn, partyIdIn } from "./proposed-cases";
 import { type Entry, TypeAhead } from "./type-ahead";
@@ -32,12 +33,12 @@ export function ClientCombo({ row, wizard }: { row: ImportRow; wizard: ImportWiz
   const exact = (typed: string) =>
     byUse(clients.filter(({ name }) => name.trim().toLowerCase() === typed.toLowerCase()))[0];
   const entriesFor = (typed: string): Entry[] => {
-    const wanted = typed.toLowerCase();
+    const wanted = plainLetters(typed);
     if (wanted.length < MIN_SEARCH_CHARS) return [];
     const brought = [...groups].filter(
-      ([other, { name }]) => other !== row.clientKey && name.toLowerCase().includes(wanted),
+      ([other, { name }]) => other !== row.clientKey && plainLetters(name).includes(wanted),
     );
-    const onFile = byUse(clients.filter(({ name }) => name.toLowerCase().includes(wanted))).slice(0, MAX_CLIENTS);
+    const onFile = byUse(clients.filter(({ name }) => plainLetters(name).includes(wanted))).slice(0, MAX_CLIENTS);
     return [
       ...(exact(typed)
         ? []

@@ -1,7 +1,9 @@
 /** How a matter's notes are searched and counted, and from how many on a search is offered. */
+
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { plainLetters } from "../../../shared/plain-letters";
 
 export type MatterNote = FunctionReturnType<typeof backend.memories.listNotes>[number];
 
@@ -12,9 +14,9 @@ export function findNotes<Note extends Pick<MatterNote, "content" | "author">>(
   notes: readonly Note[],
   query: string,
 ): readonly Note[] {
-  const sought = query.trim().toLowerCase();
+  const sought = plainLetters(query.trim());
   if (!sought) return notes;
-  return notes.filter(({ content, author }) => `${content} ${author}`.toLowerCase().includes(sought));
+  return notes.filter(({ content, author }) => plainLetters(`${content} ${author}`).includes(sought));
 }
 
 /** The notes to show: an open editor stays, whatever became of its note, for it holds what somebody is writing. */

@@ -1,7 +1,9 @@
 /** How a matter's chats are grouped, searched and summed up in a list. */
+
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";
+import { plainLetters } from "../../../shared/plain-letters";
 
 export type ChatRow = FunctionReturnType<typeof backend.chats.listChats>[number];
 export type ChatSummary = FunctionReturnType<typeof backend.chats.listChatSummaries>[number];
@@ -15,8 +17,8 @@ export function groupChats(
   chats: readonly ChatRow[],
   { search, most }: { search: string; most: number },
 ): { favorites: ChatRow[]; recent: ChatRow[]; hasMore: boolean } {
-  const needle = search.trim().toLowerCase();
-  const found = chats.filter((chat) => (chat.title ?? "").toLowerCase().includes(needle));
+  const needle = plainLetters(search.trim());
+  const found = chats.filter((chat) => plainLetters(chat.title ?? "").includes(needle));
   const recent = found.filter((chat) => !chat.favorite);
   const hasMore = !needle && recent.length > most;
   return {

@@ -1,9 +1,11 @@
 /**
  * Which papers count as work product: those that Tolvo or the firm wrote. Says also which are memos and which letters.
  */
+
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { fileExtension } from "../../../shared/content-types";
+import { plainLetters } from "../../../shared/plain-letters";
 import type { LiteDoc } from "../../platform/lite-docs";
 import type { DocumentRecord } from "../../viewer/document-record";
 
@@ -35,9 +37,9 @@ export function typeOfDoc({ docType, filename }: Pick<DocumentRecord, "docType" 
 const GROUPS: readonly TypeGroup[] = ["memo", "letter", "other"];
 
 export function filterLists({ drafts, generated, own }: DraftLists, search: string, type: TypeFilter): DraftLists {
-  const needle = search.trim().toLowerCase();
+  const needle = plainLetters(search.trim());
   const fits = (name: string, group: TypeGroup) =>
-    name.toLowerCase().includes(needle) && (type === "all" || type === group);
+    plainLetters(name).includes(needle) && (type === "all" || type === group);
   return {
     drafts: drafts.filter((draft) => fits(draft.title, typeOfDraft(draft))),
     generated: generated.filter((doc) => fits(doc.filename, typeOfDoc(doc))),

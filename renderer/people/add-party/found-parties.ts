@@ -1,6 +1,7 @@
 /** Finds whom to put on a matter: people of the client's other matters first, then the firm's whole directory. */
 
 import type { Say } from "../../../shared/edition-words";
+import { plainLetters } from "../../../shared/plain-letters";
 import { formatPhone } from "../../kit";
 import { isNamed, type PartyRecord } from "../directory";
 import { ROLE_WORD } from "../party-roles";
@@ -16,8 +17,8 @@ export type RecentParty = {
 };
 
 export function findForMatter(typed: string, directory: readonly PartyRecord[], recent: readonly RecentParty[]) {
-  const text = typed.trim().toLowerCase();
-  const ofClient = recent.filter(({ name }) => name.toLowerCase().includes(text));
+  const text = plainLetters(typed.trim());
+  const ofClient = recent.filter(({ name }) => plainLetters(name).includes(text));
   const shown = new Set(ofClient.map(({ partyId }) => partyId));
   const found = text ? directory.filter((party) => isFound(party, text)) : directory.slice(0, LISTED_WITHOUT_SEARCH);
   return { ofClient, ofFirm: found.filter((party) => !shown.has(party._id)) };
@@ -27,7 +28,7 @@ function isFound(party: PartyRecord, text: string): boolean {
   const digits = text.replace(/\D/g, "");
   return (
     isNamed(party, text) ||
-    party.email?.toLowerCase().includes(text) === true ||
+    plainLetters(party.email ?? "").includes(text) ||
     (digits !== "" && party.phones.some(({ number }) => number.replace(/\D/g, "").includes(digits)))
   );
 }

@@ -4,6 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { counted } from "../../../shared/counted";
 import { sideOf } from "../../../shared/party-sides";
+import { plainLetters } from "../../../shared/plain-letters";
 import {
   BaseModal,
   describeMutationError,
@@ -142,7 +143,7 @@ const areOnBothSides = (records: readonly Side[][]): boolean => {
 };
 
 function findTargets(directory: readonly PartyRecord[], selfId: string, typed: string): PickerGroup {
-  const text = typed.trim().toLowerCase();
+  const text = plainLetters(typed.trim());
   const found = directory.filter((party) => party._id !== selfId && !party.mergedInto && isNamed(party, text));
   return {
     id: "people",

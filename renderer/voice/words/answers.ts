@@ -1,6 +1,7 @@
 /** Reads short answers: yes, no, and which of several. In doubt an answer is none, and the question is asked again. */
+
+import { plainLetters } from "../../../shared/plain-letters";
 import { nameWords, soundAlike } from "./compare-heard-names";
-import { plainLetters } from "./plain-words";
 
 const MOST_WORDS = 6;
 const NO = /\b(?:no|nope|nah|cancel|don't|do not|stop|never ?mind|leave it|keep it)\b/;
