@@ -18,11 +18,15 @@ const ABBREVIATIONS = new Set(
   ).split(" "),
 );
 
+/** Words of their own, unless a capital shows that they stand for a longer one: "Sales", "Nat'l Coal." */
+const WORDS = new Set("auto coal condo found info power sales ship".split(" "));
+
 /** Whether a word, with all that touches it, ends a sentence when a capital follows. */
 export function endsSentence(word: string): boolean {
   const [, token] = /([\p{L}\d'’.]*)[.!?][)\]"”’'*_]*$/u.exec(word) ?? [];
   if (token === undefined) return false;
   if (/[!?]["”’'*_)\]]*$/.test(word)) return true;
+  if (WORDS.has(token.replace(/\.$/, ""))) return true;
   const plain = token.toLowerCase().replace(/’/g, "'").replace(/\.$/, "");
   if (plain === "" ? /[)\]"”’][.]/.test(word) : /^\d/.test(plain)) return true;
   // "S.Ct." and "F.Supp." as well.
