@@ -21,8 +21,10 @@ export async function runWithCopies<Result>(
   if (papers.length === 0) return { result: await run(), undone: [] };
   // Outside the workspace, where the program can't reach them.
   const folder = mkdtempSync(join(tmpdir(), "tolvo-papers-"));
+  let isNeeded = false;
   try {
     for (const [place, paper] of papers.entries()) copyWithDates(join(root, paper), join(folder, String(place)));
+    isNeeded = true;
     const result = await run();
     const undone = papers.filter(isChanged);
     for (const paper of undone) {
@@ -31,9 +33,11 @@ export async function runWithCopies<Result>(
       mkdirSync(dirname(file), { recursive: true });
       copyWithDates(join(folder, String(papers.indexOf(paper))), file);
     }
+    isNeeded = false;
     return { result, undone };
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    // On a full disk a paper may not come back, and is nowhere else.
+    if (!isNeeded) rmSync(folder, { recursive: true, force: true });
   }
 }
 
