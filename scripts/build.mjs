@@ -200,7 +200,7 @@ function forNode(outDir, input, format = "es", sourcemap = false) {
           chunkFileNames: "[name]-[hash].js",
           // A program that is loaded in its compiled form has no `import()`.
           dynamicImportInCjs: false,
-          sourcemapExcludeSources: true, // Every start reads the maps; the sources lie beside them.
+          sourcemapExcludeSources: true, // They lie beside it, and the first error reads the whole map.
         },
       },
     },
