@@ -82,11 +82,12 @@ export const createFillPlaceholderTool = ({
       }
       try {
         await writeFileInRoot(root, path, news);
+        // The paper has it from now on, whatever becomes of its build file.
+        onFilled({ placeholder: place.placeholder, citation: plain });
         await carryIntoBuildFiles(root, path, place);
       } finally {
         await end();
       }
-      onFilled({ placeholder: place.placeholder, citation: plain });
       return { filled: true };
     },
   });
