@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
@@ -162,7 +163,7 @@ test("a model plans the searches, but names nobody whom the user hasn't named", 
 });
 
 test("a page is captured with its files and their hashes, and filed once", async () => {
-  const { as, lead, search, settle, matterId } = await openSearches();
+  const { backend, as, lead, search, settle, matterId } = await openSearches();
   const [result] = await lead.query(api.investigations.resultsFor, await search("roof permits"));
   expect(result).toMatchObject({ title: "Permit", tier: "official", state: "new" });
   if (!result) return;
@@ -199,6 +200,13 @@ test("a page is captured with its files and their hashes, and filed once", async
   expect((await lead.query(api.documents.listPage, page)).page).toMatchObject([{ relativePath: "Web/Permit.pdf" }]);
   const entries = await lead.query(api.audit.listForMatter, { matterId, limit: 50 });
   expect(entries.filter(({ action }) => action === "doc.web_capture")).toHaveLength(2);
+
+  // Nobody certifies as captured what somebody has put in its place.
+  const documentId = (await lead.query(api.investigations.result, place))?.documentId as Id<"documents">;
+  const certify = () => codeOf(lead.query(internal.investigationsNode.certificateFacts, { documentId }));
+  expect(await certify()).toBe("done");
+  await backend.run((ctx) => ctx.db.patch(documentId, { storageKey: "another" }));
+  expect(await certify()).toBe("INVALID");
 });
 
 test("a captured page can't speak to the assistant by its name", async () => {

@@ -275,9 +275,13 @@ export const certificateFacts = internalQuery({
   handler: async (ctx, { documentId }): Promise<CertificateFacts | null> => {
     const document = await findRecord(ctx, "write", "documents", documentId);
     const user = await currentUser(ctx);
-    const { matterId, webCapture: capture, filename } = document ?? {};
-    if (!matterId || !capture || !filename || !user) return null;
+    const { matterId, webCapture: capture, filename, storageKey } = document ?? {};
+    if (!matterId || !capture || !filename || !storageKey || !user) return null;
     const evidence = capture.evidenceId && (await ctx.db.get(capture.evidenceId));
+    // Somebody signs under penalty of perjury that this very file is what was captured.
+    if (evidence && !Object.values(evidence.keys).includes(storageKey)) {
+      return invalid("This file was changed after the page was captured. Restore its first version, then certify it.");
+    }
     const hashes = Object.entries(evidence ? evidence.sha256 : {}).flatMap(([file, hash]) =>
       hash ? [[CAPTURE_FILES[file as CaptureFileKind], hash]] : [],
     );
