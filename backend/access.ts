@@ -297,19 +297,27 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
 
 type Added = Pick<
   Doc<"documents">,
-  "_id" | "uploadedBy" | "provenance" | "evidenceStatus" | "privilegeState" | "_creationTime"
+  | "_id"
+  | "uploadedBy"
+  | "provenance"
+  | "evidenceStatus"
+  | "privilegeState"
+  | "agentNote"
+  | "agentNoteByGuest"
+  | "_creationTime"
 >;
 
 /**
- * A guest may change what they added as one, until the firm relies on it: until it has written in it, decided what it is,
- * put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for the firm
- * before has added much that isn't a guest's.
+ * A guest may change what they added as one, until the firm relies on it: until it has written in it, said what it is or
+ * is worth, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
+ * the firm before has added much that isn't a guest's.
  */
 async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
   const { _id, uploadedBy, provenance, evidenceStatus, privilegeState, _creationTime } = document;
+  const { agentNote, agentNoteByGuest } = document;
   if (uploadedBy !== userId || _creationTime < guestSince) return false;
   if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
-  if (privilegeState === "confirmed") return false;
+  if (privilegeState === "confirmed" || (agentNote && !agentNoteByGuest)) return false;
   const latest = await ctx.db
     .query("documentVersions")
     .withIndex("by_document", (q) => q.eq("documentId", _id))

@@ -519,8 +519,6 @@ export const setAgentNote = mutation({
     if ((agentNote?.length ?? 0) > MAX_NOTE) invalid("A note for Tolvo has at most 1,500 characters.");
     const matter = document.matterId && (await ctx.db.get(document.matterId));
     const byGuest = matter ? await isGuest(ctx, matter) : false;
-    if (byGuest && document.agentNote && !document.agentNoteByGuest)
-      return forbid("write", await sayIn(ctx, document.organizationId));
     await ctx.db.patch(documentId, { agentNote, agentNoteByGuest: (agentNote && byGuest) || undefined, ...touched() });
   },
 });

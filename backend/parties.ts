@@ -15,7 +15,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { takeMattersAlong } from "./lib/clientWithMatters";
 import { replaceSites } from "./lib/companySites/sites";
-import { nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
+import { findClosedPlace, nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
@@ -383,7 +383,7 @@ export const remove = mutation({
     await keepCompany(ctx, party, "deleted");
     const user = await requireUser(ctx);
     const hasMatters = (await mattersOfClient(ctx, partyId)).some((matter) => matter.status !== "deleted");
-    if (hasMatters || (await holdsOthersFiles(ctx, partyId, user._id)))
+    if (hasMatters || (await holdsOthersFiles(ctx, partyId, user._id)) || (await findClosedPlace(ctx, party)))
       await requireOrg(ctx, "orgAdmin", party.organizationId);
     await ctx.db.patch(partyId, { deletedAt: Date.now(), deletedByUserId: user._id });
     await takeMattersAlong(ctx, { partyId, fate: "deleted", byUserId: user._id });

@@ -8,7 +8,14 @@ import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } fr
 import { reopenClient } from "./clientMark";
 import { sitesOfParty } from "./companySites/siteBriefs";
 import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
-import { isMarkedClient, nameForCheck, opponentsNamed, placeForCheck, standings } from "./conflicts/conflictHits";
+import {
+  findClosedPlace,
+  isMarkedClient,
+  nameForCheck,
+  opponentsNamed,
+  placeForCheck,
+  standings,
+} from "./conflicts/conflictHits";
 import { allNamesOf, fileNames } from "./conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, refuse } from "./errors";
@@ -129,19 +136,17 @@ function joinLists<Entry extends { preferred?: boolean }>(
  * among the people of all others.
  */
 async function refuseForeignMatters(ctx: QueryCtx, keep: Party, merged: Party): Promise<void> {
-  const open = await matterScope(ctx, merged.organizationId);
-  if (open === "all") return;
+  if ((await matterScope(ctx, merged.organizationId)) === "all") return;
   const matters = ctx.db.query("projects").withIndex("by_client", (q) => q.eq("clientPartyId", merged._id));
   for await (const matter of matters) {
     if (await isMatterAdmin(ctx, matter)) continue;
     const where = await nameForCheck(ctx, matter);
     refuse("FORBIDDEN", `The merge changes the client of ${where}. Only somebody who runs that matter can do this.`);
   }
-  const places = await standings(ctx, merged._id, { withDeleted: true });
-  const closed = places.find(({ matter }) => !open.includes(matter._id));
+  const closed = await findClosedPlace(ctx, merged);
   if (!closed) return;
   const say = await sayIn(ctx, merged.organizationId);
-  const where = await nameForCheck(ctx, closed.matter);
+  const where = await nameForCheck(ctx, closed);
   refuse(
     "FORBIDDEN",
     say`${merged.name} stands on ${where}, whose people only its team changes. Keep ${merged.name} and merge ${keep.name} into it, or ask an owner or admin of the firm.`,

@@ -6,7 +6,7 @@ import { groupBy } from "../../../shared/group-by";
 import { MOST_PLACES } from "../../../shared/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { matterAccess } from "../../access";
+import { matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
 import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes } from "./filedNames";
@@ -227,6 +227,14 @@ async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: reado
 export async function mayKnowMatter(ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> {
   const status = matter.status === "deleted" ? (matter.statusBeforeDelete ?? "active") : matter.status;
   return (await matterAccess(ctx, { ...matter, status })) !== null;
+}
+
+/** A matter that has this party among its people, whom only its team changes, and that is closed to the caller. */
+export async function findClosedPlace(ctx: QueryCtx, party: Doc<"parties">): Promise<Doc<"projects"> | undefined> {
+  const open = await matterScope(ctx, party.organizationId);
+  if (open === "all") return undefined;
+  const places = await standings(ctx, party._id, { withDeleted: true });
+  return places.find(({ matter }) => !open.includes(matter._id))?.matter;
 }
 
 /** What a conflict check may call a matter: the names of those that are closed to the caller stay with their teams. */
