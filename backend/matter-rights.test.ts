@@ -336,6 +336,17 @@ test("whoever joins the firm, leaves it and comes back has only the places they 
   });
 });
 
+test("a colleague who was the matter's guest before is none any more, and is taken onto its team", async () => {
+  const { backend, as, people, matterId } = await openFirm();
+  await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.outsider, role: "viewer" }));
+  const guests = await as("lead").query(api.projectMembers.listByMatter, { matterId });
+  expect(guests.map(({ name }) => name)).toEqual(["guest"]);
+  const invitation = { matterId, email: "outsider@firm.example", role: "viewer" as const };
+  await expect(as("lead").mutation(api.projectInvites.create, invitation)).rejects.toThrow(
+    "Add them to the matter's team",
+  );
+});
+
 test("whoever takes another's name, or one that looks like it, is told apart in chats, notes and the log", async () => {
   const { as, matterId } = await openFirm();
   const paralegal = as("paralegal");

@@ -103,11 +103,6 @@ export const create = mutation({
       .withIndex("by_email", (q) => q.eq("email", email))
       .collect();
     for (const { _id: userId } of known) {
-      const guest = await ctx.db
-        .query("projectMembers")
-        .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
-        .first();
-      if (guest) return refuse("ALREADY_THERE", "This person is already a guest on the matter.");
       if (await isMember(ctx, matter.organizationId, userId)) {
         return refuse(
           "ALREADY_THERE",
@@ -116,6 +111,11 @@ export const create = mutation({
           ),
         );
       }
+      const guest = await ctx.db
+        .query("projectMembers")
+        .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", userId))
+        .first();
+      if (guest) return refuse("ALREADY_THERE", "This person is already a guest on the matter.");
     }
     const inviteId = await ctx.db.insert("projectInvites", {
       matterId,

@@ -2,6 +2,7 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { guestsOf } from "./lib/mattersAsGuest";
 import { nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 
@@ -10,12 +11,8 @@ export const listByMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const rows = await ctx.db
-      .query("projectMembers")
-      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-      .collect();
     return Promise.all(
-      rows.map(async ({ _id, userId, role }) => {
+      (await guestsOf(ctx, matter)).map(async ({ _id, userId, role }) => {
         const user = await ctx.db.get(userId);
         return { _id, userId, role, name: user ? personName(user) : undefined, email: user?.email ?? "" };
       }),

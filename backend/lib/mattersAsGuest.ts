@@ -1,7 +1,21 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { findSeat } from "../access";
+import { isMember } from "./people";
 import { isOpen } from "./today/matters";
+
+/** A matter's guests. Whoever has joined the firm since is none any more, though their place may still be there. */
+export async function guestsOf(
+  ctx: QueryCtx,
+  { _id, organizationId }: Doc<"projects">,
+): Promise<Doc<"projectMembers">[]> {
+  const places = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter", (q) => q.eq("matterId", _id))
+    .collect();
+  const areMembers = await Promise.all(places.map(({ userId }) => isMember(ctx, organizationId, userId)));
+  return places.filter((_, index) => !areMembers[index]);
+}
 
 /** The person's places as a guest of one firm's matters. */
 export async function placesAsGuest(

@@ -4,6 +4,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { firmDomain } from "../emailAddresses";
 import { refuse } from "../errors";
 import { asSeen } from "../lookAlikes";
+import { guestsOf } from "../mattersAsGuest";
 import { linksOfMatter } from "../partyRecords";
 import { personName } from "../people";
 import { OTHER_SIDE, type PartyRole } from "./clashingRoles";
@@ -45,11 +46,9 @@ export async function opponentAt(
   return undefined;
 }
 
-async function guestsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users">[]> {
-  const guests = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .collect();
+async function readersOutside(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users">[]> {
+  const matter = await ctx.db.get(matterId);
+  const guests = matter ? await guestsOf(ctx, matter) : [];
   const users = await Promise.all(guests.map(({ userId }) => ctx.db.get(userId)));
   return users.filter((user) => user !== null);
 }
@@ -63,7 +62,7 @@ export async function refuseGuestAsOpponent(
 ): Promise<void> {
   const party = OTHER_SIDE.includes(role) ? await ctx.db.get(partyId) : null;
   if (!party) return;
-  for (const user of await guestsOf(ctx, matterId)) {
+  for (const user of await readersOutside(ctx, matterId)) {
     if (!isFrom(party, role, personOf(user))) continue;
     const otherwise = party.email ? "" : ` If ${party.name} is somebody else, enter their e-mail address first.`;
     refuse(
@@ -87,7 +86,7 @@ export async function refuseOpponentKnownAsGuest(
   if (isSame) return;
   for (const { matterId, role } of await linksOfParty(ctx, party._id)) {
     if (!OTHER_SIDE.includes(role)) continue;
-    const found = (await guestsOf(ctx, matterId))
+    const found = (await readersOutside(ctx, matterId))
       .map(personOf)
       .some((person) => isFrom(changed, role, person) && !isFrom(party, role, person));
     const matter = found && (await ctx.db.get(matterId));
