@@ -166,7 +166,7 @@ export function adjacentQuoteBefore(text: string, offset: number): string | unde
 }
 
 /** Alone on its line a citation is read as a name; inside a sentence it is only a mark. */
-function citeStandsAlone(text: string, offset: number, brackets: readonly CitationBracket[]): boolean {
+export function citeStandsAlone(text: string, offset: number, brackets: readonly CitationBracket[]): boolean {
   const start = text.lastIndexOf("\n", offset - 1) + 1;
   const lineEnd = text.indexOf("\n", offset);
   const end = lineEnd < 0 ? text.length : lineEnd;

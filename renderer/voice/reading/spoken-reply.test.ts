@@ -13,8 +13,8 @@ test.each([
     "He left, and so did she.",
   ],
   [
-    "I drafted [Letter.docx]; [Lease.pdf, p. 3] says <Client Name>.",
-    "I drafted the Word document Letter; says <Client Name>.",
+    "To <Client Name>, who pays [lease.pdf]:\n- [sources/Letter.docx]\n- [Deed.pdf]",
+    "To <Client Name>, who pays:\nthe Word document Letter\nthe PDF Deed",
   ],
   ["It costs $1.5 million.", "It costs $1.5 million."],
   ["*Hale v. Ortiz*, 12 F.3d 4 [verified: courtlistener], holds.", "Hale v. Ortiz, 12 F.3d 4, holds."],

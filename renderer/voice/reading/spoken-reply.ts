@@ -1,7 +1,8 @@
 /** Makes a reply that was written for the screen into one that can be heard. */
 import type { Nodes } from "mdast";
-import { citationBrackets } from "../../../shared/document-citations";
+import { citationBrackets, withoutOwnFolders } from "../../../shared/document-citations";
 import { withoutSourceTags } from "../../../shared/verified-tags";
+import { citeStandsAlone } from "../../chat/reply/citations";
 import { sentences, speakFiles } from "../../chat/thread/spoken-text";
 import { readMarkdown } from "../../kit";
 
@@ -20,13 +21,15 @@ export function speakable(markdown: string): string {
     .trim();
 }
 
-/** Where something stands in a document is for the eye; a document that is only named belongs to the sentence. */
+/** A citation is a small mark on the screen. Only a document that has a line to itself, as in a list, shows its name. */
 function withoutCitations(markdown: string): string {
   let text = "";
   let from = 0;
-  for (const { start, end, citations } of citationBrackets(markdown)) {
+  const brackets = [...citationBrackets(markdown)];
+  for (const { start, end, citations } of brackets) {
     const isName = citations.every(({ page, time, quote }) => !page && !time && !quote);
-    text += markdown.slice(from, start) + (isName ? markdown.slice(start + 1, end - 1) : "");
+    const isShown = isName && citeStandsAlone(markdown, start, brackets);
+    text += markdown.slice(from, start) + (isShown ? withoutOwnFolders(markdown.slice(start + 1, end - 1)) : "");
     from = end;
   }
   return (text + markdown.slice(from)).replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, "");
