@@ -11,10 +11,13 @@ export function normalizeFilename(name: string): string {
     .replace(/[^\p{L}\p{M}\p{Nd}.]/gu, "");
 }
 
-/** What lies in every folder and is no document: hidden files, locks of office programs, leavings of systems and tools. */
-export function isJunkName(name: string): boolean {
-  return /^\.|^~\$|^__MACOSX$|^node_modules$/.test(name) || /^(?:thumbs\.db|desktop\.ini)$/i.test(name);
-}
+/** Locks of office programs, and what systems leave in every folder: nobody has chosen these. */
+export const isLeftByPrograms = (name: string): boolean =>
+  /^~\$|^\.(?:~lock\.|_|ds_store$)|^(?:thumbs\.db|desktop\.ini)$/i.test(name);
+
+/** What lies in folders and is no document; beside those also hidden files, and leavings of tools. */
+export const isJunkName = (name: string): boolean =>
+  isLeftByPrograms(name) || /^\.|^__MACOSX$|^node_modules$/.test(name);
 
 /** Names that scanners, phones and mail programs give. */
 export const saysNothing = (filename: string): boolean =>

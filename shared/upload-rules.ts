@@ -4,7 +4,7 @@
  */
 import { fileExtension } from "./content-types";
 import { cleanRelPath } from "./disk-file-names";
-import { baseName } from "./file-names";
+import { baseName, isLeftByPrograms } from "./file-names";
 
 export type BlockedKind = {
   key: "program" | "database" | "system" | "oversize" | "empty";
@@ -29,9 +29,6 @@ export const UPLOAD_LIMITS = `${DOCUMENT_LIMIT}; video and audio evidence up to 
 
 const AV_EXT_RE = /\.(?:mp4|mov|m4v|avi|mkv|webm|mts|wmv|mp3|wav|m4a|aac|ogg|opus|amr|wma|flac)$/i;
 
-/** Locks of office programs, and what systems leave in every folder: nobody has chosen these. */
-export const isLeftByPrograms = (fileName: string): boolean =>
-  /^~\$|^\.(?:~lock\.|_|ds_store$)|^(?:thumbs\.db|desktop\.ini)$/i.test(fileName);
 const SYSTEM_FILE: BlockedKind = {
   key: "system",
   summary: ["system file", "system files"],

@@ -7,7 +7,7 @@ import { Decoration, DecorationSet } from "@tiptap/pm/view";
 export const BLANK_HEAD = "tde-blank-head";
 
 /** Tables of somebody else's Word file show all their rows. */
-export const hasBlankHead = ({ firstChild: head, childCount, attrs }: Node): boolean =>
+const hasBlankHead = ({ firstChild: head, childCount, attrs }: Node): boolean =>
   childCount > 1 &&
   !attrs.unlined &&
   !attrs.look &&

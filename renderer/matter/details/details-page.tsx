@@ -6,6 +6,7 @@ import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { courtNameFor, stateNameFor } from "../../../shared/legal/courts/forums";
 import { Bones, Door, EditButton, Fact, Facts, formatCalendarDay, GroupHead, ListRow, Paper, Rows } from "../../kit";
 import { PeoplePage } from "../../people/page/people-page";
+import { leadName } from "../../people/page/team-rules";
 import { ActivityLedger } from "../../platform/activity/activity-ledger";
 import { type CalendarEvent, isMissed } from "../../platform/calendar-events";
 import { useOwnEdition } from "../../platform/firm";
@@ -15,7 +16,7 @@ import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/overview-cards";
 import { feeOption } from "../setup/fee-rules";
-import { type Limitation, leadOf, limitationOf, openDates } from "./record-rules";
+import { type Limitation, limitationOf, openDates } from "./record-rules";
 
 const SHOWN_EVENTS = 4;
 const SHOWN_ENTRIES = 6;
@@ -62,7 +63,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     [court || showsForum(edition, matterType) ? "Court" : "Governing law", place.filter(Boolean).join(" · ")],
     [say("Practice area"), matterType && matterTypeLabel(edition, matterType)],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
-    ["Lead", team && leadOf(team)],
+    ["Lead", team && leadName(team)],
     ...(profile.surfaces.engagement
       ? [["Fee", fee && (feeOption(fee)?.label ?? fee)] as [string, string | undefined]]
       : []),

@@ -1,10 +1,7 @@
-/** Who leads a matter, which of its dates come next, and when its limitation date counts as near. */
-import type { FunctionReturnType } from "convex/server";
-import type { api as backend } from "../../../backend/_generated/api";
+/** Which of a matter's dates come next, and when its limitation date counts as near. */
 import { counted } from "../../../shared/counted";
 import { isUnconfirmed } from "../../../shared/is-unconfirmed";
 import { calendarDaysUntil, formatCalendarDay, startOfTodayUtc } from "../../kit";
-import { personName } from "../../people/team-roles";
 import { type CalendarEvent, isMissed, openLimitation } from "../../platform/calendar-events";
 
 const NEAR_DAYS = 30;
@@ -23,11 +20,4 @@ export function limitationOf(events: readonly CalendarEvent[], now = Date.now())
   const state = days < 0 ? "passed" : days <= NEAR_DAYS ? "near" : undefined;
   const doubt = isUnconfirmed(event) ? " · unconfirmed" : "";
   return { text: `${formatCalendarDay(event.startAt)} · ${distance}${doubt}`, state };
-}
-
-type TeamMember = FunctionReturnType<typeof backend.matterTeam.list>[number];
-
-export function leadOf(team: readonly TeamMember[]): string | undefined {
-  const user = team.find((member) => member.user && member.role === "lead_attorney")?.user;
-  return user ? personName(user) : undefined;
 }

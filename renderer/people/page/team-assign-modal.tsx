@@ -19,7 +19,7 @@ import {
 import { useEdition } from "../../platform/firm";
 import { isMatterAdmin } from "../../platform/matter-rights";
 import { ROLES, type TeamRole } from "../team-roles";
-import { candidatesFor, currentLeadName } from "./team-rules";
+import { candidatesFor, leadName } from "./team-rules";
 
 export type TeamMember = { userId: Id<"users">; role: TeamRole; name: string };
 
@@ -47,7 +47,7 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
   const [error, setError] = useState<string>();
 
   const candidates = members && team && candidatesFor(members, team);
-  const formerLead = currentLeadName(team ?? [], chosen);
+  const formerLead = leadName(team ?? [], chosen);
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
     setIsBusy(true);
     const onStart = () => setError(undefined);

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { teamName } from "../team-roles";
-import { candidatesFor, currentLeadName } from "./team-rules";
+import { candidatesFor, leadName } from "./team-rules";
 
 const dana = { firstName: "Dana", lastName: "Okafor", email: "dana@firm.example" };
 const team = [
@@ -15,8 +15,8 @@ test("active members who are not on the team yet can be assigned, by name", () =
 });
 
 test("a new lead replaces the present one, who never replaces themselves", () => {
-  expect(currentLeadName(team, "zoe")).toBe("Dana Okafor");
-  expect(currentLeadName(team, "dana")).toBeUndefined();
-  expect(currentLeadName([{ userId: "gone", role: "lead_attorney", user: null }], "zoe")).toBeUndefined();
+  expect(leadName(team, "zoe")).toBe("Dana Okafor");
+  expect(leadName(team, "dana")).toBeUndefined();
+  expect(leadName([{ userId: "gone", role: "lead_attorney", user: null }], "zoe")).toBeUndefined();
   expect(teamName({ user: null })).toBe("(removed)");
 });

@@ -1,4 +1,4 @@
-/** Who can still be added to a matter's team, and whom a new lead attorney replaces. */
+/** Who leads a matter, and who can still be added to its team. */
 import { personName } from "../team-roles";
 
 type Member = { userId: string; name?: string; email: string; status: string };
@@ -13,8 +13,8 @@ export function candidatesFor<Candidate extends Member>(members: readonly Candid
     .sort((a, b) => keyOf(a).localeCompare(keyOf(b)));
 }
 
-/** Whom a new lead would replace: the present one, unless it is the person chosen. */
-export function currentLeadName(team: readonly Place[], chosen: string | undefined): string | undefined {
+/** Who leads the matter; with somebody `chosen` to lead it, whom they would replace. */
+export function leadName(team: readonly Place[], chosen?: string): string | undefined {
   const lead = team.find(({ role, userId }) => role === "lead_attorney" && userId !== chosen);
   return lead?.user ? personName(lead.user) : undefined;
 }

@@ -19,7 +19,7 @@ import {
   Stamp,
   useModalExit,
 } from "../../kit";
-import { isNamed, type PartyRecord, useDirectory } from "../directory";
+import { isClient, isNamed, type PartyRecord, useDirectory } from "../directory";
 import { PartyFace } from "../party-face";
 import { isOrganization, partyRoleLabel } from "../party-roles";
 
@@ -131,8 +131,8 @@ export function MergeClientModal(props: {
 type Side = ReturnType<typeof sideOf>;
 
 /** A client is on our side without a matter, too. */
-const sidesOf = ({ clientOfFirm, clientStatus }: PartyRecord, matters: readonly { role: string }[] = []): Side[] => [
-  ...(clientOfFirm || clientStatus ? (["ours"] as const) : []),
+const sidesOf = (party: PartyRecord, matters: readonly { role: string }[] = []): Side[] => [
+  ...(isClient(party) ? (["ours"] as const) : []),
   ...matters.map(({ role }) => sideOf(role)),
 ];
 
