@@ -38,9 +38,12 @@ const circuitOf = (court: string): string | undefined =>
 /** Which courts can't both have decided one case: two circuits, or a state's high court and one below it. */
 function rankOfCourt(court: string): string | undefined {
   const state = stateOfCourt(court);
-  return circuitOf(court) ?? (state && `${state} ${LOWER_COURT.test(court) ? "lower" : "high"}`);
+  const isLower = LOWER_COURT.test(court) && !HIGH_COURT_OF_APPEALS.test(court);
+  return circuitOf(court) ?? (state && `${state} ${isLower ? "lower" : "high"}`);
 }
 
+/** "(N.Y. Ct. App. 1990)" is a careless "(N.Y. 1990)". */
+const HIGH_COURT_OF_APPEALS = /^(?:N\. ?Y\.|Md\.|D\. ?C\.) Ct\. (?:of )?App\.$/;
 const LOWER_COURT = /\b(?:App|DCA|Dist|Ch|Super|Commw|Cir|Cnty)\b/;
 
 export function areRivalCourts(one: string, other: string): boolean {

@@ -268,9 +268,11 @@ test("one case can't be of two circuits, nor of a state's high court and the one
   ]);
   const [high, chancery] = ["Poe v. Doe, 698 A.2d 959 (Del. 1996)", "Poe v. Doe, 698 A.2d 959, 967 (Del. Ch. 1996)"];
   expect(await seen(`${high}; ${chancery}.`)).toEqual(["ambiguous 2"]);
-  expect(await seen("Poe v. Doe, 1 F.3d 2 (2d Cir. 1993); Poe v. Doe, 1 F.3d 2, 4 (2nd Cir. 1993).")).toEqual([
-    "verified 2",
-  ]);
+  for (const [one, other] of [
+    ["1 F.3d 2 (2d Cir. 1993)", "1 F.3d 2, 4 (2nd Cir. 1993)"],
+    ["1 N.E.2d 2 (N.Y. 1936)", "1 N.E.2d 2 (N.Y. Ct. App. 1936)"],
+  ])
+    expect(await seen(`Poe v. Doe, ${one}; Poe v. Doe, ${other}.`)).toEqual(["verified 2"]);
 });
 
 test("an order that denies review stands in no index of opinions", async () => {
