@@ -1,19 +1,16 @@
 /** Downloads files: watched, repeated after a cut, and resumed. */
 import { constants, renameSync, utimesSync } from "node:fs";
 import { type FileHandle, mkdir, open, rm, stat } from "node:fs/promises";
-import { basename, dirname } from "node:path";
+import { dirname } from "node:path";
 import { errorCode } from "../../shared/reports";
 import { networkFailure } from "../account/network";
 import { gatherWrites } from "./gathered-writes";
 import { type Answer, httpGet } from "./http-get";
+import { placeBeside } from "./replace-file";
 import { type TransferOptions, type Watchdog, withRetries, withWatchdog } from "./transfer-attempts";
 import { HttpTransferError, RedirectRefusedError, TransferTooLargeError } from "./transfer-errors";
 
 const MAX_REDIRECTS = 5;
-const MAX_NAME_BYTES = 255;
-
-/** The downloads under way, by their part files. */
-const running = new Map<string, Promise<unknown>>();
 
 /** Downloads into a file, which appears only when it is whole. */
 export async function streamToFile(
@@ -21,20 +18,7 @@ export async function streamToFile(
   dest: string,
   options: TransferOptions = {},
 ): Promise<{ bytes: number }> {
-  const part = partFileOf(dest);
-  // Two at once would write into one part file, and the first to end would put half of the other's in the place.
-  while (running.has(part)) await running.get(part)?.catch(() => undefined);
-  const download = streamThrough(part, url, dest, options).finally(() => running.delete(part));
-  running.set(part, download);
-  return download;
-}
-
-async function streamThrough(
-  part: string,
-  url: string,
-  dest: string,
-  options: TransferOptions,
-): Promise<{ bytes: number }> {
+  const part = placeBeside(dest);
   const verifyDest = async () => options.verifyDest?.();
   await verifyDest();
   try {
@@ -54,12 +38,6 @@ async function streamThrough(
     await rm(part, { force: true }).catch(() => undefined);
     throw error;
   }
-}
-
-/** Beside the file, under a name that a disk takes even where the file's own leaves no room for an ending. */
-function partFileOf(dest: string): string {
-  const excess = Buffer.byteLength(`${basename(dest)}.part`) - MAX_NAME_BYTES;
-  return `${excess > 0 ? dest.slice(0, -excess) : dest}.part`;
 }
 
 /** Downloads the whole body into memory. */

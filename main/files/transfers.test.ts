@@ -58,6 +58,7 @@ const cutAfter =
   };
 
 const file = () => join(folder, "deep", "file.pdf");
+const left = () => (existsSync(join(folder, "deep")) ? readdirSync(join(folder, "deep")) : []);
 const download = (more: TransferOptions = {}) =>
   streamToFile(url, file(), {
     ...options,
@@ -75,7 +76,7 @@ test("a cut download goes on where it stopped", async () => {
   expect(readFileSync(file(), "utf8")).toBe("0123456789");
   expect(requests[1]?.headers).toMatchObject({ range: "bytes=4-", "if-range": '"v1"', "accept-encoding": "identity" });
   expect(counts).toEqual([4, 10]);
-  expect(readdirSync(join(folder, "deep"))).toEqual(["file.pdf"]);
+  expect(left()).toEqual(["file.pdf"]);
 });
 
 test.each([
@@ -138,10 +139,10 @@ test.each([
   await expect(download({ maxBytes: message.includes("cap") ? 5 : undefined })).rejects.toThrow(message);
   expect(requests).toHaveLength(count);
   expect(readFileSync(file(), "utf8")).toBe("old");
-  expect(existsSync(`${file()}.part`)).toBe(false);
+  expect(left()).toEqual(["file.pdf"]);
 });
 
-test("two downloads to one place at the same time take turns, and none is left half-written", async () => {
+test("of two downloads to one place at the same time none is left half-written", async () => {
   const half: Answer = (_request, response) => {
     response.writeHead(200, { "content-length": "10" }).write("01234");
     setTimeout(() => response.end("56789"), 50);
@@ -152,7 +153,7 @@ test("two downloads to one place at the same time take turns, and none is left h
     return readFileSync(file(), "utf8");
   };
   expect(await Promise.all([whole(), whole()])).toEqual(["0123456789", "0123456789"]);
-  expect(readdirSync(join(folder, "deep"))).toEqual(["file.pdf"]);
+  expect(left()).toEqual(["file.pdf"]);
 });
 
 test("a file keeps the longest name that a disk takes, and the date it is given", async () => {
@@ -177,7 +178,7 @@ test("a destination may be refused at every step", async () => {
       if (++asked === step) throw new Error("gone");
     };
     await expect(download({ verifyDest })).rejects.toThrow(message);
-    expect(existsSync(`${file()}.part`) || existsSync(file())).toBe(false);
+    expect(left()).toEqual([]);
   }
 });
 
