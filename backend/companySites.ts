@@ -9,7 +9,7 @@ import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
-import { linksOfMatter } from "./lib/partyRecords";
+import { linksOfMatter } from "./lib/placesOnMatters";
 import { maybeText } from "./schema/fields";
 
 type Site = Doc<"companySites">;

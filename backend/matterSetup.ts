@@ -11,9 +11,9 @@ import { type ConflictHit, nameForCheck, standings } from "./lib/conflicts/confl
 import { refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
-import { linksOfMatter, requireLivingParty } from "./lib/partyRecords";
+import { requireLivingParty } from "./lib/partyRecords";
 import { activeMembers } from "./lib/people";
-import { putOnTeam, putParty } from "./lib/placesOnMatters";
+import { linksOfMatter, putOnTeam, putParty } from "./lib/placesOnMatters";
 import { forgetReviews } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { assignToMatter, requireRoleRight } from "./matterTeam";

@@ -6,8 +6,9 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
-import { isAlive, isMarkedClient, linksOfParty, standings } from "./lib/conflicts/conflictHits";
+import { isAlive, isMarkedClient, standings } from "./lib/conflicts/conflictHits";
 import { fileNames, findUnfiled, someSurelySame } from "./lib/conflicts/filedNames";
+import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 import { hygieneFindings } from "./schema/parties";
 

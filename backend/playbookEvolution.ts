@@ -11,7 +11,7 @@ import { findOrg, findRecord, forbid, isGuest, requireRecord, requireUser } from
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
 import { logFirmChange } from "./lib/firmChangesLog";
 import { sayIn } from "./lib/ownWords";
-import { linksOfMatter } from "./lib/partyRecords";
+import { linksOfMatter } from "./lib/placesOnMatters";
 import { clauseDeviation } from "./schema/chats";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
 

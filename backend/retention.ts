@@ -8,6 +8,7 @@ import { removeNewest } from "./lib/chats/removeMessages";
 import { takeMattersAlong as followClient } from "./lib/clientWithMatters";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
+import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 
 const AT_ONCE = 20;
@@ -84,10 +85,7 @@ export const erase = internalMutation({
     for (const matter of [...matters, ...drafts]) await eraseMatter(ctx, matter);
     for (const party of parties) {
       // A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days.
-      const links = await ctx.db
-        .query("matterParties")
-        .withIndex("by_party", (q) => q.eq("partyId", party._id))
-        .collect();
+      const links = await linksOfParty(ctx, party._id);
       const places = await Promise.all(links.map(({ matterId }) => ctx.db.get(matterId)));
       // A deleted matter can still come back, with all its people.
       const isNeeded = places.some(

@@ -6,8 +6,7 @@ import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
 import { recordConflictCheck } from "./conflicts/recordCheck";
 import { areReviewed } from "./conflicts/reviewedHits";
 import { refuse } from "./errors";
-import { linksOfMatter } from "./partyRecords";
-import { putParty } from "./placesOnMatters";
+import { linksOfMatter, putParty } from "./placesOnMatters";
 import { forgetReviews } from "./relatedMatters";
 
 /** Gives the matter another client, after the same look at conflicts as a new matter gets. */

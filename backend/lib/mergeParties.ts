@@ -20,7 +20,8 @@ import { allNamesOf, fileNames } from "./conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, refuse } from "./errors";
 import { sayIn } from "./ownWords";
-import { linksOfMatter, uniqueNames } from "./partyRecords";
+import { uniqueNames } from "./partyRecords";
+import { linksOfMatter } from "./placesOnMatters";
 
 type Party = Doc<"parties">;
 type Standing = Awaited<ReturnType<typeof standings>>[number];

@@ -74,13 +74,6 @@ export async function checkRelationshipAttorney(
     invalid((await sayIn(ctx, organizationId))("This person is not a member of the firm."));
 }
 
-export function linksOfMatter(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> {
-  return ctx.db
-    .query("matterParties")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .collect();
-}
-
 /**
  * The record of somebody who is named on the other side of a new matter. An organisation keeps its one record; a person
  * of the same name who stands elsewhere may be somebody else, and two records are sooner mended than two lives in one.

@@ -1,4 +1,4 @@
-/** Puts the firm's people and the parties on a matter, and finds all of a firm's in one range instead of by matter. */
+/** Who stands on which matter: puts the firm's people and the parties there, and finds them by matter, party or firm. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { FEW } from "./fewRows";
@@ -23,6 +23,18 @@ export async function noteClient(ctx: MutationCtx, partyId: Id<"parties">): Prom
   if (!party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
   if (party.clientStatus === "inactive") await ctx.db.patch(partyId, { clientStatus: "active" });
 }
+
+export const linksOfMatter = (ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> =>
+  ctx.db
+    .query("matterParties")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .collect();
+
+export const linksOfParty = (ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"matterParties">[]> =>
+  ctx.db
+    .query("matterParties")
+    .withIndex("by_party", (q) => q.eq("partyId", partyId))
+    .collect();
 
 /** Who leads the firm's matters. Right after an update there may be places in other firms among them. */
 export async function leadsInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matterTeam">[]> {

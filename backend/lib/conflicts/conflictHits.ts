@@ -8,18 +8,13 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
+import { linksOfParty } from "../placesOnMatters";
 import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes } from "./filedNames";
 import { opponentInCaption } from "./opponentInCaption";
 import { SCORE } from "./scores";
 
 export type ConflictHit = Doc<"conflictChecks">["hits"][number];
-
-export const linksOfParty = (ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc<"matterParties">[]> =>
-  ctx.db
-    .query("matterParties")
-    .withIndex("by_party", (q) => q.eq("partyId", partyId))
-    .collect();
 
 /** Neither deleted nor still being taken in. */
 export const isAlive = (matter: Doc<"projects"> | null | undefined): matter is Doc<"projects"> =>

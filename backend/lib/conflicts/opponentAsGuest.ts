@@ -5,10 +5,10 @@ import { firmDomain } from "../emailAddresses";
 import { refuse } from "../errors";
 import { asSeen } from "../lookAlikes";
 import { guestsOf } from "../mattersAsGuest";
-import { linksOfMatter } from "../partyRecords";
 import { personName } from "../people";
+import { linksOfMatter, linksOfParty } from "../placesOnMatters";
 import { OTHER_SIDE, type PartyRole } from "./clashingRoles";
-import { linksOfParty, nameForCheck } from "./conflictHits";
+import { nameForCheck } from "./conflictHits";
 import { allNamesOf } from "./filedNames";
 
 type Person = { email: string; name?: string };

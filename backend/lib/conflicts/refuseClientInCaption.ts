@@ -5,6 +5,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { invalid } from "../errors";
+import { linksOfMatter } from "../placesOnMatters";
 import { OTHER_SIDE } from "./clashingRoles";
 import { checkNames } from "./conflictHits";
 import { opponentInCaption } from "./opponentInCaption";
@@ -15,10 +16,7 @@ export async function refuseClientInCaption(ctx: QueryCtx, matter: Doc<"projects
   if (!opponent || opponent === opponentInCaption(matter.name, client)) return;
   if ((await ctx.db.get(matter.organizationId))?.edition !== "firm") return;
   const { hits } = await checkNames(ctx, matter.organizationId, [], client, name);
-  const links = await ctx.db
-    .query("matterParties")
-    .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-    .collect();
+  const links = await linksOfMatter(ctx, matter._id);
   const reviewed = new Set(links.filter(({ role }) => OTHER_SIDE.includes(role)).map(({ partyId }) => partyId));
   const hit = hits.find(({ matchedPartyId }) => !reviewed.has(matchedPartyId));
   if (!hit) return;
