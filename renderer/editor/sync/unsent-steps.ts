@@ -6,7 +6,7 @@ import { paperSchema } from "../../../shared/editor/schema";
 import { errKind, errName, reportCaught, reportOnly } from "../../kit";
 import { type Durability, type TextStore, textsOnDisk } from "../../platform/kept-on-disk";
 import { createDraftSync, type DraftTransport, type PendingSteps } from "./draft-sync";
-import { DRAFT_STEPS } from "./words-left-behind";
+import { unsentKey } from "./unsent-keys";
 
 type UnsentSteps = {
   keep: (pending: PendingSteps | undefined, durability?: Durability) => Promise<void>;
@@ -16,7 +16,7 @@ type UnsentSteps = {
 
 /** The place of one editor. While it is held, no other window takes these steps for forgotten ones. */
 export function openUnsentSteps(syncId: string, clientId: string): UnsentSteps {
-  const key = `${DRAFT_STEPS}${syncId}.${clientId}`;
+  const key = unsentKey(syncId, clientId);
   let release = () => {};
   const held = new Promise<void>((done) => (release = done));
   void navigator.locks?.request(key, () => held);
@@ -37,7 +37,7 @@ export async function sendForgottenSteps(
   texts: TextStore = textsOnDisk,
 ): Promise<StrandedWords[]> {
   const stranded: StrandedWords[] = [];
-  const left = await readKept(texts, `${DRAFT_STEPS}${syncId}.${userId}`);
+  const left = await readKept(texts, unsentKey(syncId, userId));
   for (const key of left.keys()) {
     await navigator.locks.request(key, { ifAvailable: true }, async (lock) => {
       // Another window may have sent them meanwhile.

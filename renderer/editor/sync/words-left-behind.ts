@@ -3,17 +3,14 @@ import { useConvex } from "convex/react";
 import { useEffect } from "react";
 import { reportOnly } from "../../kit";
 import { textsOnDisk } from "../../platform/kept-on-disk";
-
-/** Each editor's steps: behind this stand the draft, the person and the editor, parted by dots. */
-export const DRAFT_STEPS = "tolvo-law.draft-steps.";
+import { DRAFT_STEPS, draftsWithUnsent } from "./unsent-keys";
 
 export function useWordsLeftBehind(userId: string | undefined): void {
   const client = useConvex();
   useEffect(() => {
     if (!userId) return;
     const send = async () => {
-      const places = [...(await textsOnDisk.read(DRAFT_STEPS)).keys()].map((key) => key.slice(DRAFT_STEPS.length));
-      const syncIds = new Set(places.flatMap((place) => place.split(`.${userId}.`).slice(0, -1)));
+      const syncIds = draftsWithUnsent((await textsOnDisk.read(DRAFT_STEPS)).keys(), userId);
       if (syncIds.size === 0) return;
       // Only now: the paper's own code is large.
       const [{ sendForgottenSteps }, { transportFor }] = await Promise.all([

@@ -1,10 +1,12 @@
 /** A selection that is drawn with the pointer stays among the words of the pages when the pointer leaves them. */
-import type { TextLayers } from "./hold-selection";
+
+/** The text layers of the pages that are drawn now. */
+type Layers = ReadonlyMap<HTMLElement, unknown>;
 
 /** For each frame, as a share of how far the pointer stands above or below the pages. */
 const SCROLL_SPEED = 0.2;
 
-export function holdDrag(scroller: HTMLElement, layers: TextLayers, signal: AbortSignal): void {
+export function holdDrag(scroller: HTMLElement, layers: Layers, signal: AbortSignal): void {
   let isDrawn = false;
   /** Where the pointer stands beside the words. */
   let outside: MouseEvent | undefined;
@@ -44,7 +46,7 @@ export function holdDrag(scroller: HTMLElement, layers: TextLayers, signal: Abor
   signal.addEventListener("abort", () => cancelAnimationFrame(frame));
 }
 
-function nearestWord(layers: TextLayers, x: number, y: number): { node: Node; offset: number } | undefined {
+function nearestWord(layers: Layers, x: number, y: number): { node: Node; offset: number } | undefined {
   let nearest: { word: Element; distance: number; isBehind: boolean } | undefined;
   for (const layer of layers.keys()) {
     for (const word of layer.querySelectorAll('span[role="presentation"]')) {
