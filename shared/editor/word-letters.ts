@@ -1,7 +1,7 @@
 /** The address, subject and closing of a letter: a Word file has a paragraph for each of their lines. */
 import { attributeOf, childOf, type XmlElement } from "../xml";
+import type { Paragraph, Piece } from "./paragraphs-to-blocks";
 import type { WordFile } from "./word-file";
-import type { Paragraph, Piece } from "./word-sections";
 import { roomAt } from "./word-styles";
 
 /** The style that our own builder gives them. */

@@ -4,18 +4,15 @@ import type { WordPiece } from "../../word/paragraphs";
 import { attributeOf, type XmlElement } from "../../xml";
 import { type Edit, insert } from "../../xml-edits";
 import type { EditorNode } from "../to-sections";
-import { isLine, isTable, type WordBlock, type WordLine } from "../word-blocks";
+import { isLine, isTable, type WordBlock } from "../word-blocks";
 import type { Models, Shell } from "./models";
+import { type Item, isOldText, type OldBlock } from "./old-blocks";
 import { type Pair, pairInPlace } from "./pairs";
 import { placeSections } from "./sections";
 import { changeTable, newTable } from "./tables";
 import { type Marks, markedText, writeWords } from "./words";
 
-export type OldBlock = { block: WordBlock; node: Node };
-export type OldText = { block: WordLine; node: Node };
 export type Paper = { xml: string; models: Models };
-
-export type Item = { old?: OldBlock | undefined; now?: Node | undefined };
 
 export function writeBlocks(
   paper: Paper,
@@ -156,7 +153,6 @@ function wordsOf(
   return { words, left: new Map(lines.map(({ old }, index) => [old.node, halves(xml, left, index)])) };
 }
 
-const isOldText = (old: OldBlock): old is OldText => isLine(old.block);
 const jsonOf = (node: Node) => node.toJSON() as EditorNode;
 
 /** Of what goes with a paragraph, the ends of bookmarks and comments whose other end stays. */

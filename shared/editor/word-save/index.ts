@@ -6,12 +6,12 @@ import type { Node } from "@tiptap/pm/model";
 import { applyEdits } from "../../xml-edits";
 import { paperSchema } from "../schema";
 import type { EditorNode } from "../to-sections";
-import { isLine, isTable } from "../word-blocks";
 import { DOCUMENT, type PartText, readWordFile, shownBlocks, type WordFile } from "../word-file";
-import { type OldBlock, type OldText, writeBlocks } from "./blocks";
+import { writeBlocks } from "./blocks";
 import { carryEdits } from "./carry";
 import { flatBlocks } from "./flat";
 import { createModels } from "./models";
+import { textsIn } from "./old-blocks";
 
 /** The parts of the file that differ, with their new text. */
 export type Saved = { ok: true; changed: Map<string, string> } | { ok: false; reason: string };
@@ -60,17 +60,6 @@ function saveBlocks(textOf: PartText, after: readonly Node[]): Saved {
     if (missing !== undefined) return failed(notSaid(missing));
   }
   return { ok: true, changed };
-}
-
-/** Its paragraphs, also those in its cells. */
-function textsIn({ block, node }: OldBlock): OldText[] {
-  if (isLine(block)) return [{ block, node }];
-  if (!isTable(block)) return [];
-  return block.rows.flatMap(({ cells }, row) =>
-    cells.flatMap(({ lines }, column) =>
-      lines.map((line, index) => ({ block: line, node: node.child(row).child(column).child(index) })),
-    ),
-  );
 }
 
 const failed = (reason: string): Saved => ({ ok: false, reason });

@@ -4,8 +4,8 @@ import { applyEdits, insert } from "../../xml-edits";
 import { NUMBERING, type PartText } from "../word-file";
 import type { ParagraphLook } from "../word-look";
 import { isSameList, type NumberPlace } from "../word-numbering";
-import type { OldText } from "./blocks";
 import type { Surroundings } from "./flat";
+import type { OldText } from "./old-blocks";
 import { setProperties } from "./properties";
 
 type Listed = NonNullable<Surroundings["listed"]>;

@@ -2,7 +2,7 @@
 import type { Node } from "@tiptap/pm/model";
 import { childOf } from "../../xml";
 import { isLine } from "../word-blocks";
-import type { Item, OldBlock } from "./blocks";
+import type { Item, OldBlock } from "./old-blocks";
 
 type Ends = {
   /** What a new paragraph says of the section that ends with it. */
