@@ -16,7 +16,7 @@ import { usePlatform } from "../../platform/platform";
 import { MatterPage } from "../matter-page";
 import { ToSection } from "../overview/overview-cards";
 import { feeOption } from "../setup/fee-rules";
-import { type Limitation, limitationOf, openDates } from "./record-rules";
+import { type Limitation, limitationOf, openDates, placeLabel } from "./record-rules";
 
 const SHOWN_EVENTS = 4;
 const SHOWN_ENTRIES = 6;
@@ -60,7 +60,7 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
     ["Other side", nameOf("opposing_party")],
     ["Their counsel", nameOf("opposing_counsel")],
     ["Case number", caseNumber],
-    [court || showsForum(edition, matterType) ? "Court" : "Governing law", place.filter(Boolean).join(" · ")],
+    [placeLabel(showsForum(edition, matterType), court, state), place.filter(Boolean).join(" · ")],
     [say("Practice area"), matterType && matterTypeLabel(edition, matterType)],
     ["Opened", createdAt === undefined ? undefined : OPENED.format(createdAt)],
     ["Lead", team && leadName(team)],

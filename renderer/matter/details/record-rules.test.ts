@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { CalendarEvent } from "../../platform/calendar-events";
-import { limitationOf, openDates } from "./record-rules";
+import { limitationOf, openDates, placeLabel } from "./record-rules";
 
 const NOW = new Date(2027, 2, 8, 21).getTime(); // in the evening, when the day is over in UTC for some
 const event = (day: number, eventType: CalendarEvent["eventType"] = "statute_of_limitations") =>
@@ -28,3 +28,12 @@ test("what is open begins today, and with the deadlines that were missed", () =>
   const events = [met, event(6), event(7, "hearing"), event(8, "hearing"), event(9)];
   expect(openDates(events, NOW).map(({ startAt }) => new Date(startAt).getUTCDate())).toEqual([6, 8, 9]);
 });
+
+test.each([
+  [true, "S.D.N.Y.", "New York", "Court"],
+  [true, undefined, "New York", "Jurisdiction"],
+  [true, undefined, undefined, "Court"],
+  [false, undefined, "New York", "Governing law"],
+])("with a forum %s, the court %s and the state %s are called %s", (hasForum, court, state, label) =>
+  expect(placeLabel(hasForum, court, state)).toBe(label),
+);

@@ -21,3 +21,10 @@ export function limitationOf(events: readonly CalendarEvent[], now = Date.now())
   const doubt = isUnconfirmed(event) ? " · unconfirmed" : "";
   return { text: `${formatCalendarDay(event.startAt)} · ${distance}${doubt}`, state };
 }
+
+/** What a court and a state are called together. A state alone is no court: nobody sues over an acquisition. */
+export function placeLabel(hasForum: boolean, court: string | undefined, state: string | undefined): string {
+  if (court) return "Court";
+  if (!hasForum) return "Governing law";
+  return state ? "Jurisdiction" : "Court";
+}
