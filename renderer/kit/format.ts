@@ -48,6 +48,9 @@ export function formatUsdShort(cents: number): string {
 export const formatDate = (time: number, options: { year?: boolean } = {}): string =>
   (options.year ? SHORT_DATE : SHORT_DAY).format(time);
 
+/** Tells apart what came on one day. */
+export const formatMoment = (time: number): string => `${formatDate(time)} at ${clockStamp(time)}`;
+
 /** "12m ago" and the like; from 30 days on the date. */
 export function relativeTime(time: number, now = Date.now()): string {
   const minutes = Math.floor((now - time) / 60_000);

@@ -15,6 +15,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
+import { hasTwin } from "./case-file";
 import { CfFileRow, CfFolderRow, COLUMNS, FoldingRow, type RowContext } from "./case-file-rows";
 import type { CaseFileView, SetId } from "./use-case-file";
 import type { DocumentActions } from "./use-document-actions";
@@ -53,7 +54,7 @@ export function CaseFileList(props: {
       >
         {(index) => {
           const row = shown[index];
-          if (row?.kind === "file") return <CfFileRow {...row} context={context} />;
+          if (row?.kind === "file") return <CfFileRow {...row} hasTwin={hasTwin(shown, index)} context={context} />;
           if (row?.kind === "archive") {
             const facts = "out of AI use · restore any time";
             return <FoldingRow {...row} name="Archived" facts={facts} onToggle={file.toggleArchive} />;

@@ -8,6 +8,7 @@ import {
   CAPS,
   FileTypeIcon,
   formatDate,
+  formatMoment,
   ListRow,
   PlainButton,
   RowActions,
@@ -38,12 +39,20 @@ export type RowContext = {
   openMenu: (press: MouseEvent, id: Id<"documents">) => void;
 };
 
-export function CfFileRow(props: { doc: LiteDoc; depth: number; pathLabel?: string; context: RowContext }) {
+export function CfFileRow(props: {
+  doc: LiteDoc;
+  depth: number;
+  pathLabel?: string;
+  /** The row above or below has the same name. */
+  hasTwin: boolean;
+  context: RowContext;
+}) {
   const { doc, context } = props;
   const { _id, filename, title = filename, evidenceStatus } = doc;
   const note = statusNote(doc, detailFor(context.progress, doc));
   const stamp = typeStamp(doc, doc.documentClass);
-  const facts = [props.pathLabel, formatDate(doc.createdAt), doc.title && filename].filter(Boolean);
+  const added = props.hasTwin ? formatMoment(doc.createdAt) : formatDate(doc.createdAt);
+  const facts = [props.pathLabel, added, doc.title && filename].filter(Boolean);
   const isPreviewed = _id === context.previewId;
   return (
     <ListRow

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { LiteDoc } from "../../platform/lite-docs";
-import { layOutRows, openCaseFile, searchIn } from "./case-file";
+import { hasTwin, layOutRows, openCaseFile, searchIn } from "./case-file";
 import { mediaNote, statusNote, typeStamp } from "./document-rules";
 
 const id = (name: string) => name as Id<"documents">;
@@ -58,6 +58,19 @@ test("papers stand in a folder as people count them, whenever each arrived", () 
   const inOrder = ["Exhibit 1.pdf", "Exhibit 2.pdf", "Exhibit 10.pdf"];
   expect(shown({ ...file, ...closed })).toEqual(inOrder);
   expect(shown({ ...file, ...closed, found: searchIn(file.listed, "exhibit") })).toEqual(inOrder);
+});
+
+test("papers of one name in one folder are told apart", () => {
+  const twins = ["a", "b"].map((key) => paper("NDA.docx", { _id: id(key) }));
+  const file = openCaseFile([...twins, paper("Lease.docx"), paper("Signed/NDA.docx")], all);
+  const rows = layOutRows({ ...file, ...closed, openFolders: new Set(["Signed"]) });
+  expect(rows.map((row, index) => [row.rowKey, hasTwin(rows, index)])).toEqual([
+    ["folder Signed", false],
+    ["Signed/NDA.docx", false],
+    ["Lease.docx", false],
+    ["b", true],
+    ["a", true],
+  ]);
 });
 
 test("designation and set narrow the list together", () => {

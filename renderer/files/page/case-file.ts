@@ -90,6 +90,16 @@ function inOrder(docs: readonly LiteDoc[]): readonly LiteDoc[] {
   return known;
 }
 
+/** The other side sends an agreement back under the name it had: of two such rows only the time says which is which. */
+export function hasTwin(rows: readonly CaseFileRow[], index: number): boolean {
+  const nameAt = (place: number) => {
+    const row = rows[place];
+    return row?.kind === "file" ? `${folderOf(row.doc)}/${row.doc.title ?? row.doc.filename}` : undefined;
+  };
+  const name = nameAt(index);
+  return name !== undefined && (name === nameAt(index - 1) || name === nameAt(index + 1));
+}
+
 /** The rows of the list: the tree as far as it is open, or what a search found, and the archive at the end. */
 export function layOutRows(view: {
   tree: FolderNode<LiteDoc>;

@@ -4,6 +4,7 @@ import { counted } from "../../../shared/counted";
 import {
   BaseModal,
   describeMutationError,
+  formatMoment,
   INPUT,
   ModalCancelButton,
   ModalError,
@@ -14,6 +15,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import type { LiteDoc } from "../../platform/lite-docs";
 
 /** A form that sends what was chosen; a failure leaves it open with the choice in it. */
 function useDialogForm(area: string, onClose: () => void) {
@@ -153,11 +155,12 @@ export function SetNameModal(props: {
 
 /** Deleting is for good, so the way that can be taken back stands beside it. */
 export function DeleteDocumentModal(props: {
-  filename: string;
+  document?: Pick<LiteDoc, "filename" | "createdAt">;
   onArchive: () => void;
   onDelete: () => void;
   onClose: () => void;
 }) {
+  const { document } = props;
   const { isExiting, beginExit } = useModalExit(props.onClose);
   const choose = (act: () => void) => () => {
     act();
@@ -166,7 +169,13 @@ export function DeleteDocumentModal(props: {
   return (
     <BaseModal
       title="Permanently delete this document?"
-      description={<bdi className="wrap-anywhere">{props.filename}</bdi>}
+      description={
+        document && (
+          <>
+            <bdi className="wrap-anywhere">{document.filename}</bdi>, added {formatMoment(document.createdAt)}
+          </>
+        )
+      }
       maxWidth="max-w-lg"
       isExiting={isExiting}
       onRequestClose={beginExit}

@@ -47,7 +47,7 @@ export function OpenDialog(props: {
     case "delete":
       return (
         <DeleteDocumentModal
-          filename={file.rows?.find(({ _id }) => _id === open.id)?.filename ?? ""}
+          document={file.rows?.find(({ _id }) => _id === open.id)}
           onArchive={() => void actions.one.archive(open.id, true)}
           onDelete={() => {
             void actions.one.remove(open.id);

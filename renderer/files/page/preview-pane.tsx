@@ -11,7 +11,7 @@ import {
   Fact,
   Facts,
   formatCalendarDay,
-  formatDate,
+  formatMoment,
   formatSize,
   guardAction,
   HeaderIconBtn,
@@ -107,7 +107,7 @@ export function PreviewPane(props: {
             {printedPages(doc)}
           </Fact>
           <Fact label="File size">{formatSize(doc.sizeBytes)}</Fact>
-          <Fact label="Added">{formatDate(doc.createdAt)}</Fact>
+          <Fact label="Added">{formatMoment(doc.createdAt)}</Fact>
           <Fact label="Location">{folderOf(doc) || "Case file root"}</Fact>
           <Fact label="Status">
             <span className="flex flex-wrap items-center gap-2">
