@@ -114,8 +114,10 @@ export async function startPageServer(options: PageServerOptions) {
     const path = normalize(join(folder, decodeURIComponent(url.pathname === "/" ? "/index.html" : url.pathname)));
     if (!folder || !path.startsWith(folder + sep) || !existsSync(path)) return response.writeHead(404).end();
     if (extname(path) !== ".html") {
+      // Read first: a build may just be taking it away, and the browser would keep an empty one.
+      const content = await readFile(path);
       response.writeHead(200, headersFor(url, TYPES[extname(path)] ?? "application/octet-stream"));
-      return response.end(await readFile(path));
+      return response.end(content);
     }
     const windowId = windowOf(request) || options.adoptPage(url.href);
     if (!windowId || !options.findPage(windowId)) return response.writeHead(404).end();
