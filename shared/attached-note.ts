@@ -1,6 +1,6 @@
 /** The note at a question's end that tells the assistant which files were attached to it. */
 
-const NOTE = /\s*\[Attached files? for this question — read with your document tools: ([^\]]+)\]\s*$/;
+const NOTE = /\s*\[Attached files? for this question — read with your document tools: (.+)\]\s*$/;
 
 export function withAttachedNote(question: string, paths: readonly string[]): string {
   const noun = paths.length === 1 ? "file" : "files";

@@ -20,7 +20,7 @@ test("yesterday evening is no longer today, and a week ago is earlier", () => {
 test.each([
   ["", ["Lease.pdf"], "Please review the attached file and tell me what matters."],
   ["", ["Lease.pdf", "Notice, March (2).pdf"], "Please review the attached files and tell me what matters."],
-  ["Compare these.", ["Lease.pdf", "Notice, March (2).pdf"], "Compare these."],
+  ["Compare these.", ["Exhibit [A].pdf", "Notice, March (2).pdf"], "Compare these."],
 ])("a question %j with its files reads as it was asked", (words, names, body) => {
   const files = names.map((name) => ({ name, relPath: `sources/${name}` }));
   expect(splitAttachedTail(questionWithFiles(words, files))).toEqual({ body, files: names });
