@@ -4,7 +4,7 @@ import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { markFormerClient } from "./lib/clientMark";
-import { doubledPlaces, type PartyRole } from "./lib/conflicts/clashingRoles";
+import { doubledPlaces, OTHER_SIDE, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
@@ -16,6 +16,7 @@ import { sayIn } from "./lib/ownWords";
 import { completeParty, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { linksOfMatter, noteClient, putParty } from "./lib/placesOnMatters";
+import { forgetReviewsWith } from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
@@ -90,6 +91,7 @@ export const add = mutation({
     await refuseRoleConflict(ctx, party, role, { matterId, others: links, reason: roleConflictReason, seen });
     const { designation, matterNotes } = changes(trimmed(args));
     await putParty(ctx, matter, { partyId: party._id, role, designation, matterNotes });
+    if (OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, matterId, party._id);
     const metadata = { partyName: party.name, role, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "matter_party.add", matterId, partyId: party._id, metadata });
   },
@@ -123,6 +125,7 @@ export const update = mutation({
     if (changesRole) await markFormerClient(ctx, link);
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     if (role === "client") await noteClient(ctx, link.partyId);
+    if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, link.matterId, link.partyId);
     const partyName = party?.name;
     const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };
     await audit(ctx, { action: "matter_party.update", matterId: link.matterId, partyId: link.partyId, metadata });

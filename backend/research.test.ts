@@ -58,6 +58,13 @@ test("files of a joined matter are read along once a conflict across clients is 
   const change = { matterId: made.matterId, clientPartyId: nextClient };
   expect(await codeOf(lead.mutation(api.projects.reassignClient, change))).toBe("done");
   expect(await related()).toEqual([]);
+
+  // Nor with the one who stands against this matter's client since.
+  if (link) await lead.mutation(api.matterAssociations.acknowledgeConflict, { associationId: link.associationId });
+  expect(await related()).toHaveLength(1);
+  const opponent = { matterId, partyId: nextClient, role: "opposing_party" as const };
+  await lead.mutation(api.matterParties.add, { ...opponent, roleConflictReason: "Both agreed in writing." });
+  expect(await related()).toEqual([]);
 });
 
 test("a new client's files tell who it is, and become their matter", async () => {

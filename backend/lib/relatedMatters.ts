@@ -62,6 +62,21 @@ export async function forgetReviews(ctx: MutationCtx, matter: Matter): Promise<v
   }
 }
 
+/** To be called when somebody comes to stand against the matter's client: they may be the client of a matter it is joined to. */
+export async function forgetReviewsWith(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  opponentId: Id<"parties">,
+): Promise<void> {
+  const matter = await ctx.db.get(matterId);
+  if (!matter) return;
+  for (const join of [...(await associationsOf(ctx, matterId)), ...(await poolsOf(ctx, matter))]) {
+    const ids = "memberIds" in join ? join.memberIds : [join.fromMatterId, join.toMatterId];
+    const isTheirs = (await livingMatters(ctx, ids)).some(({ clientPartyId }) => clientPartyId === opponentId);
+    if (isTheirs && join.conflictReviewed) await ctx.db.patch(join._id, { conflictReviewed: false });
+  }
+}
+
 /**
  * The matters whose names the caller may read in the links of this one. The firm's own people see them all, though they
  * may not open each; a guest of one matter learns nothing of the others.
