@@ -9,6 +9,7 @@ import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
+import { logToldChange } from "./lib/partyContactsLog";
 import { linksOfMatter } from "./lib/placesOnMatters";
 import { maybeText } from "./schema/fields";
 
@@ -125,6 +126,8 @@ export const editBrief = mutation({
     const now = Date.now();
     const empty = { shared: false, sites: [hostOf(site.url)], pageCount: site.pageCount, createdAt: now };
     await ctx.db.patch(site._id, { brief: { ...empty, ...site.brief, text, edited: true } });
+    const party = await ctx.db.get(site.partyId);
+    if (party && text !== site.brief?.text) await logToldChange(ctx, party, "web site's summary");
   },
 });
 

@@ -26,6 +26,7 @@ import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { mergeParties } from "./lib/mergeParties";
+import { logContacts } from "./lib/partyContactsLog";
 import {
   checkRelationshipAttorney,
   findClientNamed,
@@ -243,38 +244,13 @@ export const update = mutation({
     ] as const) {
       if (metadata) await audit(ctx, { action, organizationId: party.organizationId, partyId, metadata });
     }
-    const changed = await ctx.db.get(partyId);
-    for (const [what, textOf] of Object.entries({ ...REACHED_BY, ...TOLD_TOLVO })) {
-      const before = textOf(party);
-      if (!changed || textOf(changed) === before) continue;
-      const metadata = { partyName: named.name, what, former: (what in REACHED_BY && before) || undefined };
-      await audit(ctx, { action: "party.contact_change", organizationId: party.organizationId, partyId, metadata });
-    }
+    await logContacts(ctx, party);
     if (added.length > 0 && reason?.trim()) {
       const metadata = { partyName: party.name, alias: added.join(", "), roleConflictReason: reason.trim() };
       await audit(ctx, { action: "party.alias_added", organizationId: party.organizationId, partyId, metadata });
     }
   },
 });
-
-/** Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. */
-const REACHED_BY: Record<string, (party: Doc<"parties">) => string> = {
-  address: ({ addresses = [] }) => inOrder(addresses, ({ value }) => value),
-  phone: ({ phones = [] }) =>
-    inOrder(phones, ({ number, extension }) => [number, extension].filter(Boolean).join(" x")),
-  "e-mail": ({ email = "" }) => email,
-};
-
-/** What Tolvo reads of a client on each of their matters, also on those that are closed to whoever writes it. */
-const TOLD_TOLVO: typeof REACHED_BY = {
-  notes: ({ notes = "" }) => notes,
-  "notes for every matter": ({ knowledgeNote = "" }) => knowledgeNote,
-};
-const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf: (entry: Entry) => string): string =>
-  entries
-    .toSorted((a, b) => Number(b.preferred ?? false) - Number(a.preferred ?? false))
-    .map(textOf)
-    .join("; ");
 
 function namesOnlyIn(names: readonly string[], others: readonly string[]): string[] {
   const known = new Set(others.map((name) => name.toLowerCase()));

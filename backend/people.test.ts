@@ -744,7 +744,7 @@ test("a name that leaves a record goes on being found by conflict checks, and th
 });
 
 test("the log tells who changed how a client is reached or what Tolvo is told of them, and who closed it", async () => {
-  const { as, partyId } = await openFirm();
+  const { as, partyId, organizationId } = await openFirm();
   const to = (...values: string[]) => values.map((value) => ({ kind: "work" as const, value }));
   const update = (addresses: ReturnType<typeof to>) =>
     as("lead").mutation(api.parties.update, { partyId, email: "desk@harlow.example", addresses });
@@ -762,6 +762,16 @@ test("the log tells who changed how a client is reached or what Tolvo is told of
     ["lead", "party.contact_change", "address", "1 Main St"],
     ["lead", "party.contact_change", "e-mail", undefined],
     ["lead", "party.contact_change", "address", undefined],
+  ]);
+  // Also by a merge, which brings the other record's telephone along.
+  const number = { kind: "work" as const, number: "305 555 0100" };
+  const other = { organizationId, name: "Harlow Freight", phones: [number] };
+  const mergeId = await as("lead").mutation(api.parties.create, other);
+  await as("lead").mutation(api.parties.merge, { keepId: partyId, mergeId });
+  const since = await as("owner").query(api.audit.listForParty, { partyId, limit: 2 });
+  expect(since.map(({ action, metadata }) => [action, metadata?.what])).toEqual([
+    ["party.merge", undefined],
+    ["party.contact_change", "phone"],
   ]);
 });
 

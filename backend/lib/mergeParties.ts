@@ -20,6 +20,7 @@ import { allNamesOf, fileNames } from "./conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, refuse } from "./errors";
 import { sayIn } from "./ownWords";
+import { logContacts } from "./partyContactsLog";
 import { uniqueNames } from "./partyRecords";
 import { linksOfMatter } from "./placesOnMatters";
 
@@ -82,6 +83,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
     websites: undefined,
   });
   await fileNames(ctx, keep._id);
+  await logContacts(ctx, keep);
   const rest = { fromId: merged._id, toId: keep._id };
   if (await moveSome(ctx, merged._id, keep._id)) await ctx.scheduler.runAfter(0, internal.mergedParties.moveRest, rest);
 }

@@ -9,6 +9,7 @@ import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
 import { invalid, notFound } from "./errors";
 import { findKeptParty } from "./keptParty";
 import { sayIn } from "./ownWords";
+import { logContacts } from "./partyContactsLog";
 import { isMember } from "./people";
 import { audit } from "./writeAudit";
 
@@ -150,4 +151,5 @@ export async function completeParty(
       addresses: [...addresses, { kind: "mailing", value: address, preferred: addresses.length === 0 }],
     }),
   });
+  await logContacts(ctx, party);
 }

@@ -1,0 +1,48 @@
+/** Logs who changes where a client is reached, and what Tolvo is told of them on each of their matters. */
+import type { Doc } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
+import { audit } from "./writeAudit";
+
+type Party = Doc<"parties">;
+
+/** Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. */
+const REACHED_BY: Record<string, (party: Party) => string> = {
+  address: ({ addresses = [] }) => inOrder(addresses, ({ value }) => value),
+  phone: ({ phones = [] }) =>
+    inOrder(phones, ({ number, extension }) => [number, extension].filter(Boolean).join(" x")),
+  "e-mail": ({ email = "" }) => email,
+};
+
+/** What Tolvo reads of a client on each of their matters, also on those that are closed to whoever writes it. */
+const TOLD_TOLVO: typeof REACHED_BY = {
+  notes: ({ notes = "" }) => notes,
+  "notes for every matter": ({ knowledgeNote = "" }) => knowledgeNote,
+};
+const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf: (entry: Entry) => string): string =>
+  entries
+    .toSorted((a, b) => Number(b.preferred ?? false) - Number(a.preferred ?? false))
+    .map(textOf)
+    .join("; ");
+
+/** To be called after each change, with the record as it was before. */
+export async function logContacts(ctx: MutationCtx, former: Party): Promise<void> {
+  const party = await ctx.db.get(former._id);
+  if (!party) return;
+  for (const [what, textOf] of Object.entries({ ...REACHED_BY, ...TOLD_TOLVO })) {
+    const before = textOf(former);
+    if (textOf(party) !== before) await logToldChange(ctx, party, what, what in REACHED_BY ? before : undefined);
+  }
+}
+
+export const logToldChange = (
+  ctx: MutationCtx,
+  { _id: partyId, organizationId, name: partyName }: Party,
+  what: string,
+  former?: string,
+): Promise<void> =>
+  audit(ctx, {
+    action: "party.contact_change",
+    organizationId,
+    partyId,
+    metadata: { partyName, what, former: former || undefined },
+  });
