@@ -198,6 +198,7 @@ import type * as lib_objectStorage from "../lib/objectStorage.js";
 import type * as lib_offices from "../lib/offices.js";
 import type * as lib_openMatter from "../lib/openMatter.js";
 import type * as lib_ownWords from "../lib/ownWords.js";
+import type * as lib_partyContactsLog from "../lib/partyContactsLog.js";
 import type * as lib_partyRecords from "../lib/partyRecords.js";
 import type * as lib_patch from "../lib/patch.js";
 import type * as lib_paths from "../lib/paths.js";
@@ -513,6 +514,7 @@ declare const fullApi: ApiFromModules<{
   "lib/offices": typeof lib_offices;
   "lib/openMatter": typeof lib_openMatter;
   "lib/ownWords": typeof lib_ownWords;
+  "lib/partyContactsLog": typeof lib_partyContactsLog;
   "lib/partyRecords": typeof lib_partyRecords;
   "lib/patch": typeof lib_patch;
   "lib/paths": typeof lib_paths;
