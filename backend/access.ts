@@ -1,3 +1,4 @@
+/** Who may do what: the rights on a matter and in a firm, and the records that they open. */
 import { SAY, type Say } from "../shared/edition-words";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";

@@ -1,3 +1,4 @@
+/** Puts a whole chat, or one answer with its question, into the matter's drafts. */
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
@@ -22,7 +23,6 @@ type Transcript = {
 
 const args = { chatId: v.id("chats"), messageId: v.optional(v.id("chatMessages")) };
 
-/** Puts a whole chat, or one answer with its question, into the matter's drafts. */
 export const saveTranscript = action({
   args,
   handler: async (ctx, request): Promise<{ title: string }> => {

@@ -1,3 +1,4 @@
+/** The firm's people on a matter: who may put them there, give them another role, or take them off. */
 import { v } from "convex/values";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id } from "./_generated/dataModel";

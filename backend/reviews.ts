@@ -1,3 +1,4 @@
+/** Reviews each new version of a generated paper: its layout, its placeholders, and whether what it cites is there. */
 import { v } from "convex/values";
 import { sanitizePathSegment } from "../shared/disk-file-names";
 import { findRecordCites } from "../shared/legal/record-quotes/record-cites";

@@ -1,3 +1,4 @@
+/** Where the window's page begins. */
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";
 import { App } from "./frame/app";

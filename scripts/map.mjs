@@ -6,7 +6,7 @@
 import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 
-const SOURCES = /\.(ts|tsx|mjs|py)$/;
+const SOURCES = /\.(ts|tsx|mjs|cjs|py)$/;
 const NO_SOURCES = /\.test\.|\/_generated\/|\.d\.ts$/;
 const FIRST_COMMENT = /\/\*\*([\s\S]*?)\*\/|"""([\s\S]*?)"""|^\/\/ (.*)$/m;
 const EXPORT = /^export (?:default )?(?:async )?(?:function|const|class|type|interface) (\w+)/gm;

@@ -101,6 +101,7 @@ import type * as lib_chats_waitingQuestions from "../lib/chats/waitingQuestions.
 import type * as lib_checkCitedDocuments from "../lib/checkCitedDocuments.js";
 import type * as lib_clientMark from "../lib/clientMark.js";
 import type * as lib_clientPapers_caption from "../lib/clientPapers/caption.js";
+import type * as lib_clientPapers_datesIn from "../lib/clientPapers/datesIn.js";
 import type * as lib_clientPapers_details from "../lib/clientPapers/details.js";
 import type * as lib_clientPapers_labels from "../lib/clientPapers/labels.js";
 import type * as lib_clientPapers_letter from "../lib/clientPapers/letter.js";
@@ -417,6 +418,7 @@ declare const fullApi: ApiFromModules<{
   "lib/checkCitedDocuments": typeof lib_checkCitedDocuments;
   "lib/clientMark": typeof lib_clientMark;
   "lib/clientPapers/caption": typeof lib_clientPapers_caption;
+  "lib/clientPapers/datesIn": typeof lib_clientPapers_datesIn;
   "lib/clientPapers/details": typeof lib_clientPapers_details;
   "lib/clientPapers/labels": typeof lib_clientPapers_labels;
   "lib/clientPapers/letter": typeof lib_clientPapers_letter;

@@ -1,3 +1,4 @@
+/** Which documents still need a word on their privilege, and what a person decides about it. */
 import { v } from "convex/values";
 import { canAcceptTogether } from "../../shared/accept-privilege-proposals";
 import { mutation, query } from "../_generated/server";

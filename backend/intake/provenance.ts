@@ -1,3 +1,4 @@
+/** Who a document comes from, as people decide it: that puts it among the matter's drafts or into its case file. */
 import { v } from "convex/values";
 import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";

@@ -1,5 +1,5 @@
-import { isDay } from "../../shared/is-day";
 /** The limitation date on a matter's calendar: computed from the incident, and closed when the matter needs none. */
+import { isDay } from "../../shared/is-day";
 import { limitationDate } from "../../shared/legal/limitation";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";

@@ -1,3 +1,4 @@
+/** Who is a guest on which matter: somebody from outside the firm, and never one of its members. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { findSeat } from "../access";

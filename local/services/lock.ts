@@ -1,3 +1,4 @@
+/** Lets only one running copy work in a data folder. */
 import Database from "libsql";
 
 /** Keeps a folder for this process, and gives back how to let go of it. The lock ends with the process. */

@@ -1,3 +1,4 @@
+/** Replaces a file in one step: whatever fails, the old one or the new one is there, and whole. */
 import { randomBytes } from "node:crypto";
 import { open, rename, rm, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";

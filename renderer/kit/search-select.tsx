@@ -1,3 +1,4 @@
+/** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
 import { Check, ChevronDown } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { plainLetters } from "../../shared/plain-letters";
@@ -29,7 +30,6 @@ type SearchSelectProps = {
   ariaLabel?: string;
 } & Partial<FieldAria>;
 
-/** One choice out of a long list, found by typing; with `allowCustom` also what was typed itself. */
 export function SearchSelect(props: SearchSelectProps) {
   const { value, options, onChange, placeholder, allowCustom = false, emptyNote, disabled, ariaLabel, ...aria } = props;
   const [isOpen, setIsOpen] = useState(false);

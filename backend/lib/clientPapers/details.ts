@@ -1,8 +1,8 @@
 /** What the papers tell of the client and the case. Whatever two of them give differently stays open. */
 import { STATE_NAMES } from "../../../shared/legal/courts/state-names";
 import { isCompanyName } from "../conflicts/matchNames";
-import { datesIn } from "../reading/manifest";
 import { CAPTION_LINES, CASE_NUMBER, captionOf, leftColumn, SIDE_AT_END } from "./caption";
+import { datesIn } from "./datesIn";
 import { LABEL_LINES, nameIn, valueIn } from "./labels";
 import { type DetailsProposal, type ReadPage, sourceOf } from "./mentions";
 import { readNames, sideOf } from "./readByRules";

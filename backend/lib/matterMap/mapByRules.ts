@@ -1,3 +1,4 @@
+/** A map from the papers' own captions and dates, for when there is no model to read them. */
 import { counted } from "../../../shared/counted";
 import type { ReadPage, ReadRole } from "../clientPapers/mentions";
 import { readNames } from "../clientPapers/readByRules";
@@ -17,7 +18,6 @@ const ROLES: Partial<Record<ReadRole, string>> = {
   witness: "witness",
 };
 
-/** A map from the papers' own captions and dates, for when there is no model to read them. */
 export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPage[], firmName: string): MapContent {
   const classes = new Map<string, number>();
   for (const { documentClass = "other" } of files) classes.set(documentClass, (classes.get(documentClass) ?? 0) + 1);

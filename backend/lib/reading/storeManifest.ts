@@ -1,3 +1,4 @@
+/** Stores what a paper is about, and knows when it has to be described anew. */
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { describeText } from "./manifest";

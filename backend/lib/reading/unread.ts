@@ -1,3 +1,4 @@
+/** The files of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an OK. */
 import { BEING_READ } from "../../../shared/being-read";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -8,7 +9,6 @@ const MAX_COUNTED = 12_000;
 
 type Status = Doc<"documents">["status"];
 
-/** The files of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an OK. */
 export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
   let room = MAX_COUNTED;
   const inStatus = async (...statuses: Status[]) => {

@@ -1,3 +1,4 @@
+/** Spoken words in the composer: shown while they are heard, then sent, kept or withdrawn. */
 import { type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { focusAtEnd } from "../../kit";
 import { chatDraftKey, readDraft } from "../../platform/unsent-text";
@@ -5,7 +6,6 @@ import { chatDraftKey, readDraft } from "../../platform/unsent-text";
 /** Where the chat's voice control stands: it may be off, ready to listen, or hear somebody speak. */
 export type ComposerVoiceState = { state: "off" | "ready" | "hearing"; hint?: string; label?: string };
 
-/** Spoken words in the composer: shown while they are heard, then sent, kept or withdrawn. */
 export function useSpeechDraft(options: {
   chatId: string | undefined;
   text: string;

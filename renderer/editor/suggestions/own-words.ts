@@ -1,3 +1,4 @@
+/** What people write into a proposal is their own: it neither waits for a decision nor goes with one. */
 import { Extension } from "@tiptap/core";
 import type { Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
@@ -12,7 +13,6 @@ function isCorrection(doc: Node, from: number, typed: string): boolean {
   return Boolean(isProposed && LETTER.test(nodeBefore?.text?.at(-1) ?? "") && LETTER.test(typed.charAt(0)));
 }
 
-/** What people write into a proposal is their own: it neither waits for a decision nor goes with one. */
 export function keepOwn(typed: Transaction, from: number, text: string): Transaction {
   if (isCorrection(typed.before, from, text)) return typed;
   const to = from + text.length;

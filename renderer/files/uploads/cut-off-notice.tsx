@@ -1,3 +1,4 @@
+/** Says which files never arrived because the window ended while they were on their way. */
 import { TriangleAlert } from "lucide-react";
 import { useEffect, useMemo, useSyncExternalStore } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";
@@ -31,7 +32,6 @@ export function useCutOff(matterId: Id<"projects">, documents: readonly LiteDoc[
   return useMemo(() => JSON.parse(text) as CutOff[], [text]);
 }
 
-/** Says which files never arrived because the window ended while they were on their way. */
 export function CutOffNotice(props: {
   matterId: Id<"projects">;
   missing: readonly CutOff[];

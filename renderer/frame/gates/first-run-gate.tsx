@@ -1,3 +1,4 @@
+/** Holds the signed-in user until the account is there, in order, and part of a firm. */
 import { useQuery } from "convex/react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -17,7 +18,6 @@ import {
 /** Invitations that wait on the web site: nobody may lock others out of their own work by inviting them. */
 const LATER_KEY = "tolvo.invitesForLater";
 
-/** Holds the signed-in user until the account is there, in order, and part of a firm. */
 export function FirstRunGate({ children }: { children: ReactNode }) {
   const isSignedIn = useAuth().tokens !== null;
   const { user, orgs, signInRefusal } = useUser();

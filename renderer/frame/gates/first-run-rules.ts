@@ -1,3 +1,5 @@
+/** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
+
 type Facts = {
   user: { role?: string; accountStatus?: string; onboardingCompletedAt?: number } | null | undefined;
   orgs: { isPersonal: boolean }[] | undefined;
@@ -10,7 +12,6 @@ type Facts = {
 
 export type FirstRunStep = "refused" | "connecting" | "disabled" | "invited" | "join-pending" | "finish-setup" | "open";
 
-/** Who gets into the application, and what holds the others: an invitation, a join request, an unfinished setup. */
 export function firstRunStep({ user, orgs, signInRefusal, hasInvite, hasJoinRequest, isGuest }: Facts): FirstRunStep {
   if (!user && signInRefusal) return "refused";
   if (!user || !orgs) return "connecting";

@@ -1,3 +1,4 @@
+/** Saves an edited copy as the next version of its paper, one at a time. */
 import { useAction, useConvex, useMutation } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
@@ -17,7 +18,6 @@ export type UpdateResult =
   /** An outsider's version of the firm's paper is none of its versions: `beside` says where it is. */
   { ok: true; beside?: string } | { ok: false; message: string };
 
-/** Saves an edited copy as the next version of its paper, one at a time. */
 export function useWorkProductReturn() {
   const say = useSay();
   const convex = useConvex();

@@ -1,3 +1,4 @@
+/** Why there is no conversation. It goes with the next start, when the user turns to something else, or closes it. */
 import { useCallback, useEffect, useMemo, useState } from "react";
 import { useLocation } from "react-router";
 import type { useVoiceControl } from "../control/use-voice-control";
@@ -14,7 +15,6 @@ const CLOSED = "closed";
 const WAKE_STOPPED = '"Hey Tolvo" stopped working. Hold the shortcut to talk.';
 const WAKE_MISSING = '"Hey Tolvo" isn\'t installed on this computer. Hold the shortcut to talk.';
 
-/** Why there is no conversation. It goes with the next start, when the user turns to something else, or closes it. */
 export function useProblem({ passError, clearPassError, state, error }: Conversation, isHot: boolean) {
   const [hasWakeFailed, setHasWakeFailed] = useState(false);
   const wakeProblem = useWakeWordMissing() ? WAKE_MISSING : WAKE_STOPPED;
