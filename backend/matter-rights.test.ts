@@ -392,7 +392,7 @@ test("a guest's paper that looks like a newer version holds for the assistant on
   ]);
 });
 
-test("that nothing in a paper is privileged holds for the words it was said of", async () => {
+test("what is said of a paper's privilege holds for its words, wherever they are", async () => {
   const { backend, as, ids } = await openMatter();
   const { firmsId: documentId, firmsVersionId: versionId } = ids;
   const flags = [];
@@ -402,6 +402,13 @@ test("that nothing in a paper is privileged holds for the words it was said of",
     flags.push((await backend.run((ctx) => ctx.db.get(documentId)))?.privilegeFlag);
   }
   expect(flags).toEqual([undefined, "work_product"]);
+  // A copy says the same as what it was made from, also in another matter.
+  const file = { matterId: ids.matterId, filename: "Copy.txt", sizeBytes: 1 };
+  const upload = { ...file, contentType: "text/plain", kind: "generated" as const };
+  const storageKey = await as("lead").mutation(internal.storage.issueForMatter, upload);
+  const copy = { ...file, storageKey, by: "person" as const, copyOf: documentId };
+  const copyId = await as("lead").mutation(internal.papers.register, copy);
+  expect(await backend.run((ctx) => ctx.db.get(copyId))).toMatchObject({ privilegeFlag: "work_product" });
 });
 
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {

@@ -6,7 +6,7 @@ import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { registerDocument } from "./lib/documentRecords";
+import { privilegeOf, registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { fileTypeOf } from "./lib/fileTypes";
@@ -27,8 +27,12 @@ export const register = internalMutation({
     sizeBytes: v.number(),
     by: oneOf("Tolvo", "person"),
     replaces: v.optional(v.id("documents")),
+    copyOf: v.optional(v.id("documents")),
   },
-  handler: async (ctx, { matterId, storageKey, sizeBytes, by, replaces, ...args }): Promise<Id<"documents">> => {
+  handler: async (
+    ctx,
+    { matterId, storageKey, sizeBytes, by, replaces, copyOf, ...args },
+  ): Promise<Id<"documents">> => {
     const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     await consumeTicket(ctx, storageKey, user._id);
@@ -48,6 +52,7 @@ export const register = internalMutation({
     const taken = new Set(drafts.map((draft) => diskKey(draft.sourcePath ?? "")));
     const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, taken);
     const filename = baseName(sourcePath);
+    const original = copyOf && (await requireRecord(ctx, "read", copyOf));
     const documentId = await registerDocument(
       ctx,
       {
@@ -63,6 +68,7 @@ export const register = internalMutation({
         fileType: fileTypeOf(filename),
         docType: docTypeOf(filename),
         versionMeta: { versionNumber: 1, revisedBy, revisedAt: Date.now() },
+        ...(original && privilegeOf(original)),
       },
       { source: "generated", byAgent },
     );

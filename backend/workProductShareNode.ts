@@ -26,7 +26,8 @@ export const sendToRelatedMatter = action({
     const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
     const storageKey = await ctx.runMutation(internal.storage.issueForMatter, upload);
     await writeObject(storageKey, content, contentType);
-    await ctx.runMutation(internal.papers.register, { matterId, filename, storageKey, sizeBytes, by: "person" });
+    const copy = { matterId, filename, storageKey, sizeBytes, copyOf: request.documentId };
+    await ctx.runMutation(internal.papers.register, { ...copy, by: "person" });
     return null;
   },
 });

@@ -112,6 +112,10 @@ export async function isFromOutside(ctx: QueryCtx, { organizationId, uploadedBy 
   return !sender || !isStaff(sender);
 }
 
+/** A copy of what the firm has called privileged is privileged wherever it lies. */
+export const privilegeOf = ({ privilegeFlag, privilegeState }: DocumentRow): Partial<DocumentRow> =>
+  privilegeState === "confirmed" ? { privilegeFlag, privilegeState } : {};
+
 /** Somebody has said whose paper it is: nothing is proposed any more. */
 export const filedAs = <Origin extends NonNullable<DocumentRow["provenance"]>>(provenance: Origin) => ({
   provenance,

@@ -2,7 +2,7 @@
 import { baseName } from "../../../shared/file-names";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
+import { type DocumentRow, findGenerated, privilegeOf, registerDocument } from "../documentRecords";
 import { contentTimeOf, latestVersion } from "../documentVersions";
 import { nameOfActor } from "../namesakes";
 import { cleanFileName, extensionOf } from "../paths";
@@ -61,6 +61,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
       sizeBytes,
       contentHash,
       uploadedBy: actorUserId ?? current.uploadedBy,
+      ...privilegeOf(current),
       versionMeta: { versionNumber: 1, revisedBy, revisedAt: version._creationTime, note },
     },
     { source, byAgent, note },
