@@ -295,9 +295,18 @@ test("the same file twice, and a locked one", async () => {
   if (!first) return;
   await as("lead").mutation(api.documents.restoreVersion, { versionId: first._id });
   await settle();
+  // A version that was kept as a paper of its own has the same file.
+  const besideId = await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...row } = (await ctx.db.get(documentId)) as Doc<"documents">;
+    const { _id: versionId, _creationTime: madeAt, ...version } = first;
+    const copyId = await ctx.db.insert("documents", row);
+    await ctx.db.insert("documentVersions", { ...version, documentId: copyId });
+    return copyId;
+  });
   const opened = { documentId, storageKey: first.storageKey, targetKey: "opened.pdf" };
   await as("lead").mutation(internal.lockedPdfsNode.replace, opened);
   expect((await versions()).map(({ storageKey }) => storageKey)).toEqual(["opened.pdf", "opened.pdf"]);
+  expect((await backend.run((ctx) => ctx.db.get(besideId)))?.storageKey).toBe("opened.pdf");
 });
 
 test("a guest's file keeps the firm's own copy neither out nor aside once it says something else", async () => {

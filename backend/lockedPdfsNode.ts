@@ -68,11 +68,17 @@ export const replace = internalMutation({
     const cleared = { passwordLocked: undefined, unlockTries: undefined, statusDetail: undefined };
     const now = Date.now();
     const unlocked = { storageKey: targetKey, status: "pending" as const, updatedAt: now, contentUpdatedAt: now };
-    await ctx.db.patch(documentId, { ...unlocked, ...cleared });
-    // A version that was restored has its file in common with the one it came from.
+    // A version that was restored, or kept as a paper of its own, has its file in common with the one it came from.
     const versions = ctx.db.query("documentVersions").withIndex("by_key", (q) => q.eq("storageKey", storageKey));
-    for (const version of await versions.collect()) await ctx.db.patch(version._id, { storageKey: targetKey });
+    const holders = new Set([documentId]);
+    for (const version of await versions.collect()) {
+      await ctx.db.patch(version._id, { storageKey: targetKey });
+      if ((await ctx.db.get(version.documentId))?.storageKey === storageKey) holders.add(version.documentId);
+    }
+    for (const holderId of holders) {
+      await ctx.db.patch(holderId, { ...unlocked, ...cleared });
+      await startIngest(ctx, holderId);
+    }
     await deleteFiles(ctx, [storageKey]);
-    await startIngest(ctx, documentId);
   },
 });
