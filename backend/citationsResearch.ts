@@ -1,6 +1,7 @@
 /** Reads a court opinion for the assistant: short ones whole, of long ones the opening and the passages that matter. */
 import { v } from "convex/values";
 import { SAY } from "../shared/edition-words";
+import { normalCitation } from "../shared/legal/citations/normal-citation";
 import { CASE_LAW_SITE } from "../shared/legal/verifier/case-resolver-answer";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
@@ -94,8 +95,6 @@ function toOpinionText({ clusterId, caseName, url }: Omit<Opinion, "text">, text
 /** Where a page of the reporter begins, else -1. */
 export const placeOfPage = (text: string, page: number | undefined): number =>
   page ? text.search(new RegExp(`\\*${Math.floor(page)}(?!\\d)`)) : -1;
-
-const normalCitation = (citation: string) => citation.toLowerCase().replace(/[\s.]+/g, "");
 
 /** Without a text when the source knows only that the case exists. */
 function parseOpinion(

@@ -1,7 +1,6 @@
 /**
  * The firm's list of clients, with their matters and the attorney who looks after each; and how a new client is added.
  */
-
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { plainLetters } from "../shared/plain-letters";

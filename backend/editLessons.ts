@@ -1,5 +1,4 @@
 /** What the assistant learns from a paper that somebody has edited elsewhere and handed back. */
-
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";

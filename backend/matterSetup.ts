@@ -1,5 +1,4 @@
 /** Whether a new matter's client and team are right: what stands in the way of confirming them, and how to undo it. */
-
 import { v } from "convex/values";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";

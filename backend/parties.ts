@@ -2,7 +2,6 @@
  * The firm's directory of persons and organisations: who may change, merge, archive and delete them, and what prevents
  * it.
  */
-
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { counted } from "../shared/counted";

@@ -1,4 +1,4 @@
-/** Notes of papers that were stored before it was noted where they lie for disks, which compare paths in their own way. */
+/** Notes where papers lie for disks, which compare paths in their own way, if they were stored before that was noted. */
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { diskPlaceOf } from "./lib/documentRecords";

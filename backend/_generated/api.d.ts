@@ -117,6 +117,7 @@ import type * as lib_companySites_siteSummary from "../lib/companySites/siteSumm
 import type * as lib_companySites_sites from "../lib/companySites/sites.js";
 import type * as lib_confidentialWords from "../lib/confidentialWords.js";
 import type * as lib_conflicts_clashingRoles from "../lib/conflicts/clashingRoles.js";
+import type * as lib_conflicts_companiesOfOneHouse from "../lib/conflicts/companiesOfOneHouse.js";
 import type * as lib_conflicts_compareCompanies from "../lib/conflicts/compareCompanies.js";
 import type * as lib_conflicts_comparePersons from "../lib/conflicts/comparePersons.js";
 import type * as lib_conflicts_conflictHits from "../lib/conflicts/conflictHits.js";
@@ -124,7 +125,6 @@ import type * as lib_conflicts_familyNames from "../lib/conflicts/familyNames.js
 import type * as lib_conflicts_filedNames from "../lib/conflicts/filedNames.js";
 import type * as lib_conflicts_firstNames from "../lib/conflicts/firstNames.js";
 import type * as lib_conflicts_formerNames from "../lib/conflicts/formerNames.js";
-import type * as lib_conflicts_houses from "../lib/conflicts/houses.js";
 import type * as lib_conflicts_matchNames from "../lib/conflicts/matchNames.js";
 import type * as lib_conflicts_nameKeys from "../lib/conflicts/nameKeys.js";
 import type * as lib_conflicts_nameParts from "../lib/conflicts/nameParts.js";
@@ -174,7 +174,6 @@ import type * as lib_firmChangesLog from "../lib/firmChangesLog.js";
 import type * as lib_firmDays from "../lib/firmDays.js";
 import type * as lib_gateway from "../lib/gateway.js";
 import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
-import type * as lib_guestsPlaces from "../lib/guestsPlaces.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
 import type * as lib_keptParty from "../lib/keptParty.js";
@@ -228,6 +227,7 @@ import type * as lib_reading_transcripts from "../lib/reading/transcripts.js";
 import type * as lib_reading_unread from "../lib/reading/unread.js";
 import type * as lib_recogniseImportedCase from "../lib/recogniseImportedCase.js";
 import type * as lib_recordWork from "../lib/recordWork.js";
+import type * as lib_refuseFirmsPlace from "../lib/refuseFirmsPlace.js";
 import type * as lib_relatedMatters from "../lib/relatedMatters.js";
 import type * as lib_removeDocument from "../lib/removeDocument.js";
 import type * as lib_setMembers from "../lib/setMembers.js";
@@ -434,6 +434,7 @@ declare const fullApi: ApiFromModules<{
   "lib/companySites/sites": typeof lib_companySites_sites;
   "lib/confidentialWords": typeof lib_confidentialWords;
   "lib/conflicts/clashingRoles": typeof lib_conflicts_clashingRoles;
+  "lib/conflicts/companiesOfOneHouse": typeof lib_conflicts_companiesOfOneHouse;
   "lib/conflicts/compareCompanies": typeof lib_conflicts_compareCompanies;
   "lib/conflicts/comparePersons": typeof lib_conflicts_comparePersons;
   "lib/conflicts/conflictHits": typeof lib_conflicts_conflictHits;
@@ -441,7 +442,6 @@ declare const fullApi: ApiFromModules<{
   "lib/conflicts/filedNames": typeof lib_conflicts_filedNames;
   "lib/conflicts/firstNames": typeof lib_conflicts_firstNames;
   "lib/conflicts/formerNames": typeof lib_conflicts_formerNames;
-  "lib/conflicts/houses": typeof lib_conflicts_houses;
   "lib/conflicts/matchNames": typeof lib_conflicts_matchNames;
   "lib/conflicts/nameKeys": typeof lib_conflicts_nameKeys;
   "lib/conflicts/nameParts": typeof lib_conflicts_nameParts;
@@ -491,7 +491,6 @@ declare const fullApi: ApiFromModules<{
   "lib/firmDays": typeof lib_firmDays;
   "lib/gateway": typeof lib_gateway;
   "lib/generatedOrigin": typeof lib_generatedOrigin;
-  "lib/guestsPlaces": typeof lib_guestsPlaces;
   "lib/joinFirm": typeof lib_joinFirm;
   "lib/jsonInAnswer": typeof lib_jsonInAnswer;
   "lib/keptParty": typeof lib_keptParty;
@@ -545,6 +544,7 @@ declare const fullApi: ApiFromModules<{
   "lib/reading/unread": typeof lib_reading_unread;
   "lib/recogniseImportedCase": typeof lib_recogniseImportedCase;
   "lib/recordWork": typeof lib_recordWork;
+  "lib/refuseFirmsPlace": typeof lib_refuseFirmsPlace;
   "lib/relatedMatters": typeof lib_relatedMatters;
   "lib/removeDocument": typeof lib_removeDocument;
   "lib/setMembers": typeof lib_setMembers;

@@ -2,7 +2,6 @@
  * Whether a case supports what a paper cites it for. A model compares both; what it says counts only with words that
  * stand in the opinion.
  */
-
 import { type Infer, v } from "convex/values";
 import { cutText } from "../../shared/cut-text";
 import { MAX_CASES_READ } from "../../shared/legal/holdings-limit";

@@ -1,5 +1,4 @@
 /** What people have written down for the assistant elsewhere than in a matter's notes, in the form of such notes. */
-
 import { SAY } from "../../shared/edition-words";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";

@@ -1,5 +1,4 @@
 /** A firm's offices, which its records call locations. One of them is the main office. */
-
 import { addressText } from "../../shared/address-text";
 import { formatPhone } from "../../shared/phone-number";
 import type { Doc, Id } from "../_generated/dataModel";

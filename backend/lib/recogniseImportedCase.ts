@@ -1,5 +1,4 @@
 /** Finds the matters that a folder was brought into before. A firm asks about hundreds of folders among its thousands. */
-
 import { groupBy } from "../../shared/group-by";
 import type { Doc } from "../_generated/dataModel";
 

@@ -1,5 +1,4 @@
 /** Signs in on the web site in the system's browser, which hands the token pair back to this process once. */
-
 import { randomBytes } from "node:crypto";
 import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";

@@ -1,5 +1,4 @@
 /** Keeps the user's token pair on this device, and knows whether the application is signed out, locked or unlocked. */
-
 import { existsSync, readFileSync, rmSync, statSync } from "node:fs";
 import type { AuthState, UnlockResult } from "../../bridge/records";
 import { DAY_MS } from "../../shared/day-ms";

@@ -1,5 +1,4 @@
 /** The firm's directory of people and organisations, as the dialogs search it. */
-
 import { usePaginatedQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useEffect, useMemo, useState } from "react";

@@ -1,5 +1,4 @@
 /** Finds somebody in the firm's directory by typing, or makes a new record after asking about similar names. */
-
 import { useMutation } from "convex/react";
 import { Plus } from "lucide-react";
 import { type KeyboardEvent, useEffect, useId, useMemo, useRef, useState } from "react";

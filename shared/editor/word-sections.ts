@@ -2,7 +2,6 @@
  * Puts the paragraphs of a Word file that our builder made together as it knows them: title, lists, headings, quotations.
  * So a paper that somebody has changed in Word can be built and compared like the one that it was.
  */
-
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, type XmlElement } from "../xml";
 import type { PaperSpec } from "./paper";

@@ -1,5 +1,4 @@
 /** Reads how the paragraphs and words of a Word file look, as far as the editor can show it. */
-
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, contentOf, type XmlElement } from "../xml";
 import type { EditorNode } from "./to-sections";

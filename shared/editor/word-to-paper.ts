@@ -1,5 +1,4 @@
 /** Reads an ordinary Word document as a paper that can be edited, or says what in it the editor can't carry. */
-
 import { strFromU8, unzipSync } from "fflate";
 import { contentOf, descendantsOf } from "../xml";
 import { storedForm } from "./compact";

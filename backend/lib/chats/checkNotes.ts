@@ -1,5 +1,4 @@
 /** Notes that the checks of a delivered file leave in the chat it came from. */
-
 import { counted } from "../../../shared/counted";
 import { shorten } from "../../../shared/cut-text";
 import type { Doc, Id } from "../../_generated/dataModel";

@@ -2,7 +2,6 @@
  * A model reads a new client's papers better than rules do, and invents more. What it answers counts only with words
  * that stand on the page it names.
  */
-
 import { groupBy } from "../../../shared/group-by";
 import { readRole } from "../../schema/research";
 import { keptRows, keptText } from "../fieldsByModel";

@@ -1,7 +1,7 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
+import { areOfOneHouse } from "./companiesOfOneHouse";
 import { areDifferentPeople } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
-import { areOfOneHouse } from "./houses";
 import type { Company } from "./nameParts";
 import { COMMON, INSTITUTIONS, SPELLED, TRADES } from "./nameWords";
 import { isOfficeOf } from "./publicBodies";

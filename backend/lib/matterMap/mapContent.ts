@@ -1,5 +1,4 @@
 /** What a matter's map holds, whoever made it. */
-
 import { isDay } from "../../../shared/is-day";
 import type { Doc } from "../../_generated/dataModel";
 import { shortDay } from "../firmDays";

@@ -1,4 +1,5 @@
 /** The day that a paper bears as its own: when it was signed, filed, sent or made; never one that it only speaks of. */
+import { DAY_MS } from "../../../shared/day-ms";
 import { readDate } from "../../../shared/typed-date";
 
 const MONTH = String.raw`(?:jan|feb|mar|apr|may|june?|july?|aug|sept?|oct|nov|dec)[a-z]*\.?`;
@@ -17,7 +18,6 @@ const SIGNS = [
   String.raw`^this (?:[\w-]+ ){1,4}(?:\([^)]*\) )?(?:is |was )?(?:hereby )?(?:made|entered into|dated|executed|effective)\b[^.\d]{0,40}\s${DATE}`,
 ].map((sign) => new RegExp(sign, "gim"));
 const IN_NAME = new RegExp(String.raw`(?<!\d)(${NUMBERS})(?!\d)`);
-const DAY_MS = 86_400_000;
 
 export function ownDate(filename: string, pages: readonly string[]): string | undefined {
   const text = pages

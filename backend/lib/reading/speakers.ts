@@ -1,5 +1,4 @@
 /** Finds out from the words of a recording, such as a deposition, who speaks them. Somebody of the firm confirms it. */
-
 import { cutText } from "../../../shared/cut-text";
 import type { Doc } from "../../_generated/dataModel";
 import { rowsIn } from "../jsonInAnswer";

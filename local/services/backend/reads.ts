@@ -1,5 +1,4 @@
 /** What a query has read, so that only writes which touch it run the query again. */
-
 import { isWithin, type KeyRange } from "./index-keys";
 import type { Index, IndexEntry } from "./indexes";
 import { createUsage } from "./limits";

@@ -1,5 +1,4 @@
 /** Turns the history into the messages that the model reads. */
-
 import type { EngineBlock, EngineMessage, QueryConfig, QueryState, ToolResultBlock } from "../conversation";
 import { fenceNote } from "../fence";
 import type { ModelMessage, ModelTextPart, ModelToolCallPart, ModelToolResultPart } from "../model";

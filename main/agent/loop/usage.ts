@@ -1,5 +1,4 @@
 /** Counts what a model call used, and learns from it how far our estimate is off. */
-
 import type { QueryUpdate } from "../conversation";
 import { estimateContextTokens } from "../history/estimate";
 import type { ModelOutcome } from "../model";

@@ -1,5 +1,4 @@
 /** The catalogue of the documents that a client shares with all of its matters. */
-
 import type { FunctionReturnType } from "convex/server";
 import { api } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

@@ -2,7 +2,6 @@
  * The facts that the system prompt is made of, read from the backend. Whatever can't be read is reported and left
  * out: a session without its letterhead is better than none.
  */
-
 import type { ConvexHttpClient } from "convex/browser";
 import { api } from "../../../backend/_generated/api";
 import type { CourtIndexEntry } from "../../../shared/legal/courts/court";

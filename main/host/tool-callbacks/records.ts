@@ -1,5 +1,4 @@
 /** What the assistant may write outside the workspace: notes, playbooks, the user's card, and proposals to a person. */
-
 import { api } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { ReportError } from "../../../shared/reports";

@@ -1,5 +1,4 @@
 /** Tells the makers when a source of citations fails: its silence lets every citation pass. */
-
 import { createSourceHealthDebouncer } from "../../../shared/legal/verifier/source-health";
 import type { SourceHealthTally } from "../../../shared/legal/verifier/verdict";
 import { sendCrashReport } from "../../shell/report";

@@ -1,5 +1,4 @@
 /** The work on whole papers and folders, done away from the loop that serves the window. */
-
 import { conformCourtDocx } from "../court/docx/conform";
 import { courtFormatGate } from "../court/docx/court-format-gate";
 import { compareFilings } from "./filing-set/read-papers";

@@ -1,5 +1,4 @@
 /** What the checks of citations tell the backend on the side. Nobody waits for it, and a failure changes nothing. */
-
 import type { ConvexHttpClient } from "convex/browser";
 import { makeFunctionReference } from "convex/server";
 import { toPublishedChecks } from "../../../shared/legal/verifier/published-checks";

@@ -1,5 +1,4 @@
 /** The one way of this process to the research sources, and what it tells the backend of their answers. */
-
 import { createCitationTransport } from "../../../shared/legal/sources/citation-transport";
 import { getStoredAccessToken } from "../../account";
 import { clientHeaderValue } from "../../account/app-version";

@@ -2,7 +2,6 @@
  * Whose scripts the user has approved: one exact content of a skill, for one matter. The list lies outside every
  * workspace, where neither the assistant nor a program in the jail can forge it.
  */
-
 import { readFileSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";

@@ -2,7 +2,6 @@
  * Which documents belong to the case file: what the firm received, not what Tolvo or the firm wrote. Archived ones
  * stand at the end.
  */
-
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/being-read";
 import { plainLetters } from "../../../shared/plain-letters";

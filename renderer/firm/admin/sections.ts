@@ -1,5 +1,4 @@
 /** Which tabs “Firm admin” has in a law firm and in a legal department, and which of them an address opens. */
-
 import type { EditionProfile } from "../../../shared/editions";
 import type { PageTab } from "../../kit";
 

@@ -1,5 +1,4 @@
 /** What the ask palette finds for a text, and where a question goes. */
-
 import { SAY } from "../../../shared/edition-words";
 import { plainLetters } from "../../../shared/plain-letters";
 import { isDevelopmentBuild } from "../../../shared/service-addresses";

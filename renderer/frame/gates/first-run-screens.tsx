@@ -1,5 +1,4 @@
 /** What a newcomer sees until the application opens for them. */
-
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";

@@ -1,5 +1,4 @@
 /** The chats of somebody's desk, the newest first. */
-
 import { useMutation } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { Ellipsis, MessageSquare } from "lucide-react";

@@ -1,5 +1,4 @@
 /** Who works on the matters that an import opens. */
-
 import { X } from "lucide-react";
 import { plainLetters } from "../../../shared/plain-letters";
 import { GroupHead } from "../../kit";

@@ -1,5 +1,4 @@
 /** Where a folder's files go: a folder is known by its files, and never goes into a matter for its name alone. */
-
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";

@@ -1,5 +1,4 @@
 /** The first page for a new client: their files are dropped, or their name is typed in. */
-
 import { MATTER_TYPES } from "../../../shared/editions";
 import { CheckBox, Choices, ModalError, reveal, SelectField, TextField } from "../../kit";
 import { DropStart, type IntakeStart } from "../papers/drop-start";

@@ -1,5 +1,4 @@
 /** The pools and links that join a matter to others, and what of the same client stands apart. */
-
 import { FolderOpen } from "lucide-react";
 import { useState } from "react";
 import type { Id } from "../../../backend/_generated/dataModel";

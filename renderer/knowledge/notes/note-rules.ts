@@ -1,5 +1,4 @@
 /** How a matter's notes are searched and counted, and from how many on a search is offered. */
-
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

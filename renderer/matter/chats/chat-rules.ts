@@ -1,5 +1,4 @@
 /** How a matter's chats are grouped, searched and summed up in a list. */
-
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { counted } from "../../../shared/counted";

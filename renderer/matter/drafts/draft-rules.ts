@@ -1,7 +1,6 @@
 /**
  * Which papers count as work product: those that Tolvo or the firm wrote. Says also which are memos and which letters.
  */
-
 import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { fileExtension } from "../../../shared/content-types";

@@ -1,5 +1,4 @@
 /** The form for somebody who is new to the firm's directory, and what they are on this matter. */
-
 import { useId } from "react";
 import { withStop } from "../../../shared/with-stop";
 import {

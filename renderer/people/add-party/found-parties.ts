@@ -1,5 +1,4 @@
 /** Finds whom to put on a matter: people of the client's other matters first, then the firm's whole directory. */
-
 import type { Say } from "../../../shared/edition-words";
 import { plainLetters } from "../../../shared/plain-letters";
 import { formatPhone } from "../../kit";

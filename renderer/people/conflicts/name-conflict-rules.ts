@@ -2,7 +2,6 @@
  * When a name that sounds like one on another matter is a real conflict of sides, and how the matches are put into
  * words.
  */
-
 import type { Doc } from "../../../backend/_generated/dataModel";
 import { MOST_PLACES } from "../../../shared/most-places";
 import { sideOf } from "../../../shared/party-sides";

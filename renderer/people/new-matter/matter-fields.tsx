@@ -1,5 +1,4 @@
 /** The fields of a new matter, for a firm and for a legal department, in the words that each form gives them. */
-
 import { matterTypesFor } from "../../../shared/editions";
 import { courtOptions, stateCodeFor } from "../../../shared/legal/courts/forums";
 import { Choices, COURT_SYSTEMS, Field, SearchSelect, SelectField, TextAreaField, TextField } from "../../kit";

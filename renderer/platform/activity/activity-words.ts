@@ -1,5 +1,4 @@
 /** How the entries of an activity ledger are worded. */
-
 import { SAY, type Say } from "../../../shared/edition-words";
 import { formatSize, fullStamp, relativeTime } from "../../kit";
 import { SENTENCES } from "./action-sentences";

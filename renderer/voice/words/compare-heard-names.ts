@@ -1,5 +1,4 @@
 /** Compares names as they are heard with names on file: spelled out, with numbers as words, with small mistakes. */
-
 import { plainLetters } from "../../../shared/plain-letters";
 import { levenshtein } from "../../../shared/similar-names";
 import { spokenNumbers } from "./numbers";

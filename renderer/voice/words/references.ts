@@ -1,5 +1,4 @@
 /** Words that point at something instead of naming it: "this client", "the matter I was in", "my last chat". */
-
 import { plainLetters } from "../../../shared/plain-letters";
 import { KIND_WORDS, nameWords } from "./compare-heard-names";
 

@@ -1,5 +1,4 @@
 /** Single, one and a half or double: the line spacing that a court's rule asks of a paper, by the paper's title. */
-
 import type { CourtFormatRecord } from "./record";
 import { before, isNeverOurs, phraseCovers } from "./spacing-papers";
 

@@ -1,5 +1,6 @@
 /** What a reporter can hold: whose decisions it prints, and whether a case is known at another of its pages. */
 import { stateOfCourt } from "../citations/court-and-year";
+import { normalCitation } from "../citations/normal-citation";
 
 /** Only the first four volumes of its reports hold decisions of other courts. */
 const SUPREME_COURT_REPORTS = /^(?!0*[1-4] U)\d+ (?:U\. ?S\.|S\. ?Ct\.|L\. ?Ed\.(?: ?2d)?) \d/;
@@ -70,14 +71,12 @@ export function whyNoPage(cited: string, page: number, nextCaseAt?: number): str
 
 /** Where a case is known to stand in the same reporter, or another series of it, if not at the page cited. */
 export function knownAtOtherPage(cited: string, known: readonly string[] = []): string | undefined {
-  if (known.some((page) => plain(page) === plain(cited))) return undefined;
+  if (known.some((page) => normalCitation(page) === normalCitation(cited))) return undefined;
   return known.find((page) => seriesOf(page) === seriesOf(cited));
 }
-
-const plain = (citation: string) => citation.toLowerCase().replace(/[\s.]+/g, "");
 
 /** "f" for "670 F.3d 1244". */
 function seriesOf(citation: string): string | undefined {
   const [, name = ""] = /^\s*\d+\s+(\D.*?)\s+\d+\s*$/.exec(citation) ?? [];
-  return plain(name).replace(/(?:2d|3d|[4-9]th)$/, "") || undefined;
+  return normalCitation(name).replace(/(?:2d|3d|[4-9]th)$/, "") || undefined;
 }

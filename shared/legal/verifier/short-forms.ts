@@ -1,5 +1,4 @@
 /** Short forms of cases, such as "Twombly, 550 U.S. at 570": which case each means, and those that mean none. */
-
 import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
 import { servedNameConsistent } from "../citations/served-case-name";

@@ -4,6 +4,7 @@
  */
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import { normalCitation } from "../../../../shared/legal/citations/normal-citation";
 import { projectFolder } from "../../files";
 
 export type Section = {
@@ -72,11 +73,6 @@ function loadCorpus() {
 
 export function sectionKey({ jurisdiction, corpus, key }: Pick<Section, "jurisdiction" | "corpus" | "key">): string {
   return `${jurisdiction}:${corpus}:${key}`;
-}
-
-/** "567 U. S. 387" and "567 U.S. 387" are one citation. */
-export function normalCitation(citation: string): string {
-  return citation.toLowerCase().replace(/[\s.]+/g, "");
 }
 
 function loadCases(): Case[] {

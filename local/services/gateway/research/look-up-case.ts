@@ -2,8 +2,9 @@
  * Answers from the local selection whether a cited case exists, searches cases by name or words, and reads out
  * opinions.
  */
+import { normalCitation } from "../../../../shared/legal/citations/normal-citation";
 import { HttpError } from "../../http";
-import { type Case, type Corpus, normalCitation } from "./corpus";
+import type { Case, Corpus } from "./corpus";
 import { searchTexts } from "./search";
 
 /** The last volume of reporters that are complete or slow: a higher number names nothing. */

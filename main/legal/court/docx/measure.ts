@@ -1,5 +1,4 @@
 /** Which typeface, size and spacing Word gives each piece of a paper's text. */
-
 import type { LengthLimit } from "../../../../shared/legal/court-rules/record";
 import type { SpacingExemption, SpacingKind } from "../../../../shared/legal/court-rules/spacing-exemptions";
 import { attributeOf, childOf, contentOf, decodeXmlText, descendantsOf, type XmlElement } from "../../../../shared/xml";

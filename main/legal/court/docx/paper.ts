@@ -1,5 +1,4 @@
 /** A Word file whose parts are read on demand, and which can be looked at with some of them changed. */
-
 import { parseXml, type XmlElement } from "../../../../shared/xml";
 import { openWordFile } from "../../word/docx-parts";
 

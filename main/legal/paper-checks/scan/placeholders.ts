@@ -1,5 +1,4 @@
 /** Finds what a writer left in a paper to be filled in, such as “TODO”, “TBD”, “[cite]” or “XXX”. */
-
 import type { ReviewHit } from "../../../../bridge/records";
 import { shortenAtWord } from "../../../../shared/cut-text";
 import { AUTHORITY_NEEDED } from "../../../../shared/draft-phrases";

@@ -1,5 +1,4 @@
 /** The public services of the law as the research routes ask them. */
-
 import { openCorpus } from "../corpus";
 import { lookUpCitation, nextCaseBehind } from "../look-up-case";
 import { createCaseLaw } from "./case-law";
