@@ -6,9 +6,12 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
+import { type AddedFile, isGuestsOwn } from "./lib/guestsOwnFiles";
 import { findKeptParty } from "./lib/keptParty";
+import { libraryReach } from "./lib/libraryReach";
 import { sayIn } from "./lib/ownWords";
-import { findMembership } from "./lib/people";
+import { findMembership, isStaff } from "./lib/people";
+import { matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
 import { audit } from "./lib/writeAudit";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
@@ -77,8 +80,6 @@ export async function requireUser(ctx: QueryCtx): Promise<Doc<"users">> {
   if (user.accountStatus === "disabled") return refuse("FORBIDDEN", "This account has been disabled.");
   return user;
 }
-
-export const isStaff = (user: Doc<"users">) => user.role !== "user";
 
 /** What the caller may do on the matter; null when it is closed to them. */
 export async function matterAccess(
@@ -296,67 +297,11 @@ async function organizationOf(ctx: QueryCtx, row: Row): Promise<Id<"organization
   );
 }
 
-type Added = Pick<
-  Doc<"documents">,
-  | "_id"
-  | "uploadedBy"
-  | "provenance"
-  | "evidenceStatus"
-  | "privilegeState"
-  | "agentNote"
-  | "agentNoteByGuest"
-  | "_creationTime"
->;
-
-/**
- * A guest may change what they added as one, until the firm relies on it: until it has written in it, said what it is or
- * is worth, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
- * the firm before has added much that isn't a guest's.
- */
-async function isGuestsOwn(ctx: QueryCtx, document: Added, userId: Id<"users">, guestSince: number): Promise<boolean> {
-  const { _id, uploadedBy, provenance, evidenceStatus, privilegeState, _creationTime } = document;
-  const { agentNote, agentNoteByGuest } = document;
-  if (uploadedBy !== userId || _creationTime < guestSince) return false;
-  if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
-  if (privilegeState === "confirmed" || (agentNote && !agentNoteByGuest)) return false;
-  const latest = await ctx.db
-    .query("documentVersions")
-    .withIndex("by_document", (q) => q.eq("documentId", _id))
-    .order("desc")
-    .first();
-  if (latest && latest.actorUserId !== userId) return false;
-  for (const table of ["documentSetMembers", "partyDocuments"] as const) {
-    const places = ctx.db.query(table).withIndex("by_document", (q) => q.eq("documentId", _id));
-    if (await places.first()) return false;
-  }
-  const replaced = ctx.db
-    .query("duplicateRelationships")
-    .withIndex("by_target", (q) => q.eq("targetId", _id))
-    .filter((q) => q.eq(q.field("decision"), "skip"));
-  for await (const { documentId } of replaced) {
-    if ((await ctx.db.get(documentId))?.uploadedBy !== userId) return false;
-  }
-  return true;
-}
-
-/** Tells of a matter's documents which ones somebody from outside can still change, or take away again. */
-export async function findInGuestsHands(ctx: QueryCtx, { _id }: Doc<"projects">) {
-  const guests = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_matter", (q) => q.eq("matterId", _id))
-    .collect();
-  const since = new Map(guests.map(({ userId, role, _creationTime }) => [userId, role !== "viewer" && _creationTime]));
-  return async (document: Added): Promise<boolean> => {
-    const guestSince = since.get(document.uploadedBy);
-    return Boolean(guestSince) && isGuestsOwn(ctx, document, document.uploadedBy, Number(guestSince));
-  };
-}
-
 /** For a guest of the matter, which of its documents are theirs to change; undefined for everybody else. */
 export async function guestsOwn(
   ctx: QueryCtx,
   matter: Doc<"projects">,
-): Promise<((document: Added) => Promise<boolean>) | undefined> {
+): Promise<((document: AddedFile) => Promise<boolean>) | undefined> {
   const user = await currentUser(ctx);
   const { guestSince, level = 0 } = (user && (await matterAccess(ctx, matter, user))) ?? {};
   if (!user || guestSince === undefined) return undefined;
@@ -423,13 +368,13 @@ export async function libraryAccess(
   const seat = party && (await findSeat(ctx, user, party.organizationId));
   if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return () => true;
   // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
-  const places = seat?.support ? seat.matterIds : await placesOnMatters(ctx, user._id);
+  const places = seat?.support ? seat.matterIds : await matterIdsOf(ctx, user._id);
   const isTheirs = new Set(places);
   const matters = await ctx.db
     .query("projects")
     .withIndex("by_client", (q) => q.eq("clientPartyId", clientPartyId))
     .collect();
-  const reach = right === "write" ? createReach(ctx, matters) : async () => 0;
+  const reach = right === "write" ? libraryReach(ctx, matters) : async () => 0;
   const theirs = matters.filter((matter) => !places || isTheirs.has(matter._id));
   const reaching = await Promise.all(theirs.map(async (matter) => ({ matter, since: await reach(matter) })));
   for (const { matter, since } of reaching.sort((a, b) => a.since - b.since)) {
@@ -439,43 +384,6 @@ export async function libraryAccess(
     }
   }
   return null;
-}
-
-const chosenClient = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) =>
-  clientChosen ?? { byUserId: createdByUserId, at: _creationTime };
-
-/**
- * Tells of each of a client's matters since when documents of the library are in its people's hands: it hands on no more
- * than whoever chose its client had by themselves. What an admin opened stays open when they leave.
- */
-function createReach(ctx: QueryCtx, matters: readonly Doc<"projects">[]) {
-  const isAdmin = remember(async (userId) => {
-    const [first] = matters;
-    const chooser = await ctx.db.get(userId);
-    if (!first || !chooser || isStaff(chooser)) return false;
-    const seat = await findMembership(ctx, first.organizationId, userId);
-    return seat !== null && seat.role !== "member";
-  });
-  const ownReach = async (matter: Doc<"projects">): Promise<number> => {
-    const { byUserId, at } = chosenClient(matter);
-    return (await isAdmin(byUserId)) ? 0 : at;
-  };
-  const reachOf = remember(async (userId) => {
-    const places = new Set(await teamMatterIds(ctx, userId));
-    return Math.min(...(await Promise.all(matters.filter(({ _id }) => places.has(_id)).map(ownReach))));
-  });
-  return async (matter: Doc<"projects">): Promise<number> =>
-    Math.min(await ownReach(matter), await reachOf(chosenClient(matter).byUserId));
-}
-
-/** Asks once about each person. */
-function remember<Answer>(ask: (userId: Id<"users">) => Promise<Answer>) {
-  const known = new Map<Id<"users">, Promise<Answer>>();
-  return (userId: Id<"users">): Promise<Answer> => {
-    const answer = known.get(userId) ?? ask(userId);
-    known.set(userId, answer);
-    return answer;
-  };
 }
 
 /** For mutations on a client's library. */
@@ -541,23 +449,6 @@ export async function readableMatters(
     );
     return ofFirm.flat();
   }
-}
-
-export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
-  const places = await ctx.db
-    .query("matterTeam")
-    .withIndex("by_user", (q) => q.eq("userId", userId))
-    .collect();
-  return places.map((place) => place.matterId);
-}
-
-/** Where somebody stands on the team, or is a guest. */
-async function placesOnMatters(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
-  const asGuest = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_user", (q) => q.eq("userId", userId))
-    .collect();
-  return [...(await teamMatterIds(ctx, userId)), ...asGuest.map((place) => place.matterId)];
 }
 
 function auditSupport(ctx: MutationCtx, row: Row) {

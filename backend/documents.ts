@@ -10,7 +10,6 @@ import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
-  findInGuestsHands,
   findLibrary,
   findOrg,
   findRecord,
@@ -43,6 +42,7 @@ import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
+import { findInGuestsHands } from "./lib/guestsOwnFiles";
 import { findKeptParty } from "./lib/keptParty";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";

@@ -2,10 +2,10 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
-import { findOrg, isStaff, requireOrg } from "./access";
+import { findOrg, requireOrg } from "./access";
 import { findLetterhead } from "./lib/letterheads";
 import { findPrimaryOffice } from "./lib/offices";
-import { activeMembers } from "./lib/people";
+import { activeMembers, isStaff } from "./lib/people";
 
 type Step = {
   id: "profile" | "letterhead" | "playbook" | "team" | "client-matter" | "company-documents";

@@ -3,14 +3,14 @@ import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findSeat, forbid, isStaff, requireOrg, requireUser } from "./access";
+import { currentUser, findOrg, findSeat, forbid, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
 import { placesAsGuest } from "./lib/mattersAsGuest";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
-import { findMembership, nameBesideEmail, nameOfUser, personName } from "./lib/people";
+import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
 

@@ -5,12 +5,13 @@ import { SAY } from "../shared/edition-words";
 import { stateCodeFor } from "../shared/legal/courts/forums";
 import type { Doc } from "./_generated/dataModel";
 import { mutation, query } from "./_generated/server";
-import { activeGrants, currentUser, findOrg, isOfFirm, isStaff, requireOrg, requireUser } from "./access";
+import { activeGrants, currentUser, findOrg, isOfFirm, requireOrg, requireUser } from "./access";
 import { insertParty } from "./lib/conflicts/filedNames";
 import { invalid } from "./lib/errors";
 import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
+import { isStaff } from "./lib/people";
 import { freeSlug } from "./lib/slugs";
 import { maybeText, oneOf, postalAddress, texts } from "./schema/fields";
 

@@ -12,13 +12,11 @@ import {
   findOrg,
   findRecord,
   forbid,
-  isStaff,
   matterAccess,
   readableMatters,
   requireOrg,
   requireRecord,
   requireUser,
-  teamMatterIds,
 } from "./access";
 import { countOpenDeadlines } from "./lib/calendarEvents";
 import { changeClient } from "./lib/changeClient";
@@ -37,7 +35,8 @@ import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
-import { putParty } from "./lib/placesOnMatters";
+import { isStaff } from "./lib/people";
+import { putParty, teamMatterIds } from "./lib/placesOnMatters";
 import { findImported } from "./lib/recogniseImportedCase";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";

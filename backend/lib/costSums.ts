@@ -2,7 +2,8 @@
 import { DAY_MS } from "../../shared/day-ms";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
-import { currentUser, findOrg, isStaff } from "../access";
+import { currentUser, findOrg } from "../access";
+import { isStaff } from "./people";
 
 export type UsageSum = Pick<Doc<"usageDays">, "userId" | "matterId" | "role" | "effort" | "turns" | "ticks" | "costs">;
 

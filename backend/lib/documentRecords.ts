@@ -3,12 +3,11 @@ import { diskKey } from "../../shared/disk-file-names";
 import { blockedKindFor } from "../../shared/upload-rules";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { isStaff } from "../access";
 import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
 import { cleanFileName, cleanReceivedPath } from "./paths";
-import { findMembership } from "./people";
+import { findMembership, isStaff } from "./people";
 import { startIngest } from "./reading/startReading";
 import { recordDocument } from "./today/counts";
 

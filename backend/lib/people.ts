@@ -1,6 +1,9 @@
-/** What a person is called in lists and on papers, and whether a signed name is theirs. */
+/** Who somebody is: what lists and papers call them, whether a signed name is theirs, and in which firm they have a seat. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+
+/** One of the people who make Tolvo, and not of a firm that works with it. */
+export const isStaff = (user: Doc<"users">) => user.role !== "user";
 
 /** What a person is called: their name, else the e-mail address. */
 export function personName(user: Pick<Doc<"users">, "name" | "firstName" | "lastName" | "email">): string {

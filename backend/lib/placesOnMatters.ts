@@ -36,6 +36,23 @@ export const linksOfParty = (ctx: QueryCtx, partyId: Id<"parties">): Promise<Doc
     .withIndex("by_party", (q) => q.eq("partyId", partyId))
     .collect();
 
+export async function teamMatterIds(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
+  const places = await ctx.db
+    .query("matterTeam")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  return places.map((place) => place.matterId);
+}
+
+/** Where somebody stands on the team, or is a guest. */
+export async function matterIdsOf(ctx: QueryCtx, userId: Id<"users">): Promise<Id<"projects">[]> {
+  const asGuest = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_user", (q) => q.eq("userId", userId))
+    .collect();
+  return [...(await teamMatterIds(ctx, userId)), ...asGuest.map((place) => place.matterId)];
+}
+
 /** Who leads the firm's matters. Right after an update there may be places in other firms among them. */
 export async function leadsInFirm(ctx: QueryCtx, firm: Firm): Promise<Doc<"matterTeam">[]> {
   const found = [firm, undefined].map((organizationId) =>

@@ -1,0 +1,64 @@
+/** Which files a guest of a matter may still change: those they have added, until the firm relies on them. */
+import type { Doc, Id } from "../_generated/dataModel";
+import type { QueryCtx } from "../_generated/server";
+
+export type AddedFile = Pick<
+  Doc<"documents">,
+  | "_id"
+  | "uploadedBy"
+  | "provenance"
+  | "evidenceStatus"
+  | "privilegeState"
+  | "agentNote"
+  | "agentNoteByGuest"
+  | "_creationTime"
+>;
+
+/**
+ * A guest may change what they added as one, until the firm relies on it: until it has written in it, said what it is or
+ * is worth, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
+ * the firm before has added much that isn't a guest's.
+ */
+export async function isGuestsOwn(
+  ctx: QueryCtx,
+  document: AddedFile,
+  userId: Id<"users">,
+  guestSince: number,
+): Promise<boolean> {
+  const { _id, uploadedBy, provenance, evidenceStatus, privilegeState, _creationTime } = document;
+  const { agentNote, agentNoteByGuest } = document;
+  if (uploadedBy !== userId || _creationTime < guestSince) return false;
+  if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
+  if (privilegeState === "confirmed" || (agentNote && !agentNoteByGuest)) return false;
+  const latest = await ctx.db
+    .query("documentVersions")
+    .withIndex("by_document", (q) => q.eq("documentId", _id))
+    .order("desc")
+    .first();
+  if (latest && latest.actorUserId !== userId) return false;
+  for (const table of ["documentSetMembers", "partyDocuments"] as const) {
+    const places = ctx.db.query(table).withIndex("by_document", (q) => q.eq("documentId", _id));
+    if (await places.first()) return false;
+  }
+  const replaced = ctx.db
+    .query("duplicateRelationships")
+    .withIndex("by_target", (q) => q.eq("targetId", _id))
+    .filter((q) => q.eq(q.field("decision"), "skip"));
+  for await (const { documentId } of replaced) {
+    if ((await ctx.db.get(documentId))?.uploadedBy !== userId) return false;
+  }
+  return true;
+}
+
+/** Tells of a matter's documents which ones somebody from outside can still change, or take away again. */
+export async function findInGuestsHands(ctx: QueryCtx, { _id }: Doc<"projects">) {
+  const guests = await ctx.db
+    .query("projectMembers")
+    .withIndex("by_matter", (q) => q.eq("matterId", _id))
+    .collect();
+  const since = new Map(guests.map(({ userId, role, _creationTime }) => [userId, role !== "viewer" && _creationTime]));
+  return async (document: AddedFile): Promise<boolean> => {
+    const guestSince = since.get(document.uploadedBy);
+    return Boolean(guestSince) && isGuestsOwn(ctx, document, document.uploadedBy, Number(guestSince));
+  };
+}
