@@ -4,6 +4,7 @@
  */
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, type XmlElement } from "../xml";
+import { inline } from "./from-sections";
 import type { PaperSpec } from "./paper";
 import { type Paragraph, type Piece, toBlocks, withMark, withoutBold } from "./paragraphs-to-blocks";
 import type { EditorNode } from "./to-sections";
@@ -55,7 +56,7 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
 
   function ownParagraph({ node, paragraph }: WordLine): Paragraph {
     const properties = childOf(paragraph.element, "w:pPr");
-    const { left = 0, right = 0, newPage, number } = lookOf(node);
+    const { left = 0, right = 0, first = 0, newPage, number } = lookOf(node);
     const heading = node.type === "heading" ? Number(node.attrs?.level) : undefined;
     const mark = number && count(number);
     // A style only says how headings are aligned.
@@ -69,7 +70,7 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
       breaksBefore: newPage === true,
       isKept: isOn(xml, childOf(properties, "w:keepNext")),
       isInset: left >= INSET_PT && right >= INSET_PT,
-      content: (node.content ?? []).flatMap(plainWords),
+      content: inColumn((node.content ?? []).flatMap(plainWords), first < 0),
     };
   }
 
@@ -97,7 +98,17 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
       });
     }
     const { look: _, docxWidths, ...attrs } = node.attrs ?? {};
-    return { type: "table", ...(!isLined && { attrs: { ...attrs, ...(docxWidths ? { docxWidths } : {}) } }), content };
+    const widths = isLined ? givenWidths(content[0]?.content ?? []) : docxWidths;
+    const kept = { ...(isLined ? {} : attrs), ...(widths ? { docxWidths: widths } : {}) };
+    return { type: "table", ...(Object.keys(kept).length > 0 && { attrs: kept }), content };
+  }
+
+  /** Most tables are as wide as their words want it. What a paper was told of its columns, it goes on knowing by their heads. */
+  function givenWidths(head: readonly EditorNode[]): number[] | undefined {
+    const names = head.map(({ content = [] }) => wordsOf(content.flatMap((line) => line.content ?? [])));
+    const isSame = (headers: readonly string[]) =>
+      headers.length === names.length && headers.every((header, column) => wordsOf(inline(header)) === names[column]);
+    return spec.sections.find(({ table }) => table?.widths && isSame(table.headers))?.table?.widths;
   }
 
   /** Our own tables say which row is their head. Somebody who adds one in Word seldom does: there it is the first. */
@@ -117,6 +128,19 @@ const styleOf = (node: EditorNode): string =>
 const INSET_PT = 18;
 
 const wordsOf = (content: EditorNode[]): string => content.map(({ text = " " }) => text).join("");
+
+/**
+ * Below "Re:" the further lines of the subject begin at its tab. In the file their indent says so, here a tab of their
+ * own.
+ */
+function inColumn(content: EditorNode[], isHanging: boolean): EditorNode[] {
+  const isLabelled = isHanging && content.some(({ text }) => text?.includes("\t"));
+  if (!isLabelled) return content;
+  return content.flatMap((node, at) => {
+    const isBroken = node.type === "hardBreak" && !content[at + 1]?.text?.startsWith("\t");
+    return isBroken ? [node, { type: "text", text: "\t" }] : [node];
+  });
+}
 
 /** Sections know four marks, and page breaks as blocks. */
 function plainWords({ text, marks, ...node }: EditorNode): EditorNode[] {

@@ -320,6 +320,22 @@ test("a letter opens with its address in one piece, and keeps what stands at the
   expect(readOwn(letter, head("Privileged"))).toMatchObject({ ok: true, paper: { stationery: {}, letter: true } });
 });
 
+test("a table keeps the columns that it was given", () => {
+  const row = `<w:tr>${["Duty", "Done"].map((text) => `<w:tc>${p(text)}</w:tc>`).join("")}</w:tr>`;
+  const table = { headers: ["**Duty**", "Done"], rows: [], widths: [3, 1] };
+  const known = { spec: { sections: [{ heading: "", content: [], table }] }, records: [] };
+  const answer = read(`<w:tbl>${LINED}${row}${row}</w:tbl>${p("x")}`, {}, known);
+  expect(answer.ok && answer.paper.sections[0]?.table?.widths).toEqual([3, 1]);
+});
+
+test("the second line of a letter's subject stays below the first", () => {
+  const place = '<w:pStyle w:val="TolvoLetterLine"/><w:ind w:left="720" w:hanging="720"/>';
+  const lines = "<w:t>Re:</w:t><w:tab/><w:t>Hartwell</w:t><w:br/><w:t>Your notice</w:t>";
+  const known = { spec: { sections: [], letter: true }, records: [] };
+  const answer = read(`<w:p><w:pPr>${place}</w:pPr><w:r>${lines}</w:r></w:p>`, {}, known);
+  expect(answer.ok && answer.paper.sections[0]?.content).toEqual(["Re:\tHartwell\n\tYour notice"]);
+});
+
 test("a letter that somebody has changed in Word keeps its address in one piece, and the room to sign in", () => {
   const line = (text: string) => p(text, '<w:spacing w:after="0"/>');
   const blank = '<w:p><w:pPr><w:spacing w:after="0"/></w:pPr></w:p>';
