@@ -9,6 +9,7 @@ import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { logToldChange } from "./lib/partyContactsLog";
 import { linksOfMatter } from "./lib/placesOnMatters";
 import { maybeText } from "./schema/fields";
@@ -120,9 +121,10 @@ async function findSite(ctx: QueryCtx, partyId: Id<"parties">, url: string): Pro
 }
 
 export const editBrief = mutation({
-  args: { ...onParty, text: v.string() },
-  handler: async (ctx, { text, ...place }) => {
+  args: { ...onParty, text: v.string(), seenTexts },
+  handler: async (ctx, { text, seenTexts, ...place }) => {
     const site = await requireSite(ctx, place);
+    await refuseOverNewer(site.brief ?? {}, { text }, seenTexts);
     const now = Date.now();
     const empty = { shared: false, sites: [hostOf(site.url)], pageCount: site.pageCount, createdAt: now };
     await ctx.db.patch(site._id, { brief: { ...empty, ...site.brief, text, edited: true } });

@@ -45,6 +45,7 @@ import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guestsOwnFiles";
 import { findKeptParty } from "./lib/keptParty";
 import { nameOfActor } from "./lib/namesakes";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { cleanFileName } from "./lib/paths";
 import { startIngest, watchWork } from "./lib/reading/startReading";
@@ -512,9 +513,10 @@ export const dismissSuggestedTitle = mutation({
 });
 
 export const setAgentNote = mutation({
-  args: { documentId: v.id("documents"), note: v.string() },
-  handler: async (ctx, { documentId, note }) => {
+  args: { documentId: v.id("documents"), note: v.string(), seenTexts },
+  handler: async (ctx, { documentId, note, seenTexts }) => {
     const document = await requireRecord(ctx, "contribute", documentId);
+    await refuseOverNewer({ note: document.agentNote }, { note }, seenTexts);
     const agentNote = note.trim() || undefined;
     if ((agentNote?.length ?? 0) > MAX_NOTE) invalid("A note for Tolvo has at most 1,500 characters.");
     const matter = document.matterId && (await ctx.db.get(document.matterId));

@@ -12,6 +12,7 @@ import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { otherMattersOfClient } from "./lib/matterRecords";
+import { lastWriter, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { completeParty, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
@@ -101,14 +102,23 @@ export const update = mutation({
   args: {
     id: v.id("matterParties"),
     matterNotes: maybeText,
+    seenTexts,
     role: v.optional(partyRole),
     via: v.optional(v.literal("client_page")),
     roleConflictReason: maybeText,
     conflictsSeen,
   },
-  handler: async (ctx, { id, matterNotes, role, via, roleConflictReason, conflictsSeen: seen }) => {
+  handler: async (ctx, { id, matterNotes, seenTexts, role, via, roleConflictReason, conflictsSeen: seen }) => {
     const link = await requireRecord(ctx, "write", id);
     const party = await ctx.db.get(link.partyId);
+    await refuseOverNewer(link, { matterNotes }, seenTexts, () =>
+      lastWriter(
+        ctx,
+        link.partyId,
+        ({ action, matterId, metadata }) =>
+          action === "matter_party.update" && matterId === link.matterId && !metadata?.role,
+      ),
+    );
     const changesRole = role !== undefined && role !== link.role;
     if (changesRole) {
       await refuseClientOfRecord(ctx, link);

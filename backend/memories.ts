@@ -15,6 +15,7 @@ import {
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { nameOfActor } from "./lib/namesakes";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { sayIn } from "./lib/ownWords";
 import { audit } from "./lib/writeAudit";
@@ -177,10 +178,11 @@ export const addNote = mutation({
 });
 
 export const updateNote = mutation({
-  args: { ...note, content: v.string() },
-  handler: async (ctx, { matterId, memoryId, content }) => {
+  args: { ...note, content: v.string(), seenTexts },
+  handler: async (ctx, { matterId, memoryId, content, seenTexts }) => {
     const found = await requireNote(ctx, matterId, memoryId);
     if (!found) return notFound("This note is no longer there.");
+    await refuseOverNewer(found, { content }, seenTexts);
     await ctx.db.patch(memoryId, { content: noteText(content) });
     await audit(ctx, { action: "matter.memory.update", matterId });
   },

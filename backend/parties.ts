@@ -25,7 +25,8 @@ import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { findKeptParty } from "./lib/keptParty";
 import { mergeParties } from "./lib/mergeParties";
-import { logContacts } from "./lib/partyContactsLog";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
+import { logContacts, writerOfNote } from "./lib/partyContactsLog";
 import {
   checkRelationshipAttorney,
   findClientNamed,
@@ -195,6 +196,9 @@ export const update = mutation({
     partyId: v.id("parties"),
     name: maybeText,
     ...partyFacts,
+    /** One other name that was changed, added (`from` nothing) or taken away (`to` nothing); the others stay. */
+    alias: v.optional(v.object({ from: v.string(), to: v.string() })),
+    seenTexts,
     relationshipAttorneyId: v.optional(v.union(v.id("users"), v.null())),
     preferredContactMethod: v.optional(v.union(contactMethod, v.literal(""))),
     roleConflictReason: maybeText,
@@ -202,12 +206,14 @@ export const update = mutation({
   },
   handler: async (
     ctx,
-    { websites, phones, addresses, aliases: names, roleConflictReason: reason, conflictsSeen: seen, ...args },
+    { websites, phones, addresses, aliases: list, alias, roleConflictReason: reason, conflictsSeen: seen, ...args },
   ) => {
-    const { partyId: asked, ...fields } = args;
+    const { partyId: asked, seenTexts: seenNotes, ...fields } = args;
     const party = await requireRecord(ctx, "member", asked);
     const partyId = party._id;
     const given = trimmed(fields);
+    const names = alias ? withAlias(list ?? party.aliases ?? [], alias) : list;
+    await refuseOverNewer(party, given, seenNotes, (field) => writerOfNote(ctx, partyId, field));
     if (given.name === "") invalid("The name is missing.");
     if (given.email) cleanEmail(given.email);
     if (given.dateOfBirth && !isBirthDay(given.dateOfBirth)) invalid("The date of birth is not a date in the past.");
@@ -250,6 +256,14 @@ export const update = mutation({
     }
   },
 });
+
+/** By its text: a colleague may have taken the former name off the list meanwhile. */
+function withAlias(names: readonly string[], { from, to }: { from: string; to: string }): string[] {
+  const added = to.trim() ? [to] : [];
+  return from && names.includes(from)
+    ? names.flatMap((name) => (name === from ? added : [name]))
+    : [...names, ...added];
+}
 
 function namesOnlyIn(names: readonly string[], others: readonly string[]): string[] {
   const known = new Set(others.map((name) => name.toLowerCase()));

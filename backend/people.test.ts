@@ -947,3 +947,34 @@ test("a letter that can't leave now leaves later, unless the invitation was with
   await backend.finishInProgressScheduledFunctions();
   expect(letters.sort()).toEqual(["a@mail.example", "b@mail.example", "d@mail.example"]);
 });
+
+test("a note is not saved over words that its writer hasn't seen, and the refusal tells whose they are", async () => {
+  const { as, partyId, matterId } = await openFirm();
+  await as("outsider").mutation(api.parties.update, { partyId, notes: "Hers" });
+  const [link] = await as("lead").query(api.matterParties.list, { matterId });
+  if (!link) throw new Error("The client stands on the matter.");
+  await as("lead").mutation(api.matterParties.update, { id: link._id, matterNotes: "His" });
+  const save = (notes: string, seen: string) =>
+    as("lead").mutation(api.parties.update, { partyId, notes, seenTexts: { notes: seen } });
+  await expect(save("Mine", "")).rejects.toMatchObject({
+    data: { code: "NEWER_TEXT", newer: "Hers", writer: "outsider" },
+  });
+  const onMatter = { id: link._id, matterNotes: "Mine", seenTexts: { matterNotes: "" } };
+  await expect(as("owner").mutation(api.matterParties.update, onMatter)).rejects.toMatchObject({
+    data: { code: "NEWER_TEXT", newer: "His", writer: "lead" },
+  });
+  await save("Hers and mine", "Hers ");
+  expect((await as("lead").query(api.parties.get, { partyId }))?.notes).toBe("Hers and mine");
+});
+
+test("one other name is changed without undoing what a colleague has added or taken away", async () => {
+  const { as, partyId } = await openFirm();
+  const lead = as("lead");
+  const change = (from: string, to: string) => lead.mutation(api.parties.update, { partyId, alias: { from, to } });
+  await lead.mutation(api.parties.update, { partyId, aliases: ["Harlow Lines", "HFL"] });
+  await change("", "Harlow Trucking");
+  await change("HFL", "H.F.L. Group");
+  await change("Harlow Lines", "");
+  await change("Long gone", "");
+  expect((await lead.query(api.parties.get, { partyId }))?.aliases).toEqual(["H.F.L. Group", "Harlow Trucking"]);
+});

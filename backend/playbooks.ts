@@ -5,6 +5,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { logFirmChange } from "./lib/firmChangesLog";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { oneOf } from "./schema/fields";
 
@@ -84,9 +85,10 @@ export const getMine = query({
 });
 
 export const setFirmPlaybook = mutation({
-  args: { organizationId: v.id("organizations"), markdown: v.string() },
-  handler: async (ctx, { organizationId, markdown }) => {
+  args: { organizationId: v.id("organizations"), markdown: v.string(), seenTexts },
+  handler: async (ctx, { organizationId, markdown, seenTexts }) => {
     await requireOrg(ctx, "orgAdmin", organizationId);
+    await refuseOverNewer((await findPlaybook(ctx, { organizationId })) ?? {}, { markdown }, seenTexts);
     await store(ctx, { organizationId }, markdown);
   },
 });

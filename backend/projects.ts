@@ -32,6 +32,7 @@ import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
 import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
 import { mattersAsGuest } from "./lib/mattersAsGuest";
+import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { openMatter } from "./lib/openMatter";
 import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
 import { changes, trimmed } from "./lib/patch";
@@ -236,11 +237,13 @@ export const update = mutation({
     name: maybeText,
     matterType: v.optional(v.union(matterType, v.literal(""))),
     ...matterFacts,
+    seenTexts,
   },
-  handler: async (ctx, { matterId, ...fields }) => {
+  handler: async (ctx, { matterId, seenTexts, ...fields }) => {
     const { solWaived, matterType: kind, ...details } = fields;
     const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "write", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
+    await refuseOverNewer(matter, fields, seenTexts);
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
     if (fields.name !== undefined) await refuseClientInCaption(ctx, matter, fields.name.trim());
     const change = changes({

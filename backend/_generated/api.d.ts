@@ -195,6 +195,7 @@ import type * as lib_mattersAsGuest from "../lib/mattersAsGuest.js";
 import type * as lib_mergeParties from "../lib/mergeParties.js";
 import type * as lib_nameInMail from "../lib/nameInMail.js";
 import type * as lib_namesakes from "../lib/namesakes.js";
+import type * as lib_newerTexts from "../lib/newerTexts.js";
 import type * as lib_notesFromRecords from "../lib/notesFromRecords.js";
 import type * as lib_objectStorage from "../lib/objectStorage.js";
 import type * as lib_offices from "../lib/offices.js";
@@ -514,6 +515,7 @@ declare const fullApi: ApiFromModules<{
   "lib/mergeParties": typeof lib_mergeParties;
   "lib/nameInMail": typeof lib_nameInMail;
   "lib/namesakes": typeof lib_namesakes;
+  "lib/newerTexts": typeof lib_newerTexts;
   "lib/notesFromRecords": typeof lib_notesFromRecords;
   "lib/objectStorage": typeof lib_objectStorage;
   "lib/offices": typeof lib_offices;

@@ -1,9 +1,12 @@
 /** Logs who changes where a client is reached, and what Tolvo is told of them on each of their matters. */
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { Doc, Id } from "../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { lastWriter } from "./newerTexts";
 import { audit } from "./writeAudit";
 
 type Party = Doc<"parties">;
+
+const CHANGE = "party.contact_change";
 
 /** Where letters and calls go, the preferred one first: whoever changes that can have them sent to somebody else. */
 const REACHED_BY: Record<string, (party: Party) => string> = {
@@ -18,6 +21,16 @@ const TOLD_TOLVO: typeof REACHED_BY = {
   notes: ({ notes = "" }) => notes,
   "notes for every matter": ({ knowledgeNote = "" }) => knowledgeNote,
 };
+
+/** Who last wrote one of these notes about a party. */
+export const writerOfNote = (ctx: QueryCtx, partyId: Id<"parties">, field: string): Promise<string | undefined> =>
+  lastWriter(
+    ctx,
+    partyId,
+    ({ action, metadata }) =>
+      action === CHANGE && metadata?.what === (field === "knowledgeNote" ? "notes for every matter" : "notes"),
+  );
+
 const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf: (entry: Entry) => string): string =>
   entries
     .toSorted((a, b) => Number(b.preferred ?? false) - Number(a.preferred ?? false))
@@ -41,7 +54,7 @@ export const logToldChange = (
   former?: string,
 ): Promise<void> =>
   audit(ctx, {
-    action: "party.contact_change",
+    action: CHANGE,
     organizationId,
     partyId,
     metadata: { partyName, what, former: former || undefined },

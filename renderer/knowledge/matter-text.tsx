@@ -6,9 +6,9 @@ import { VoiceFieldStatus } from "../chat/compose/voice-field";
 import { AdminGate, FieldNote, INPUT, PlainButton, PrimaryButton, SteadyLabel, useSaving } from "../kit";
 import type { MatterRecord } from "../platform/matter-record";
 import { isMatterAdmin } from "../platform/matter-rights";
+import { NewerText } from "../platform/newer-text";
 import { matterTextDraftKey } from "../platform/unsent-text";
 import { forgetText, useKeptText } from "../platform/use-kept-text";
-import { NewerText } from "./changed-meanwhile";
 
 type TextField = "description" | "providedAuthorities";
 
@@ -46,7 +46,9 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
     props.onEditingChange(false);
   };
   const submit = async () => {
-    const isSaved = await save(() => update({ matterId: matter._id, [field]: text.trim() }));
+    const isSaved = await save(() =>
+      update({ matterId: matter._id, [field]: text.trim(), seenTexts: { [field]: matter[field] ?? "" } }),
+    );
     if (isSaved) close();
   };
   return (

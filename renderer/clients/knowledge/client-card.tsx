@@ -86,7 +86,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
                   removeNoun="this name"
                   value={alias}
                   canEdit={canEdit}
-                  onSave={(name, from) => save({ aliases: replaced(aliases, from, name) })}
+                  onSave={(to, from) => save({ alias: { from, to } })}
                 />
               ))}
               <Collapse open={adding === "aka"} openMs={200} closeMs={160}>
@@ -95,7 +95,7 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
                   canEdit={canEdit && adding === "aka"}
                   label="Another name"
                   placeholder={isOrg ? "Trade name" : "Other name"}
-                  onSave={(name) => save({ aliases: [...aliases, name] })}
+                  onSave={(to) => save({ alias: { from: "", to } })}
                 />
               </Collapse>
             </Row>
@@ -228,12 +228,6 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
     </Paper>
   );
 }
-
-/** By its text: a colleague may have taken another name off the list meanwhile. */
-const replaced = (names: readonly string[], from: string, name: string): string[] =>
-  names.includes(from)
-    ? names.flatMap((each) => (each !== from ? each : name ? name : []))
-    : [...names, ...(name ? [name] : [])];
 
 const joined = (...pieces: (string | false | undefined)[]) => pieces.filter(Boolean).join(" · ");
 

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { ConvexError } from "convex/values";
 import { afterEach, expect, test, vi } from "vitest";
 import { PassingNotices } from "../../kit/passing-notices";
 import { EditableField } from "./editable-field";
@@ -47,4 +48,23 @@ test.each([
   fireEvent.change(screen.getByLabelText("Date of birth"), { target: { value: typed } });
   unmount();
   expect(onSave.mock.calls).toEqual(saved);
+});
+
+const newer = (text: string) =>
+  new ConvexError({ code: "NEWER_TEXT", message: "Ann has changed this text.", newer: text, writer: "Ann" });
+
+test("words that a colleague's newer ones hold up stay in the field, and can be put below theirs", async () => {
+  const onSave = vi.fn(async (_text: string, _from: string) => {});
+  onSave.mockRejectedValueOnce(newer("Old\nHers"));
+  render(<EditableField label="Notes" multiline value="Old" onSave={onSave} />);
+  fireEvent.click(screen.getByRole("button", { name: /Edit Notes/ }));
+  fireEvent.change(screen.getByLabelText("Notes"), { target: { value: "Old\nMine" } });
+  await act(async () => void fireEvent.blur(screen.getByLabelText("Notes")));
+  expect(screen.getByLabelText<HTMLTextAreaElement>("Notes").value).toBe("Old\nMine");
+  expect(screen.getByRole("alert").textContent).toContain("Ann has changed this text");
+  // A third colleague was faster still.
+  onSave.mockRejectedValueOnce(newer("Old\nHers\nHis"));
+  await act(async () => void fireEvent.click(screen.getByRole("button", { name: "Add mine below theirs" })));
+  expect(onSave).toHaveBeenLastCalledWith("Old\nHers\nHis\n\nMine", "Old\nHers\nHis");
+  expect(screen.queryByRole("alert")).toBeNull();
 });

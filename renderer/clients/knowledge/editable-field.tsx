@@ -9,8 +9,6 @@ import {
   errKind,
   FieldNote,
   formatCalendarDay,
-  isUserFacingBackendError,
-  notify,
   parseDay,
   reportCaught,
   Understood,
@@ -19,6 +17,7 @@ import {
   useShown,
   useUnsaved,
 } from "../../kit";
+import { NewerTextChoice, newerWordsIn, tellUnsaved } from "../../platform/newer-text";
 import { checkEdit, type Edit, type FieldKind } from "./check-edited-value";
 
 type EditableFieldProps = {
@@ -98,6 +97,9 @@ export function EditableField(props: EditableFieldProps) {
       <Collapse open={edit.error !== undefined} openMs={200} closeMs={160}>
         <FieldNote error={edit.error} className="pt-1.5" />
       </Collapse>
+      {edit.newer && edit.draft && (
+        <NewerTextChoice words={edit.newer} edit={edit.draft} save={props.onSave} onDone={edit.settle} />
+      )}
       <ConfirmModal
         open={isRemoving}
         tone="danger"
@@ -206,10 +208,12 @@ function useEdit(props: EditableFieldProps, value: string) {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const [saves, setSaves] = useState(0);
+  /** What somebody else has saved since the edit began: the user decides, and nothing saves itself until then. */
+  const [newer, setNewer] = useState<ReturnType<typeof newerWordsIn>>();
   const opener = useRef<HTMLButtonElement>(null);
   const takesFocusBack = useRef(false);
   const isShown = useShown();
-  const latest = useLatest({ ...props, value, draft, isBusy });
+  const latest = useLatest({ ...props, value, draft, isBusy, newer });
   useUnsaved(draft !== undefined && draft.text !== draft.from);
 
   const begin = () => {
@@ -227,6 +231,7 @@ function useEdit(props: EditableFieldProps, value: string) {
     setDraft(undefined);
     setIsBusy(false);
     setError(undefined);
+    setNewer(undefined);
     latest.current.onEditEnd?.();
   };
   useEscapeKey(() => end(true), draft !== undefined && !isBusy);
@@ -236,21 +241,17 @@ function useEdit(props: EditableFieldProps, value: string) {
     opener.current?.focus();
   }, [draft]);
 
-  /** For a field that has left the screen: the notice holds the only copy of the words. */
-  const tellUnsaved = useCallback(
-    (failure: unknown, text: string, save: () => Promise<unknown>) => {
+  const tellGone = useCallback(
+    (failure: unknown, left: Edit, save: EditableFieldProps["onSave"]) => {
       reportCaught("editable-field-save", errKind(failure));
-      const what = text ? `${label} “${shorten(text, MOST_SHOWN)}” was not saved` : `“${label}” was not removed`;
-      // What was refused would be refused again.
-      if (isUserFacingBackendError(failure)) notify(`${what}. ${failure.data.message}`, { tone: "bad" });
-      else notify(`${what}.`, { tone: "bad", action: { label: "Try again", run: save } });
+      tellUnsaved(label, failure, left, save);
     },
     [label],
   );
 
   const commit = async (typed: string, byKey = false) => {
     const now = latest.current;
-    if (now.isBusy || !now.draft) return;
+    if (now.isBusy || !now.draft || now.newer) return;
     const { from } = now.draft;
     const result = checkEdit({ text: typed, from }, { value: now.value, required, kind });
     if (result.step === "leave") return end(byKey);
@@ -262,7 +263,12 @@ function useEdit(props: EditableFieldProps, value: string) {
       if ((await now.onSave(result.text, from)) !== false) setSaves((count) => count + 1);
       end(byKey);
     } catch (failure) {
-      if (!isShown.current) return tellUnsaved(failure, result.text, () => now.onSave(result.text, from));
+      if (!isShown.current) return tellGone(failure, { text: result.text, from }, now.onSave);
+      const words = newerWordsIn(failure);
+      if (words) {
+        setIsBusy(false);
+        return setNewer(words);
+      }
       reportCaught("editable-field-save", errKind(failure));
       setIsBusy(false);
       setError("That didn't save. Try again.");
@@ -280,10 +286,14 @@ function useEdit(props: EditableFieldProps, value: string) {
       if (!left || isSaving) return;
       const result = checkEdit(left, { value: stored, required, kind });
       if (result.step !== "save") return;
-      const save = () => onSave(result.text, left.from);
-      save().catch((failure) => tellUnsaved(failure, result.text, save));
+      const edit = { text: result.text, from: left.from };
+      onSave(edit.text, edit.from).catch((failure) => tellGone(failure, edit, onSave));
     },
-    [latest, required, kind, tellUnsaved],
+    [latest, required, kind, tellGone],
   );
-  return { draft, isBusy, error, saves, opener, begin, end, commit, type };
+  const settle = () => {
+    setSaves((count) => count + 1);
+    end();
+  };
+  return { draft, isBusy, error, newer, settle, saves, opener, begin, end, commit, type };
 }

@@ -60,14 +60,14 @@ export function KnowledgeTab({ client, canEdit, isCompany }: KnowledgeTabProps) 
           )}
           value={knowledgeNote}
           canEdit={canEdit}
-          onSave={(text) => update({ partyId, knowledgeNote: text })}
+          onSave={(text, from) => update({ partyId, knowledgeNote: text, seenTexts: { knowledgeNote: from } })}
         />
         <NoteCard
           id="client-background"
           {...BACKGROUND[isCompany ? "company" : "client"]}
           value={client.notes}
           canEdit={canEdit}
-          onSave={(notes) => update({ partyId, notes })}
+          onSave={(notes, from) => update({ partyId, notes, seenTexts: { notes: from } })}
         />
       </div>
       {isOrganization(client) && (
@@ -94,7 +94,7 @@ type NoteCardProps = {
   emptyText: string;
   value: string | undefined;
   canEdit: boolean;
-  onSave: (text: string) => Promise<unknown>;
+  onSave: (text: string, from: string) => Promise<unknown>;
 };
 
 const NoteCard = ({ id, title, hint, emptyText, value, canEdit, onSave }: NoteCardProps) => (

@@ -14,7 +14,9 @@ import {
   useShown,
   useUnsaved,
 } from "../../kit";
-import { noteDraftKey, readDraft, storeDraft } from "../../platform/unsent-text";
+import { NewerText } from "../../platform/newer-text";
+import { noteDraftKey, readDraft } from "../../platform/unsent-text";
+import { forgetText, keepText, readKeptText } from "../../platform/use-kept-text";
 
 /** A short note on one document that the assistant reads with it. */
 export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"documents">; note?: string }) {
@@ -23,16 +25,20 @@ export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"doc
   const key = noteDraftKey(documentId);
   const isShown = useShown();
   // Without words of one's own, a colleague's new note shows at once.
-  const [typed, setTyped] = useState(() => readDraft(key) || undefined);
+  const [typed, setTyped] = useState(() => readKeptText(key)?.text);
+  /** The note that the typed words began with. */
+  const [start, setStart] = useState(() => readKeptText(key)?.start ?? note);
   const text = typed ?? note;
   const drop = () => {
     setTyped(undefined);
-    storeDraft(key, "");
+    forgetText(key);
   };
   const write = (next: string) => {
     if (next === note) return drop();
+    const began = typed === undefined ? note : start;
+    setStart(began);
     setTyped(next);
-    storeDraft(key, next);
+    keepText(key, next, began);
   };
   useUnsaved(text.trim() !== note);
   const [isSaving, setIsSaving] = useState(false);
@@ -43,7 +49,7 @@ export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"doc
   const store = async () => {
     setIsSaving(true);
     setError(undefined);
-    const isSaved = await guardAction(() => save({ documentId, note: text.trim() }), {
+    const isSaved = await guardAction(() => save({ documentId, note: text.trim(), seenTexts: { note } }), {
       area: "agent-note",
       ids: { documentId },
       onError: (problem) => {
@@ -54,9 +60,11 @@ export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"doc
     setIsSaving(false);
     // What was typed meanwhile is still to be saved.
     if (isSaved && readDraft(key) === text) drop();
+    else if (isSaved) setStart(text.trim());
   };
   return (
     <div ref={form} className="grid gap-2">
+      <NewerText text={typed !== undefined && note !== start && note !== text.trim() ? note : undefined} />
       <TextAreaField
         label="Notes for Tolvo"
         rows={2}

@@ -19,7 +19,8 @@ export function FirmPlaybookSection({ organizationId }: { organizationId: Id<"or
   const [isSkipped, setIsSkipped] = useState(false);
   if (!reply) return <div role="status" aria-label="Loading" className="h-96 animate-wait rounded-card bg-sunken" />;
 
-  const store = (markdown: string) => setFirmPlaybook({ organizationId, markdown });
+  const store = (markdown: string) =>
+    setFirmPlaybook({ organizationId, markdown, seenTexts: { markdown: reply.firmPlaybook ?? "" } });
   const skip = () => {
     setIsSkipped(true);
     setItemSkipped({ organizationId, itemId: "playbook", skipped: true }).catch((error) => {

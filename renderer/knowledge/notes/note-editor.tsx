@@ -4,9 +4,9 @@ import { useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
 import { focusAtEnd, guardAction } from "../../kit";
+import { NewerText } from "../../platform/newer-text";
 import { noteDraftKey } from "../../platform/unsent-text";
 import { forgetText, useKeptText } from "../../platform/use-kept-text";
-import { NewerText } from "../changed-meanwhile";
 import type { MatterNote } from "./note-rules";
 import { NoteWriter, useOneAtATime } from "./note-writer";
 
@@ -35,7 +35,9 @@ export function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps
     run(async () => {
       const content = text.trim();
       if (content === "" || (!isGone && content === note.content)) return onDone();
-      const store = () => (isGone ? add({ matterId, content }) : update({ matterId, memoryId: note._id, content }));
+      const seenTexts = { content: note.content };
+      const store = () =>
+        isGone ? add({ matterId, content }) : update({ matterId, memoryId: note._id, content, seenTexts });
       const isSaved = await guardAction(store, {
         area: "matter-notes",
         ids: { matterId },

@@ -3,7 +3,7 @@ import { type ReactNode, useState } from "react";
 import { counted } from "../../../shared/counted";
 import { CAPS, INPUT, Paper, PlainButton, PrimaryButton, SafeMarkdown, SecondaryButton, SteadyLabel } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
-import { NewerText } from "../changed-meanwhile";
+import { NewerText } from "../../platform/newer-text";
 import { displayHost, isBeingRead, type ReadSite, when } from "./site-reading";
 import type { SiteActions } from "./use-site-actions";
 
@@ -70,7 +70,7 @@ export function SiteSummary({ url, site, canDecide, actions, edited, onEditEnd }
               isBusy={isBusy}
               isSaving={actions.running === "save"}
               onSave={async (text) => {
-                if (url && (await actions.save(url, text))) onEditEnd();
+                if (url && (await actions.save(url, text, brief?.text ?? edited))) onEditEnd();
               }}
               onCancel={onEditEnd}
             />

@@ -47,7 +47,9 @@ export function useSiteActions(partyId: Id<"parties">) {
       run(use ? "use" : "hold", "company-brief-decide", "Couldn't save that — try again.", () =>
         decide({ partyId, url, use }),
       ),
-    save: (url: string, text: string) =>
-      run("save", "company-brief-edit", "Couldn't save the summary — try again.", () => edit({ partyId, url, text })),
+    save: (url: string, text: string, seen: string) =>
+      run("save", "company-brief-edit", "Couldn't save the summary — try again.", () =>
+        edit({ partyId, url, text, seenTexts: { text: seen } }),
+      ),
   };
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { PassingNotices } from "../../kit/passing-notices";
 import { MatterNotes } from "./matter-notes";
 
 const update = vi.hoisted(() => vi.fn(async () => null));
@@ -20,4 +21,18 @@ test("a space left behind keeps no colleague's words out, nor is it saved over t
   expect(field.value).toBe("Key witness, hostile");
   unmount();
   expect(update).not.toHaveBeenCalled();
+});
+
+test("a note that fails after its field is gone is shown in the notice, and saved from there", async () => {
+  const { unmount } = render(
+    <MatterNotes matterId={"matter" as Id<"projects">} id={"link" as Id<"matterParties">} stored="Key witness" />,
+  );
+  fireEvent.change(screen.getByRole("textbox"), { target: { value: "Moved to Ohio" } });
+  update.mockRejectedValueOnce(new Error("offline"));
+  unmount();
+  render(<PassingNotices />);
+  expect(await screen.findByText("Notes for this matter “Moved to Ohio” was not saved.")).toBeTruthy();
+  await act(async () => void fireEvent.click(screen.getByRole("button", { name: "Try again" })));
+  const seenTexts = { matterNotes: "Key witness" };
+  expect(update).toHaveBeenLastCalledWith({ id: "link", matterNotes: "Moved to Ohio", seenTexts });
 });

@@ -1,21 +1,12 @@
 import { useMutation } from "convex/react";
-import { useEffect, useId, useState } from "react";
+import { useEffect, useId, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import {
-  errKind,
-  GroupHead,
-  guardAction,
-  INPUT,
-  notify,
-  reportCaught,
-  useLatest,
-  useShown,
-  useUnsaved,
-} from "../../kit";
+import { errKind, GroupHead, guardAction, INPUT, reportCaught, useLatest, useShown, useUnsaved } from "../../kit";
+import { NewerTextChoice, newerWordsIn, tellUnsaved } from "../../platform/newer-text";
 
 const SAVED_MS = 1600;
-const LOST = "The note that you just wrote about somebody on the matter couldn't be saved.";
+const LABEL = "Notes for this matter";
 
 type MatterNotesProps = { matterId: Id<"projects">; id: Id<"matterParties">; stored?: string };
 
@@ -44,22 +35,37 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
     return () => clearTimeout(timer);
   }, [state]);
 
-  const send = () => update({ id, matterNotes: text.trim() });
-  /** Its field is gone: the notice holds the only copy. */
-  const tellLost = () => notify(LOST, { tone: "bad", action: { label: "Try again", run: send } });
+  /** The text that the typed one is to replace. */
+  const base = useRef(stored);
+  const [newer, setNewer] = useState<ReturnType<typeof newerWordsIn>>();
+  const send = (matterNotes: string, from: string) => update({ id, matterNotes, seenTexts: { matterNotes: from } });
+  const sendTyped = async () => {
+    const edit = { text: text.trim(), from: base.current };
+    // What is typed during the save goes on from this.
+    base.current = edit.text;
+    try {
+      await send(edit.text, edit.from);
+    } catch (failure) {
+      if (base.current === edit.text) base.current = edit.from;
+      if (isShown.current) setNewer(newerWordsIn(failure));
+      else tellUnsaved(LABEL, failure, edit, send);
+      throw failure;
+    }
+  };
   const save = async () => {
+    if (newer) return;
     if (!isChanged) {
       // A space at the end is no note of one's own: kept, it would stand in the way of a colleague's next words.
       if (state !== "saving") setTyped(undefined);
       return;
     }
     setState("saving");
-    const isSaved = await guardAction(send, {
+    const isSaved = await guardAction(sendTyped, {
       area: "matter-party-notes",
       ids: { id },
       fallback: "Couldn't save that note — your text is still here; try again.",
       onStart: () => setError(undefined),
-      onError: (problem) => (isShown.current ? setError(problem) : tellLost()),
+      onError: setError,
     });
     // Whoever has written on meanwhile has new words to save.
     if (isSaved) setTyped((now) => (now === text ? undefined : now));
@@ -68,23 +74,23 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
   // The sheet may close, or turn to somebody else, while the cursor is still in the field.
   const saveRest = useLatest(() => {
     if (!isChanged) return;
-    send().catch((error) => {
-      reportCaught("matter-party-notes", errKind(error), { id });
-      tellLost();
-    });
+    sendTyped().catch((error) => reportCaught("matter-party-notes", errKind(error), { id }));
   });
   useEffect(() => () => saveRest.current(), [saveRest]);
   const status = { rest: isChanged ? "Unsaved — click away to save" : "", saving: "Saving…", saved: "Saved" }[state];
   return (
     <section className="grid grid-cols-[minmax(0,1fr)] gap-2">
-      <GroupHead label="Notes for this matter" />
+      <GroupHead label={LABEL} />
       <textarea
         rows={3}
-        aria-label="Notes for this matter"
+        aria-label={LABEL}
         aria-describedby={statusId}
         placeholder="Key witness on the cohabitation timeline · hostile during depo · etc."
         value={text}
-        onChange={({ target }) => setTyped(target.value === stored && state !== "saving" ? undefined : target.value)}
+        onChange={({ target }) => {
+          if (typed === undefined) base.current = stored;
+          setTyped(target.value === stored && state !== "saving" ? undefined : target.value);
+        }}
         onBlur={() => void save()}
         className={`resize-y py-2 ${INPUT}`}
       />
@@ -93,8 +99,20 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
         role={error ? "alert" : "status"}
         className={`min-h-4 text-small ${error ? "text-danger" : "text-muted"}`}
       >
-        {error ?? status}
+        {newer ? "" : (error ?? status)}
       </p>
+      {newer && (
+        <NewerTextChoice
+          words={newer}
+          edit={{ text, from: base.current }}
+          save={send}
+          onDone={() => {
+            setNewer(undefined);
+            setError(undefined);
+            setTyped((now) => (now === text ? undefined : now));
+          }}
+        />
+      )}
     </section>
   );
 }

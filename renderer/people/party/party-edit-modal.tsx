@@ -21,6 +21,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
+import { NewerText, newerWordsIn } from "../../platform/newer-text";
 import { useSaveParty } from "../conflicts/save-party";
 import { CONTACT_METHODS, ENTITY_TYPES } from "../party-roles";
 import { Addresses, type PartProps, Phones } from "./contact-rows";
@@ -75,6 +76,8 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
   const [isBusy, setIsBusy] = useState(false);
   const [isClosing, setIsClosing] = useState(false);
   const [error, setError] = useState<string>();
+  /** Notes that a colleague has saved since this was opened, and the user has been shown. */
+  const [newerNotes, setNewerNotes] = useState<string>();
   const canSave = Boolean(party) && form.name.trim() !== "" && !isBusy;
 
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
@@ -92,7 +95,14 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
     event.preventDefault();
     if (!canSave) return;
     const fallback = "Could not save this person — try again.";
-    void run("party-edit-save", fallback, () => saveParty(saveRequest(form, taken, stored)));
+    const request = saveRequest(form, taken, stored);
+    if (request.seenTexts && newerNotes !== undefined) request.seenTexts = { notes: newerNotes };
+    void run("party-edit-save", fallback, () =>
+      saveParty(request).catch((failure) => {
+        setNewerNotes((shown) => newerWordsIn(failure)?.newer ?? shown);
+        throw failure;
+      }),
+    );
   };
   const closeParty = () =>
     void run("party-archive", "Could not close this person — try again.", () => archive({ partyId }));
@@ -169,6 +179,7 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
         </button>
         {showsDetails && <Details form={form} change={change} />}
         <PartyMatters partyId={partyId} onFollow={beginExit} />
+        <NewerText text={newerNotes} />
         {error && <ModalError>{error}</ModalError>}
       </BaseModal>
       {question}

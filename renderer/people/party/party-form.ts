@@ -54,6 +54,7 @@ export function saveRequest(form: EditForm, taken: EditForm, stored = taken): Up
   if (phones) changed.phones = withAddedMeanwhile(phones, before.phones, now.phones, ({ number }) => number);
   if (addresses)
     changed.addresses = withAddedMeanwhile(addresses, before.addresses, now.addresses, ({ value }) => value);
+  if (changed.notes !== undefined) changed.seenTexts = { notes: before.notes };
   return changed;
 }
 
