@@ -4,6 +4,7 @@ import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id, TableNames } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { findUser } from "./lib/caller";
+import { isEngagementPaper } from "./lib/engagementPapers";
 import { notFound, refuse } from "./lib/errors";
 import { FEW } from "./lib/fewRows";
 import { type AddedFile, isGuestsOwn } from "./lib/guestsOwnFiles";
@@ -317,6 +318,8 @@ async function allows(ctx: QueryCtx, user: Doc<"users">, right: Right, row: Row)
     if (isOrgRight(right)) return allowsInOrg(ctx, user, right, matter.organizationId);
     const access = await matterAccess(ctx, matter, user);
     if (!access || !MATTER_RIGHTS[right](access)) return null;
+    const documentId = placed.documentId ?? ctx.db.normalizeId("documents", row._id);
+    if (access.source === "guest" && documentId && (await isEngagementPaper(ctx, matter._id, documentId))) return null;
     if (right === "contribute" && access.guestSince !== undefined && !isMatter) {
       // What hangs on a document, such as its versions, is whose the document is.
       const document = placed.documentId ? await ctx.db.get(placed.documentId) : (row as Doc<"documents">);

@@ -40,6 +40,7 @@ import { findOtherSidesPaper } from "./lib/drafts/otherSidesPaper";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
+import { createReadable } from "./lib/engagementPapers";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guestsOwnFiles";
@@ -93,8 +94,9 @@ export const listPage = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).order("desc").paginate(paginationOpts);
+    const page = await readable(ctx, matter, found.page);
     const mark = await markOwn(ctx, matter);
-    return { ...found, page: await Promise.all(found.page.map((each) => mark(each, toDocumentRecord(each)))) };
+    return { ...found, page: await Promise.all(page.map((each) => mark(each, toDocumentRecord(each)))) };
   },
 });
 
@@ -104,10 +106,16 @@ export const listLite = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return EMPTY_PAGE;
     const found = await documentsOf(ctx, matter._id).paginate(paginationOpts);
+    const page = await readable(ctx, matter, found.page);
     const mark = await markOwn(ctx, matter);
-    return { ...found, page: await Promise.all(found.page.map((each) => mark(each, toLiteRow(each)))) };
+    return { ...found, page: await Promise.all(page.map((each) => mark(each, toLiteRow(each)))) };
   },
 });
+
+async function readable(ctx: QueryCtx, matter: Doc<"projects">, documents: DocumentRow[]): Promise<DocumentRow[]> {
+  const isReadable = await createReadable(ctx, matter);
+  return documents.filter(({ _id }) => isReadable(_id));
+}
 
 const documentsOf = (ctx: QueryCtx, id: Id<"projects">) =>
   ctx.db.query("documents").withIndex("by_matter", (q) => q.eq("matterId", id));
@@ -123,7 +131,7 @@ export const listGenerated = query({
       .order("desc")
       .filter(isInUse)
       .take(MAX_DRAFTS);
-    return documents.map(toDocumentRecord);
+    return (await readable(ctx, matter, documents)).map(toDocumentRecord);
   },
 });
 
@@ -138,7 +146,7 @@ export const listFirmWorkProduct = query({
       .order("desc")
       .filter(isInUse)
       .take(MAX_DRAFTS);
-    return documents.map(toDocumentRecord);
+    return (await readable(ctx, matter, documents)).map(toDocumentRecord);
   },
 });
 

@@ -214,6 +214,7 @@ export const unsavedTextAt = query({
       .collect();
     const draft = drafts.find((each) => each.path === cleanRelPath(path));
     if (!draft || draft.latestVersion <= draft.savedSyncVersion) return null;
+    if (!(await findRecord(ctx, "read", "liveDrafts", draft._id))) return null;
     const [now, saved] = await Promise.all(
       [draft.latestVersion, draft.savedSyncVersion].map((version) => documentAt(ctx, draft.syncId, version)),
     );

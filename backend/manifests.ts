@@ -6,6 +6,7 @@ import { findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
 import { isFromOutside } from "./lib/documentRecords";
+import { createReadable } from "./lib/engagementPapers";
 import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;
@@ -24,7 +25,9 @@ export const listForMatter = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .paginate({ numItems: PAGE_SIZE, cursor: cursor || null });
-    const rows = await Promise.all(found.page.map((manifest) => toManifestRow(ctx, manifest)));
+    const isReadable = await createReadable(ctx, matter);
+    const readable = found.page.filter(({ documentId }) => isReadable(documentId));
+    const rows = await Promise.all(readable.map((manifest) => toManifestRow(ctx, manifest)));
     return { page: rows.flatMap((row) => row ?? []), isDone: found.isDone, continueCursor: found.continueCursor };
   },
 });

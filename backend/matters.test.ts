@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
-import type { Doc } from "./_generated/dataModel";
+import type { Doc, Id } from "./_generated/dataModel";
 import { codeOf, openFirm, type Person } from "./firm.fixture";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
@@ -418,9 +418,21 @@ test("an engagement letter is marked as sent and signed by the firm, once it is 
   });
   expect([await mark("guest"), await mark("lead")]).toEqual(["FORBIDDEN", "done"]);
   expect((await letter())?.status).toBe("signed");
+  // It says what the firm earns.
+  const papers = async (person: Person) => (await as(person).query(api.documents.listGenerated, { matterId })).length;
+  expect([await papers("guest"), await papers("lead")]).toEqual([0, 1]);
+  const { documentId = "" } = (await letter()) ?? {};
+  const isOpen = async (person: Person) => (await as(person).query(api.documents.get, { documentId })) !== null;
+  expect([await isOpen("guest"), await isOpen("lead")]).toEqual([false, true]);
   // What the client has signed isn't written anew below the same mark.
   expect(await codeOf(collect())).toBe("INVALID");
-  await lead.mutation(api.engagementLetters.mark, { engagementLetterId, status: "draft" });
+  const versionId = await backend.run((ctx) => {
+    const version = { versionNumber: 1, source: "generated" as const, byAgent: true, storageKey: "k", sizeBytes: 9 };
+    const ofLetter = { documentId: documentId as Id<"documents">, actorUserId: people.lead };
+    return ctx.db.insert("documentVersions", { ...ofLetter, ...version });
+  });
+  await lead.mutation(api.documents.restoreVersion, { versionId });
+  expect((await letter())?.status).toBe("draft");
 
   // Who has left the firm leads no matter, and signs nothing.
   const owner = as("owner");

@@ -6,6 +6,7 @@ import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findRecord } from "./access";
 import { toLiteRow } from "./lib/documentRecords";
+import { createReadable } from "./lib/engagementPapers";
 import { relatedMatters } from "./lib/relatedMatters";
 import { nextSpelling } from "./lib/spellings";
 import { maybeNumber, texts } from "./schema/fields";
@@ -42,7 +43,8 @@ export const listCorpusLite = query({
     const related = await findRelated(ctx, args);
     if (!related) return { page: [], isDone: true, continueCursor: "" };
     const found = await documentsOf(ctx, related.matter).paginate(paginationOpts);
-    return { ...found, page: found.page.map(toLiteRow) };
+    const isReadable = await createReadable(ctx, related.matter);
+    return { ...found, page: found.page.filter(({ _id }) => isReadable(_id)).map(toLiteRow) };
   },
 });
 
@@ -52,11 +54,13 @@ export const listDocuments = query({
     const related = await findRelated(ctx, args);
     if (!related) return { error: NOT_RELATED };
     const { matter, relation } = related;
+    const isReadable = await createReadable(ctx, matter);
+    const documents = (await readableFirst(ctx, matter)).filter(({ _id }) => isReadable(_id));
     return {
       matterId: matter._id,
       name: matter.name,
       relation,
-      documents: (await readableFirst(ctx, matter)).map((document) => {
+      documents: documents.map((document) => {
         const { _id, filename, relativePath, fileType, status, pageCount, manifestLite } = document;
         const { documentClass, summary } = manifestLite ?? {};
         return { id: _id, filename, relativePath, fileType, status, pageCount, documentClass, summary };
@@ -86,8 +90,7 @@ export const readDocument = query({
   ) => {
     const related = await findRelated(ctx, args);
     if (!related) return { error: NOT_RELATED };
-    const id = ctx.db.normalizeId("documents", documentId);
-    const document = id && (await ctx.db.get(id));
+    const document = await findRecord(ctx, "read", "documents", documentId);
     if (document?.matterId !== related.matter._id) {
       return { error: "There is no such document in that matter. Call listRelatedDocuments for its ids." };
     }

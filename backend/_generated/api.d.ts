@@ -159,6 +159,7 @@ import type * as lib_drafts_wordReadings from "../lib/drafts/wordReadings.js";
 import type * as lib_duplicateDocuments from "../lib/duplicateDocuments.js";
 import type * as lib_earlierVersions from "../lib/earlierVersions.js";
 import type * as lib_emailAddresses from "../lib/emailAddresses.js";
+import type * as lib_engagementPapers from "../lib/engagementPapers.js";
 import type * as lib_erase from "../lib/erase.js";
 import type * as lib_eraseParty from "../lib/eraseParty.js";
 import type * as lib_errors from "../lib/errors.js";
@@ -479,6 +480,7 @@ declare const fullApi: ApiFromModules<{
   "lib/duplicateDocuments": typeof lib_duplicateDocuments;
   "lib/earlierVersions": typeof lib_earlierVersions;
   "lib/emailAddresses": typeof lib_emailAddresses;
+  "lib/engagementPapers": typeof lib_engagementPapers;
   "lib/erase": typeof lib_erase;
   "lib/eraseParty": typeof lib_eraseParty;
   "lib/errors": typeof lib_errors;

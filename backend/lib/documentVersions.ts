@@ -2,6 +2,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { leavePairs } from "./duplicateDocuments";
+import { reopenEngagement } from "./engagementPapers";
 import { startIngest } from "./reading/startReading";
 
 type DocumentRow = Doc<"documents">;
@@ -45,6 +46,7 @@ export async function addVersion(
   });
   // Else a file could still be put aside as the copy of one that says something else now.
   await leavePairs(ctx, document);
+  await reopenEngagement(ctx, document);
   // Nobody needs to be told of their own change.
   if (!facts.byAgent) await noteViewed(ctx, document, facts.actorUserId, now);
   const renditions = [document.pdfRenditionKey, document.imageRenditionKey].filter((key) => key !== undefined);

@@ -41,7 +41,7 @@ export async function openScope(ctx: QueryCtx, id: string) {
     return rows.filter(({ matterId }) => nameOf(matterId) !== undefined);
   }
 
-  return { organization: found, user, wholeFirmId, own, shared, matters, nameOf, onOpenMatters, readOpen };
+  return { organization: found, user, wholeFirmId, own, asGuest, shared, matters, nameOf, onOpenMatters, readOpen };
 }
 
 /** The rows, each with the name of its matter. */

@@ -1,6 +1,7 @@
 /** What was drafted on the caller's open matters. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { createReadable } from "../engagementPapers";
 import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
 import { activityOfMatter } from "./matters";
@@ -11,19 +12,20 @@ const MOST_MATTERS = 2000;
 const MOST_DRAFTS = 3000;
 const MATTERS_AT_ONCE = 100;
 
-export async function draftCountOf(ctx: QueryCtx, { wholeFirmId, matters, readOpen }: Scope): Promise<number> {
-  return (await draftsOn(ctx, matters)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId, readOpen) : 0);
+export async function draftCountOf(ctx: QueryCtx, scope: Scope): Promise<number> {
+  const { wholeFirmId, readOpen } = scope;
+  return (await draftsOn(ctx, scope)).length + (wholeFirmId ? await countDrafts(ctx, wholeFirmId, readOpen) : 0);
 }
 
 /** The newest first. */
 export async function newestDrafts(ctx: QueryCtx, scope: Scope, count: number): Promise<Doc<"documents">[]> {
-  const found = await draftsOn(ctx, scope.matters);
+  const found = await draftsOn(ctx, scope);
   if (scope.wholeFirmId) found.push(...(await newestOfFirm(ctx, scope, scope.wholeFirmId, count)));
   return found.sort((a, b) => b._creationTime - a._creationTime).slice(0, count);
 }
 
 /** Somebody who leads a whole firm's matters is told of the drafts on those last worked on, as many as can be read. */
-async function draftsOn(ctx: QueryCtx, matters: Doc<"projects">[]): Promise<Doc<"documents">[]> {
+async function draftsOn(ctx: QueryCtx, { matters, asGuest }: Scope): Promise<Doc<"documents">[]> {
   const latest = matters.toSorted((a, b) => activityOfMatter(b) - activityOfMatter(a)).slice(0, MOST_MATTERS);
   const found: Doc<"documents">[] = [];
   for (let from = 0; from < latest.length && found.length < MOST_DRAFTS; from += MATTERS_AT_ONCE) {
@@ -35,7 +37,9 @@ async function draftsOn(ctx: QueryCtx, matters: Doc<"projects">[]): Promise<Doc<
     );
     found.push(...(await Promise.all(ofSome)).flat().filter(isDraft));
   }
-  return found;
+  if (asGuest.length === 0) return found;
+  const checks = await Promise.all(asGuest.map((matter) => createReadable(ctx, matter)));
+  return found.filter(({ _id }) => checks.every((isReadable) => isReadable(_id)));
 }
 
 async function newestOfFirm(
