@@ -145,7 +145,7 @@ export const listNotes = query({
         const { _id, content, writtenBy, authorUserId, _creationTime } = memory;
         const author =
           writtenBy === "agent" ? "Tolvo" : await nameOfActor(ctx, { actorUserId: authorUserId, organizationId });
-        const isOwn = isFromOutside && isGuestsOwn(memory, user._id);
+        const isOwn = isFromOutside && isGuestsNote(memory, user._id);
         return { _id, content, author, createdAt: _creationTime, ...(isOwn && { isOwn }) };
       }),
     );
@@ -153,7 +153,7 @@ export const listNotes = query({
 });
 
 /** What a guest may change and take back. */
-const isGuestsOwn = ({ byGuest, authorUserId }: Memory, userId: Id<"users">) => byGuest && authorUserId === userId;
+const isGuestsNote = ({ byGuest, authorUserId }: Memory, userId: Id<"users">) => byGuest && authorUserId === userId;
 
 const note = { matterId: v.id("projects"), memoryId: v.id("memories") };
 
@@ -216,7 +216,7 @@ async function requireNote(
   const found = await ctx.db.get(memoryId);
   if (found?.scope !== "matter" || found.ownerId !== matterId || found.state !== "active") return null;
   const user = await requireUser(ctx);
-  if (!isGuestsOwn(found, user._id) && (await isGuest(ctx, matter)))
+  if (!isGuestsNote(found, user._id) && (await isGuest(ctx, matter)))
     return forbid("write", await sayIn(ctx, matter.organizationId));
   return found;
 }

@@ -1,4 +1,4 @@
-/** Who somebody is: what lists and papers call them, whether a signed name is theirs, and in which firm they have a seat. */
+/** Who somebody is: what they are called, whether a signed name is theirs, and in which firm they have a seat. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 

@@ -64,7 +64,7 @@ export function namesFromModel(
 ): NamesProposal {
   const read = parse(answer);
   if (!read) return byRules;
-  const parties = joinShorter(mergeParties(partiesIn(read.parties, shown, own), byRules.parties));
+  const parties = joinShorter(mergeReadParties(partiesIn(read.parties, shown, own), byRules.parties));
   const clients = parties.filter(({ role }) => role === "client");
   const [client] = clients;
   const person = (party: (typeof parties)[number]) => ({ name: party.name, basis: party.source });
@@ -76,7 +76,7 @@ export function namesFromModel(
 
 type Party = NamesProposal["parties"][number];
 
-function mergeParties(read: readonly Party[], known: readonly Party[]): Party[] {
+function mergeReadParties(read: readonly Party[], known: readonly Party[]): Party[] {
   const byName = new Map(known.map((party) => [nameKey(party.name), party]));
   const names = new Set(read.map(({ name }) => nameKey(name)));
   return [
@@ -117,7 +117,7 @@ export function detailsFromModel(
   const keys = new Set(fields.map(({ key }) => key));
   const isClient = isNameOf(byRules.client?.name ?? "", byRules.parties);
   const others = byRules.parties.flatMap(({ source, ...party }) => (source ? [{ ...party, source }] : []));
-  const parties = mergeParties(partiesIn(read.parties, shown, own), others)
+  const parties = mergeReadParties(partiesIn(read.parties, shown, own), others)
     .filter(({ name }) => !isClient(name))
     .map(({ role, ...party }) => ({ ...party, role: role === "client" ? ("other" as const) : role }));
   const suggested = typeof read.suggested === "object" && read.suggested ? (read.suggested as Row) : {};
