@@ -51,7 +51,7 @@ function SaidBubble(props: UserBubbleProps & { onEdit: () => void }) {
   const copyText = () => copy(text).catch(() => {});
   const [isAsking, setIsAsking] = useState(false);
   return (
-    <div className="group relative mt-4 flex max-w-[80%] flex-col items-end self-end">
+    <div className="group relative mt-4 flex max-w-[min(80%,100%-8.5rem)] flex-col items-end self-end">
       <MessageHeading>Question</MessageHeading>
       {props.authorName && (
         <span className="mb-1 font-mono text-stamp font-medium tracking-[0.04em] text-muted uppercase">
