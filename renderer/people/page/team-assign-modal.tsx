@@ -100,6 +100,8 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
           <SelectField
             label="Person"
             data-first-focus=""
+            // The names may come after the dialog has opened: until then the first role has the focus.
+            autoFocus
             value={chosen ?? ""}
             onChange={(value) => setChosen(candidates.find(({ userId }) => userId === value)?.userId)}
             options={[
