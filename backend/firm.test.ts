@@ -84,6 +84,14 @@ test("a new person signs in, is invited, joins the firm and leaves it", async ()
   // Whoever else comes to the same address later locks nobody out.
   await backend.withIdentity({ ...identity, subject: "subject-other", emailVerified: true }).action(sync, {});
   await nora.action(sync, {});
+  // Firms let in whom they are shown: a proven address doesn't go for one that is only claimed.
+  await backend.withIdentity({ ...identity, emailVerified: true }).action(sync, {});
+  const claimed = { ...identity, email: "partner@firm.example" };
+  const seen = async () => (await as("owner").query(api.joinRequests.listForFirm, { organizationId }))[0]?.email;
+  await backend.withIdentity(claimed).action(sync, {});
+  expect(await seen()).toBe("new@firm.example");
+  await backend.withIdentity({ ...claimed, emailVerified: true }).action(sync, {});
+  expect(await seen()).toBe("partner@firm.example");
 });
 
 test("offices: one of them is always the firm's address", async () => {

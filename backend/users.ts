@@ -99,10 +99,14 @@ export const sync = internalMutation({
       .withIndex("by_user", (q) => q.eq("userId", userId))
       .collect();
     const firm = seats.find((seat) => seat.status === "active" && seat.organizationId !== personal?._id);
+    // Firms let people in by the address they see: one that was proven goes only for another that is.
+    const keepsAddress = user.isEmailVerified && !isEmailVerified && user.email !== email;
     const changed = {
-      ...(user.email !== email && { email }),
-      ...(user.mailDomain !== firmDomain(email) && { mailDomain: firmDomain(email) }),
-      ...((user.isEmailVerified ?? false) !== isEmailVerified && { isEmailVerified }),
+      ...(!keepsAddress && {
+        ...(user.email !== email && { email }),
+        ...(user.mailDomain !== firmDomain(email) && { mailDomain: firmDomain(email) }),
+        ...((user.isEmailVerified ?? false) !== isEmailVerified && { isEmailVerified }),
+      }),
       // What the person wrote into the profile stays; the provider only fills what is empty.
       ...(!user.firstName && profile.firstName && { firstName: profile.firstName }),
       ...(!user.lastName && profile.lastName && { lastName: profile.lastName }),

@@ -109,7 +109,7 @@ export const people = {
     /** The `sub` of the access token. */
     subject: v.string(),
     email: v.string(),
-    /** As the latest token says it. What is meant for an address is open only to those who have proven it theirs. */
+    /** As the latest token of this very address says it. What is meant for an address is open only to those who have proven it theirs. */
     isEmailVerified: maybeFlag,
     /** What stands behind the "@", unless anybody can have an address there. */
     mailDomain: maybeText,
