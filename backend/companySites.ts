@@ -8,9 +8,9 @@ import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
-import { findKeptParty } from "./lib/keptParty";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
-import { logToldChange } from "./lib/partyContactsLog";
+import { findKeptParty } from "./lib/parties/keptParty";
+import { logToldChange } from "./lib/parties/partyContactsLog";
 import { linksOfMatter } from "./lib/placesOnMatters";
 import { maybeText } from "./schema/fields";
 

@@ -2,8 +2,8 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { findKeptParty } from "./lib/keptParty";
-import { moveSome } from "./lib/mergeParties";
+import { findKeptParty } from "./lib/parties/keptParty";
+import { moveSome } from "./lib/parties/mergeParties";
 
 export const moveRest = internalMutation({
   args: { fromId: v.id("parties"), toId: v.id("parties") },

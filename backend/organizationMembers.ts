@@ -6,8 +6,8 @@ import { internalMutation, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findSeat, forbid, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
+import { placesAsGuest } from "./lib/guests/mattersAsGuest";
 import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
-import { placesAsGuest } from "./lib/mattersAsGuest";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";

@@ -12,7 +12,6 @@ import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
-import { takeMattersAlong } from "./lib/clientWithMatters";
 import { replaceSites } from "./lib/companySites/sites";
 import { findClosedPlace, nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
@@ -23,17 +22,18 @@ import { refuseOpponentsNames } from "./lib/conflicts/refuseRoleConflict";
 import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
-import { findKeptParty } from "./lib/keptParty";
-import { mergeParties } from "./lib/mergeParties";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
-import { logContacts, writerOfNote } from "./lib/partyContactsLog";
+import { takeMattersAlong } from "./lib/parties/clientWithMatters";
+import { findKeptParty } from "./lib/parties/keptParty";
+import { mergeParties } from "./lib/parties/mergeParties";
+import { logContacts, writerOfNote } from "./lib/parties/partyContactsLog";
 import {
   checkRelationshipAttorney,
   findClientNamed,
   toPartyForGuests,
   toPartyRecord,
   uniqueNames,
-} from "./lib/partyRecords";
+} from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { activityOfMatter } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";

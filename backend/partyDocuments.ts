@@ -4,8 +4,8 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
-import { findKeptParty } from "./lib/keptParty";
-import { requireLivingParty } from "./lib/partyRecords";
+import { findKeptParty } from "./lib/parties/keptParty";
+import { requireLivingParty } from "./lib/parties/partyRecords";
 
 const MAX_SUGGESTED = 10;
 const MAX_SEARCHED = 1000;

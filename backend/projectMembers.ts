@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { mutation, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
-import { guestsOf } from "./lib/mattersAsGuest";
+import { guestsOf } from "./lib/guests/mattersAsGuest";
 import { nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 

@@ -19,7 +19,6 @@ import {
   requireUser,
 } from "./access";
 import { countOpenDeadlines } from "./lib/calendarEvents";
-import { changeClient } from "./lib/changeClient";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { refuseClientInCaption } from "./lib/conflicts/refuseClientInCaption";
@@ -28,13 +27,14 @@ import { deleteMatter, restoreMatter } from "./lib/deletedMatters";
 import { eraseMatter } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { favoritesOf, toggleFavorite as toggleStar } from "./lib/favorites";
+import { mattersAsGuest } from "./lib/guests/mattersAsGuest";
 import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
 import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
-import { mattersAsGuest } from "./lib/mattersAsGuest";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { openMatter } from "./lib/openMatter";
-import { requireLivingParty, takeOpposingParty } from "./lib/partyRecords";
+import { changeClient } from "./lib/parties/changeClient";
+import { requireLivingParty, takeOpposingParty } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
 import { isStaff } from "./lib/people";
 import { putParty, teamMatterIds } from "./lib/placesOnMatters";

@@ -5,9 +5,9 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
 import { removeNewest } from "./lib/chats/removeMessages";
-import { takeMattersAlong as followClient } from "./lib/clientWithMatters";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
-import { eraseParty, eraseSomeOfLibrary } from "./lib/eraseParty";
+import { takeMattersAlong as followClient } from "./lib/parties/clientWithMatters";
+import { eraseParty, eraseSomeOfLibrary } from "./lib/parties/eraseParty";
 import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 

@@ -7,8 +7,8 @@ import { internalMutation, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser } from "./access";
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
+import { placesAsGuest } from "./lib/guests/mattersAsGuest";
 import { joinFirm } from "./lib/joinFirm";
-import { placesAsGuest } from "./lib/mattersAsGuest";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";

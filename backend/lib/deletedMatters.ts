@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { markClientsOf } from "./clientMark";
+import { markClientsOf } from "./parties/clientMark";
 import { recordMatterState } from "./today/counts";
 import { audit } from "./writeAudit";
 

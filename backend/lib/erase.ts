@@ -3,7 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { eraseChat } from "./chats/removeMessages";
-import { markClientsOf } from "./clientMark";
+import { markClientsOf } from "./parties/clientMark";
 import { isDraft, recordDocument, recordMatterState } from "./today/counts";
 import { audit } from "./writeAudit";
 

@@ -2,7 +2,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
-import { mattersAsGuest } from "./mattersAsGuest";
+import { mattersAsGuest } from "./guests/mattersAsGuest";
 import { nameInLog } from "./namesakes";
 
 type Entry = Doc<"auditEntries">;

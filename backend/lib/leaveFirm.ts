@@ -3,7 +3,7 @@ import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { activeGrants } from "../access";
-import { placesAsGuest } from "./mattersAsGuest";
+import { placesAsGuest } from "./guests/mattersAsGuest";
 import { nameOfUser } from "./people";
 import { audit } from "./writeAudit";
 

@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { findSeat } from "../access";
-import { reopenClient } from "./clientMark";
+import { reopenClient } from "./parties/clientMark";
 import { putOnTeam, putParty } from "./placesOnMatters";
 import { recordMatterState } from "./today/counts";
 import { audit } from "./writeAudit";

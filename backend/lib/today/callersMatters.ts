@@ -2,7 +2,7 @@ import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { currentUser, findOrg, matterScope, readableMatters } from "../../access";
 import { FEW } from "../fewRows";
-import { mattersAsGuest } from "../mattersAsGuest";
+import { mattersAsGuest } from "../guests/mattersAsGuest";
 import { OPEN, openAmong, openMatters } from "./matters";
 
 type OfMatter = { matterId?: Id<"projects"> };

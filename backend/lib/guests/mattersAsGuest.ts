@@ -1,9 +1,9 @@
 /** Who is a guest on which matter: somebody from outside the firm, and never one of its members. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { findSeat } from "../access";
-import { isMember } from "./people";
-import { isOpen } from "./today/matters";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { findSeat } from "../../access";
+import { isMember } from "../people";
+import { isOpen } from "../today/matters";
 
 /** A matter's guests. Whoever has joined the firm since is none any more, though their place may still be there. */
 export async function guestsOf(

@@ -1,6 +1,6 @@
 /** Which files a guest of a matter may still change: those they have added, until the firm relies on them. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 export type AddedFile = Pick<
   Doc<"documents">,

@@ -1,10 +1,10 @@
 /** Whether a guest may put a file of theirs into a folder: not in the place of the firm's file of that name. */
-import { diskKey, sanitizePathSegment } from "../../shared/disk-file-names";
-import { sourceRelPath } from "../../shared/workspace-paths";
-import type { Doc } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { documentsAlike } from "../relatedMattersAgent";
-import { invalid } from "./errors";
+import { diskKey, sanitizePathSegment } from "../../../shared/disk-file-names";
+import { sourceRelPath } from "../../../shared/workspace-paths";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { documentsAlike } from "../../relatedMattersAgent";
+import { invalid } from "../errors";
 
 type Placed = Pick<Doc<"documents">, "_id" | "filename" | "relativePath">;
 

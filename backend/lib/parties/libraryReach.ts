@@ -2,10 +2,10 @@
  * Tells of each of a client's matters since when documents of the library are in its people's hands: it hands on no more
  * than whoever chose its client had by themselves. What an admin opened stays open when they leave.
  */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
-import { findMembership, isStaff } from "./people";
-import { teamMatterIds } from "./placesOnMatters";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
+import { findMembership, isStaff } from "../people";
+import { teamMatterIds } from "../placesOnMatters";
 
 const chosenClient = ({ clientChosen, createdByUserId, _creationTime }: Doc<"projects">) =>
   clientChosen ?? { byUserId: createdByUserId, at: _creationTime };

@@ -1,11 +1,11 @@
 /** Erases a person or organisation for good, with their library and web sites. Their matters stay, without them. */
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { sitesOfParty } from "./companySites/siteBriefs";
-import { removeNames } from "./conflicts/filedNames";
-import { eraseDocument } from "./erase";
-import { audit } from "./writeAudit";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { sitesOfParty } from "../companySites/siteBriefs";
+import { removeNames } from "../conflicts/filedNames";
+import { eraseDocument } from "../erase";
+import { audit } from "../writeAudit";
 
 const LIBRARY_STEP = 25;
 

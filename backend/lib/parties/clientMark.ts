@@ -1,7 +1,7 @@
 /** The mark that somebody is, or was, the firm's client: it outlives their matters. */
-import { DAY_MS } from "../../shared/day-ms";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import { DAY_MS } from "../../../shared/day-ms";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 
 type Mark = {
   userId?: Id<"users">;

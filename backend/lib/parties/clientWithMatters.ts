@@ -1,8 +1,8 @@
 /** What happens to a client happens to its matters. An insurer may have thousands: they follow in steps. */
-import { internal } from "../_generated/api";
-import type { Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
-import { deleteMatter, restoreMatter } from "./deletedMatters";
+import { internal } from "../../_generated/api";
+import type { Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { deleteMatter, restoreMatter } from "../deletedMatters";
 import { eraseParty } from "./eraseParty";
 
 /** Each is counted out of Today, with its dates and drafts. */

@@ -1,13 +1,13 @@
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { requireUser } from "../access";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { requireUser } from "../../access";
+import { type ConflictHit, clientConflicts } from "../conflicts/conflictHits";
+import { recordConflictCheck } from "../conflicts/recordCheck";
+import { areReviewed } from "../conflicts/reviewedHits";
+import { refuse } from "../errors";
+import { linksOfMatter, putParty } from "../placesOnMatters";
+import { forgetReviews } from "../relatedMatters";
 import { markFormerClient, reopenClient } from "./clientMark";
-import { type ConflictHit, clientConflicts } from "./conflicts/conflictHits";
-import { recordConflictCheck } from "./conflicts/recordCheck";
-import { areReviewed } from "./conflicts/reviewedHits";
-import { refuse } from "./errors";
-import { linksOfMatter, putParty } from "./placesOnMatters";
-import { forgetReviews } from "./relatedMatters";
 
 /** Gives the matter another client, after the same look at conflicts as a new matter gets. */
 export async function changeClient(

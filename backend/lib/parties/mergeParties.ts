@@ -1,13 +1,12 @@
 /** Makes two records of one person or organisation one: the kept one takes over all that hangs on the other. */
-import { editionProfile } from "../../shared/editions";
-import { withStop } from "../../shared/with-stop";
-import { internal } from "../_generated/api";
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } from "../access";
-import { reopenClient } from "./clientMark";
-import { sitesOfParty } from "./companySites/siteBriefs";
-import { areOpposed, OUR_SIDE } from "./conflicts/clashingRoles";
+import { editionProfile } from "../../../shared/editions";
+import { withStop } from "../../../shared/with-stop";
+import { internal } from "../../_generated/api";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { findRecord, isMatterAdmin, libraryAccess, matterScope, requireUser } from "../../access";
+import { sitesOfParty } from "../companySites/siteBriefs";
+import { areOpposed, OUR_SIDE } from "../conflicts/clashingRoles";
 import {
   findClosedPlace,
   isMarkedClient,
@@ -15,14 +14,15 @@ import {
   opponentsNamed,
   placeForCheck,
   standings,
-} from "./conflicts/conflictHits";
-import { allNamesOf, fileNames } from "./conflicts/filedNames";
-import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
-import { invalid, refuse } from "./errors";
-import { sayIn } from "./ownWords";
+} from "../conflicts/conflictHits";
+import { allNamesOf, fileNames } from "../conflicts/filedNames";
+import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
+import { invalid, refuse } from "../errors";
+import { sayIn } from "../ownWords";
+import { linksOfMatter } from "../placesOnMatters";
+import { reopenClient } from "./clientMark";
 import { logContacts } from "./partyContactsLog";
 import { uniqueNames } from "./partyRecords";
-import { linksOfMatter } from "./placesOnMatters";
 
 type Party = Doc<"parties">;
 type Standing = Awaited<ReturnType<typeof standings>>[number];

@@ -1,8 +1,8 @@
 /** Logs who changes where a client is reached, and what Tolvo is told of them on each of their matters. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { lastWriter } from "./newerTexts";
-import { audit } from "./writeAudit";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { lastWriter } from "../newerTexts";
+import { audit } from "../writeAudit";
 
 type Party = Doc<"parties">;
 

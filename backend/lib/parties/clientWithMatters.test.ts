@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { api } from "../_generated/api";
-import { openFirm } from "../firm.fixture";
+import { api } from "../../_generated/api";
+import { openFirm } from "../../firm.fixture";
 
 afterEach(() => void vi.useRealTimers());
 

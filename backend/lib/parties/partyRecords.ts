@@ -1,17 +1,17 @@
 /** A person's or organisation's record: what guests see of it, and when a new name means somebody on file. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { OUR_SIDE } from "./conflicts/clashingRoles";
-import { standings } from "./conflicts/conflictHits";
-import { insertParty } from "./conflicts/filedNames";
-import { isCompanyName } from "./conflicts/matchNames";
-import { refuseOpponentKnownAsGuest } from "./conflicts/opponentAsGuest";
-import { invalid, notFound } from "./errors";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { OUR_SIDE } from "../conflicts/clashingRoles";
+import { standings } from "../conflicts/conflictHits";
+import { insertParty } from "../conflicts/filedNames";
+import { isCompanyName } from "../conflicts/matchNames";
+import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
+import { invalid, notFound } from "../errors";
+import { sayIn } from "../ownWords";
+import { isMember } from "../people";
+import { audit } from "../writeAudit";
 import { findKeptParty } from "./keptParty";
-import { sayIn } from "./ownWords";
 import { logContacts } from "./partyContactsLog";
-import { isMember } from "./people";
-import { audit } from "./writeAudit";
 
 type PartyPhone = NonNullable<Doc<"parties">["phones"]>[number];
 

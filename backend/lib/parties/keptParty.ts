@@ -1,6 +1,6 @@
 /** Which record stands for somebody today: whoever was merged into another one goes on under that. */
-import type { Doc, Id } from "../_generated/dataModel";
-import type { QueryCtx } from "../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { QueryCtx } from "../../_generated/server";
 
 const MOST_MERGES = 20;
 
