@@ -44,13 +44,15 @@ async function saveBelow(edit: Edit, { newer }: NewerWords, save: Save): Promise
 /** For a field that has left the screen: the notice holds the only copy of the words. */
 export function tellUnsaved(label: string, failure: unknown, edit: Edit, save: Save): void {
   const { text, from } = edit;
-  const what = text ? `${label} “${shorten(text, MOST_SHOWN)}” was not saved` : `“${label}” was not removed`;
+  // Of a long note, what is new in it: the rest is still there.
+  const own = shorten(putBelow("", edit) || text, MOST_SHOWN);
+  const what = text ? `${label} “${own}” was not saved` : `“${label}” was not removed`;
   const newer = newerWordsIn(failure);
-  const again = () => save(text, from).catch((next) => tellUnsaved(label, next, edit, save));
+  const orTell = (saving: Promise<unknown>) => saving.catch((next) => tellUnsaved(label, next, edit, save));
   const action =
     newer && text
-      ? { label: "Add below theirs", run: () => saveBelow(edit, newer, save) }
-      : { label: "Try again", run: again };
+      ? { label: "Add below theirs", run: () => orTell(saveBelow(edit, newer, save)) }
+      : { label: "Try again", run: () => orTell(save(text, from)) };
   if (!isUserFacingBackendError(failure)) notify(`${what}.`, { tone: "bad", action });
   // What was refused would be refused again.
   else notify(`${what}. ${failure.data.message}`, { tone: "bad", ...(newer && text && { action }) });

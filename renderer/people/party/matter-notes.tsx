@@ -94,14 +94,7 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
         onBlur={() => void save()}
         className={`resize-y py-2 ${INPUT}`}
       />
-      <p
-        id={statusId}
-        role={error ? "alert" : "status"}
-        className={`min-h-4 text-small ${error ? "text-danger" : "text-muted"}`}
-      >
-        {newer ? "" : (error ?? status)}
-      </p>
-      {newer && (
+      {newer ? (
         <NewerTextChoice
           words={newer}
           edit={{ text, from: base.current }}
@@ -112,6 +105,14 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
             setTyped((now) => (now === text ? undefined : now));
           }}
         />
+      ) : (
+        <p
+          id={statusId}
+          role={error ? "alert" : "status"}
+          className={`min-h-4 text-small ${error ? "text-danger" : "text-muted"}`}
+        >
+          {error ?? status}
+        </p>
       )}
     </section>
   );
