@@ -42,12 +42,13 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
       (!access || isMatterAdmin(access) || !runsMatter(id)),
   );
   const [chosenRole, setRole] = useState(existing?.role);
-  const role = chosenRole ?? roles[0]?.id ?? "paralegal";
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
 
   const candidates = members && team && candidatesFor(members, team);
   const formerLead = leadName(team ?? [], chosen);
+  // Whoever only chooses a person and presses Enter replaces no lead.
+  const role = chosenRole ?? (formerLead || roles[0]?.id !== "lead_attorney" ? "paralegal" : "lead_attorney");
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
     setIsBusy(true);
     const onStart = () => setError(undefined);
