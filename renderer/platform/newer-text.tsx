@@ -71,7 +71,8 @@ export const NewerText = ({ text }: { text: string | undefined }) =>
 type ChoiceProps = {
   words: NewerWords;
   edit: Edit;
-  save: Save /** The words are stored, or given up. */;
+  save: Save;
+  /** The words are stored, or given up. */
   onDone: () => void;
 };
 
