@@ -18,6 +18,7 @@ import { dayOf } from "./lib/firmDays";
 import { nameOfActor } from "./lib/namesakes";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
+import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
@@ -115,6 +116,7 @@ export const rotateLink = mutation({
 });
 
 async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNumber: number) {
+  requireVerifiedEmail(await requireUser(ctx));
   const secret = await dropSecret(requestId, linkNumber);
   await ctx.db.patch(requestId, { linkNumber, tokenHash: await sha256(secret) });
   await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "file request", id: requestId } });
@@ -175,9 +177,20 @@ export const forVisitor = internalQuery({
     const { recipientName, note = null, createdByUserId } = request;
     const until = dayOf(request.expiresAt, firm.timeZone);
     const sender = (await nameOfActor(ctx, { actorUserId: createdByUserId, organizationId: firm._id })) || firm.name;
+    const senderEmail = (await ctx.db.get(createdByUserId))?.email ?? "";
     const folder = matterFolder(matter);
     const { name: firmName, edition } = firm;
-    return { recipientName, note, until, sender, firmName, edition, folder, isFull: await isFull(ctx, request._id) };
+    return {
+      recipientName,
+      note,
+      until,
+      sender,
+      senderEmail,
+      firmName,
+      edition,
+      folder,
+      isFull: await isFull(ctx, request._id),
+    };
   },
 });
 

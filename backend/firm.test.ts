@@ -308,7 +308,7 @@ test("three departures from one clause make a proposal, and its text becomes the
 });
 
 test("a link for outsiders is mailed, replaced and ended", async () => {
-  const { backend, as, matterId } = await openFirm();
+  const { backend, as, people, matterId } = await openFirm();
   const settle = async () => {
     vi.advanceTimersByTime(1);
     await backend.finishInProgressScheduledFunctions();
@@ -318,6 +318,12 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   const { dropUrl } = await as("lead").mutation(api.fileRequests.create, request);
   await settle();
   expect(mail[0]).toMatchObject({ to: "Ana@x.example", text: expect.stringContaining(dropUrl) });
+  // Anybody can call themselves and their firm like somebody whom the reader trusts.
+  expect(mail[0]?.text).toContain("lead (lead@firm.example) of Whitcombe & Okafor asks you for files.");
+  const prove = (isEmailVerified: boolean) => backend.run((ctx) => ctx.db.patch(people.lead, { isEmailVerified }));
+  await prove(false);
+  expect(await codeOf(as("lead").mutation(api.fileRequests.create, request))).toBe("FORBIDDEN");
+  await prove(true);
   const { requests } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   const requestId = requests[0]?._id;
   if (!requestId) throw new Error("The request is missing.");

@@ -15,7 +15,6 @@ import { services } from "./lib/backendSettings";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf, shortDay } from "./lib/firmDays";
 import { nameInMail } from "./lib/nameInMail";
-import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { nameOfUser, personName } from "./lib/people";
 import { teamMatterIds } from "./lib/placesOnMatters";
@@ -93,17 +92,25 @@ async function send(letter: Letter): Promise<void> {
   if (!response.ok) throw new Error(`The mail service answered ${response.status}.`);
 }
 
+/** People choose their own names and those of their firms: by the address the reader knows who writes. */
+async function senderOf(ctx: QueryCtx, userId: Id<"users">): Promise<string> {
+  const user = await ctx.db.get(userId);
+  if (!user) return "Somebody";
+  const name = nameInMail(personName(user));
+  // Nor may a name pass for an address.
+  return name.normalize("NFKC").includes("@") ? user.email : `${name} (${user.email})`;
+}
+
 async function teamInvitation(ctx: QueryCtx, inviteId: Id<"teamInvites">): Promise<Letter | null> {
   const invite = await ctx.db.get(inviteId);
   const firm = invite && (await firmOfInvite(ctx, invite));
   if (!invite || !firm) return null;
-  const inviter =
-    (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || "A colleague";
+  const inviter = await senderOf(ctx, invite.inviterUserId);
   const firmName = nameInMail(firm.name);
   return {
     to: invite.email,
     subject: `Join ${firmName} on Tolvo Law`,
-    text: `${nameInMail(inviter)} invited you to join ${firmName} on Tolvo Law.\n\n${toAccept(invite.email, ` until ${dayOf(invite.expiresAt, firm.timeZone)}`)}`,
+    text: `${inviter} invited you to join ${firmName} on Tolvo Law.\n\n${toAccept(invite.email, ` until ${dayOf(invite.expiresAt, firm.timeZone)}`)}`,
   };
 }
 
@@ -112,14 +119,13 @@ async function matterInvitation(ctx: QueryCtx, inviteId: Id<"projectInvites">): 
   const matter = invite && (await matterOfInvite(ctx, invite));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!invite || !firm) return null;
-  const inviter =
-    (await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id })) || firm.name;
+  const inviter = await senderOf(ctx, invite.inviterUserId);
   const firmName = nameInMail(firm.name);
   return {
     to: invite.email,
     subject: `${firmName} shared a matter with you`,
     // The matter's name stays inside: mail is read by others than its addressee.
-    text: `${nameInMail(inviter)} of ${firmName} shared a matter with you on Tolvo Law.\n\n${toAccept(invite.email)}`,
+    text: `${inviter} of ${firmName} shared a matter with you on Tolvo Law.\n\n${toAccept(invite.email)}`,
   };
 }
 
@@ -132,16 +138,11 @@ async function fileRequest(ctx: QueryCtx, requestId: Id<"fileRequests">): Promis
   const matter = request && (await matterOfRequest(ctx, request));
   const firm = matter && (await ctx.db.get(matter.organizationId));
   if (!request || !firm) return null;
-  const sender =
-    (await nameOfActor(ctx, { actorUserId: request.createdByUserId, organizationId: firm._id })) || "A lawyer";
+  const sender = await senderOf(ctx, request.createdByUserId);
   const { recipientEmail: to, recipientName, note, linkNumber, expiresAt } = request;
   const link = dropUrl(await dropSecret(requestId, linkNumber));
   const firmName = nameInMail(firm.name);
-  const words = [
-    `Dear ${nameInMail(recipientName)},`,
-    `${nameInMail(sender)} of ${firmName} asks you for files.`,
-    note,
-  ];
+  const words = [`Dear ${nameInMail(recipientName)},`, `${sender} of ${firmName} asks you for files.`, note];
   const text = [...words, `Send them here until ${dayOf(expiresAt, firm.timeZone)}:\n${link}`];
   return { to, subject: `${firmName} asks you for files`, text: text.filter(Boolean).join("\n\n") };
 }
@@ -164,12 +165,10 @@ async function joinRequest(
   const user = request?.status === "open" ? await ctx.db.get(request.userId) : null;
   const firm = request && (await ctx.db.get(request.organizationId));
   if (!admin || !user || !firm) return null;
-  const name = nameInMail(personName(user));
-  const who = name === user.email ? name : `${name} (${user.email})`;
   return {
     to: admin.email,
-    subject: `${name} asks to join ${firm.name}`,
-    text: `${who} asks to join ${firm.name} on Tolvo Law.\n\nApprove or decline it on the Team page.`,
+    subject: `${nameInMail(personName(user))} asks to join ${firm.name}`,
+    text: `${await senderOf(ctx, user._id)} asks to join ${firm.name} on Tolvo Law.\n\nApprove or decline it on the Team page.`,
   };
 }
 

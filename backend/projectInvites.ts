@@ -78,6 +78,7 @@ export const create = mutation({
       );
     }
     if (matter.status === "draft") invalid("This client is still being taken in. Finish that first.");
+    requireVerifiedEmail(user);
     const email = cleanEmail(args.email);
     const opponent = await opponentAt(ctx, matterId, email);
     if (opponent) {

@@ -84,6 +84,7 @@ export const create = mutation({
     if (firm.isPersonal)
       return refuse("FORBIDDEN", "People are invited into a firm, not into somebody's own workspace.");
     const user = await requireUser(ctx);
+    requireVerifiedEmail(user);
     const email = cleanEmail(args.email);
     const pending = await ctx.db
       .query("teamInvites")

@@ -20,6 +20,7 @@ type FileRequest = {
   note: string | null;
   until: string;
   sender: string;
+  senderEmail: string;
   firmName: string;
   edition: Edition;
   folder: string;
@@ -105,12 +106,12 @@ const endedPage = html`
   <p>${ASK_ANEW} Files that you sent before have arrived.</p>
 </section>`;
 
-function dropPage({ recipientName, note, until, sender, firmName, edition }: FileRequest): Markup {
+function dropPage({ recipientName, note, until, sender, senderEmail, firmName, edition }: FileRequest): Markup {
   return html`
 <section class="narrow drop">
   <p class="caps">${firmName}</p>
   <h1>Send files to ${sender}</h1>
-  <p class="muted">For ${recipientName}. ${SAY[edition]("What you send goes to the firm alone.")}</p>
+  <p class="muted">For ${recipientName}, asked by ${senderEmail}. ${SAY[edition]("What you send goes to the firm alone.")}</p>
   ${note && html`<blockquote>${note}</blockquote>`}
   <label class="zone">
     <input type="file" multiple>
