@@ -9,6 +9,7 @@ import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import {
+  createReadable,
   currentUser,
   findLibrary,
   findOrg,
@@ -40,7 +41,6 @@ import { findOtherSidesPaper } from "./lib/drafts/otherSidesPaper";
 import { answerAgain, paperFields, type Received, receivePaper } from "./lib/drafts/receivePaper";
 import { restorePaper } from "./lib/drafts/restorePaper";
 import { setAside } from "./lib/duplicateDocuments";
-import { createReadable } from "./lib/engagementPapers";
 import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";

@@ -2,11 +2,10 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, internalQuery, type QueryCtx, query } from "./_generated/server";
-import { findRecord } from "./access";
+import { createReadable, findRecord } from "./access";
 import { noteForMap } from "./intake/mapMaker";
 import { findMap } from "./intake/matterMap";
 import { isFromOutside } from "./lib/documentRecords";
-import { createReadable } from "./lib/engagementPapers";
 import { addManifest, MANIFEST_RULES } from "./lib/reading/storeManifest";
 
 const PAGE_SIZE = 60;

@@ -1,7 +1,6 @@
 /** A matter's engagement letters among its papers: they are signed as they were worded, and no business of a guest. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { isGuest } from "../access";
 
 const lettersOf = (ctx: QueryCtx, matterId: Id<"projects">) =>
   ctx.db
@@ -10,18 +9,8 @@ const lettersOf = (ctx: QueryCtx, matterId: Id<"projects">) =>
     .collect();
 
 /** They say what the firm earns; those that a new fee has replaced do, too. */
-export const isEngagementPaper = async (ctx: QueryCtx, matterId: Id<"projects">, id: Id<"documents">) =>
-  (await lettersOf(ctx, matterId)).some(({ documentId }) => documentId === id);
-
-/** For lists of a matter's documents: tells which of them the caller may read. */
-export async function createReadable(
-  ctx: QueryCtx,
-  matter: Doc<"projects">,
-): Promise<(id: Id<"documents">) => boolean> {
-  const letters = (await isGuest(ctx, matter)) ? await lettersOf(ctx, matter._id) : [];
-  const closed = new Set(letters.map(({ documentId }) => documentId));
-  return (id) => !closed.has(id);
-}
+export const engagementPapers = async (ctx: QueryCtx, matterId: Id<"projects">) =>
+  new Set((await lettersOf(ctx, matterId)).map(({ documentId }) => documentId));
 
 /** To be called when a paper gets other words: the client has neither been sent nor signed those. */
 export async function reopenEngagement(ctx: MutationCtx, { _id, matterId }: Doc<"documents">): Promise<void> {

@@ -1,7 +1,7 @@
 /** What was drafted on the caller's open matters. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { createReadable } from "../engagementPapers";
+import { createReadable } from "../../access";
 import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
 import { activityOfMatter } from "./matters";
