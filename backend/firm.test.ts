@@ -411,3 +411,17 @@ test("the firm's admins hear once a day of an account that works in two places a
   expect(await claims()).toEqual([["owner@firm.example", true]]);
   expect(await claims()).toEqual([]);
 });
+
+test("neither a colleague nor the assistant replaces a playbook that they haven't seen", async () => {
+  const { as, organizationId } = await openFirm();
+  const owner = as("owner");
+  const [old, hers] = ["Write short letters. ".repeat(9), "A partner reads every letter. ".repeat(9)];
+  const firm = { organizationId, scope: "firm" } as const;
+  await owner.mutation(api.playbooks.setFirmPlaybook, { organizationId, markdown: hers, seenTexts: { markdown: "" } });
+  const late = { organizationId, markdown: old, seenTexts: { markdown: "" } };
+  expect(await codeOf(owner.mutation(api.playbooks.setFirmPlaybook, late))).toBe("NEWER_TEXT");
+  const save = (markdown: string, seen: string) =>
+    owner.mutation(api.playbooks.saveFromLoop, { ...firm, markdown, seen });
+  expect(await save(old, "")).toMatchObject({ newer: hers });
+  expect(await save(`${hers}${old}`, hers)).toEqual({ saved: true });
+});

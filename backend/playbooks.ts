@@ -5,7 +5,7 @@ import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/s
 import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { logFirmChange } from "./lib/firmChangesLog";
-import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
+import { isNewer, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { oneOf } from "./schema/fields";
 
@@ -107,8 +107,13 @@ export const saveFromLoop = mutation({
     organizationId: v.optional(v.id("organizations")),
     scope: oneOf("firm", "personal"),
     markdown: v.string(),
+    /** The firm's playbook as the assistant knows it. */
+    seen: v.optional(v.string()),
   },
-  handler: async (ctx, { matterId, scope, markdown, ...args }): Promise<{ saved: true } | { error: string }> => {
+  handler: async (
+    ctx,
+    { matterId, scope, markdown, seen, ...args },
+  ): Promise<{ saved: true } | { error: string; newer?: string }> => {
     const user = await requireUser(ctx);
     const organizationId = matterId
       ? (await requireRecord(ctx, "ask", matterId)).organizationId
@@ -121,6 +126,11 @@ export const saveFromLoop = mutation({
       return {
         error: (await sayIn(ctx, organizationId))("Only an owner or admin of the firm can change the firm's playbook."),
       };
+    }
+    const newer = scope === "firm" && seen !== undefined && (await markdownOf(ctx, { organizationId }));
+    if (newer && isNewer(newer, markdown, seen)) {
+      const error = `Not saved: somebody has changed this playbook since you read it. Keep their changes, and save it again. It now reads:\n\n${newer}`;
+      return { error, newer };
     }
     await store(ctx, scope === "firm" ? { organizationId } : { userId: user._id }, markdown);
     return { saved: true };

@@ -9,6 +9,10 @@ import { nameInLog } from "./namesakes";
 export const seenTexts = v.optional(v.record(v.string(), v.string()));
 
 const plain = (text: unknown): string => (typeof text === "string" ? text.trim() : "");
+/** Whether what is stored is neither what the writer has seen nor what is to be saved. */
+export const isNewer = (stored: unknown, given: unknown, seen: string): boolean =>
+  plain(stored) !== plain(seen) && plain(stored) !== plain(given);
+
 /** How far back the log is read for a name. */
 const MAX_ENTRIES = 100;
 
@@ -23,8 +27,8 @@ export async function refuseOverNewer(
   findWriter: (field: string) => Promise<string | undefined> = async () => undefined,
 ): Promise<void> {
   for (const [field, text] of Object.entries(seen)) {
+    if (given[field] === undefined || !isNewer(stored[field], given[field], text)) continue;
     const newer = plain(stored[field]);
-    if (given[field] === undefined || newer === plain(text) || newer === plain(given[field])) continue;
     const writer = (await findWriter(field)) || "Somebody";
     refuse("NEWER_TEXT", `${writer} has changed this text since you began to write.`, { newer, writer });
   }

@@ -21,6 +21,8 @@ export type SessionFacts = {
   userWords: () => string;
   /** Absent where nobody could approve a skill's scripts. */
   skills?: SkillRecord[];
+  /** The firm's playbook as the session's prompt has it. */
+  firmPlaybook?: () => Promise<string | undefined>;
   /** Absent when a matter's memory could not be loaded: the session then saves neither notes nor playbooks. */
   memory?: { isFirmMember: boolean };
 };

@@ -28,11 +28,13 @@ type PromptParts = {
   memory: MemoryNotes | undefined;
 };
 
+type ReadPrompt = { firmPlaybook: string | undefined; toPrompt: (parts: PromptParts) => SessionPrompt };
+
 /** The reading starts at once; the session's own parts may come later. */
 export async function readMatterPrompt(
   place: { matterId: string; matter: MatterRecord | undefined; matterName: string | undefined; root: string },
   { context, asUser, reportError }: PromptServices,
-): Promise<(parts: PromptParts) => SessionPrompt> {
+): Promise<ReadPrompt> {
   const { matterId, matter, matterName = "Untitled matter", root } = place;
   const [facts, corpus, library, clientBrief, partyBriefs] = await Promise.all([
     context.loadMatterPromptContext(matterId, matter),
@@ -43,7 +45,7 @@ export async function readMatterPrompt(
   ]);
   const { orgProfile } = facts;
   await placeWebsiteBriefs(root, websiteBriefFiles({ orgProfile, clientBrief, partyBriefs }), reportError);
-  return ({ memory, ...parts }) => {
+  const toPrompt = ({ memory, ...parts }: PromptParts) => {
     const fixed = {
       ...facts,
       ...parts,
@@ -63,12 +65,13 @@ export async function readMatterPrompt(
       },
     );
   };
+  return { firmPlaybook: facts.firmPlaybook, toPrompt };
 }
 
 export async function readPersonalPrompt(
   { organizationId, chatId }: { organizationId: string; chatId: string },
   { context, asUser, reportError }: PromptServices,
-): Promise<(parts: PromptParts) => SessionPrompt> {
+): Promise<ReadPrompt> {
   const [facts, chat] = await Promise.all([
     context.loadPersonalPromptContext(organizationId),
     asUser((client) => client.query(api.chats.getChat, { chatId })).catch((error) => {
@@ -77,7 +80,7 @@ export async function readPersonalPrompt(
     }),
   ]);
   const mode = chat?.personalKind === "desk" ? "desk" : "setup";
-  return (parts) =>
+  const toPrompt = (parts: PromptParts) =>
     livePrompt(
       facts,
       (live) => buildPersonalSystemPrompt({ ...parts, ...live, mode, today: localIsoDate(new Date()) }),
@@ -86,6 +89,7 @@ export async function readPersonalPrompt(
         return seat && { ...facts, ...seat };
       },
     );
+  return { firmPlaybook: facts.firmPlaybook, toPrompt };
 }
 
 /** `read` gives what may have changed since the last turn, or nothing when it can't be had. */

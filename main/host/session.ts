@@ -95,6 +95,7 @@ export async function createSession(
     abortSignal: abort.signal,
     noteWebAddresses: webUrls.note,
     userWords: heard.asked,
+    firmPlaybook: async () => (await reading).firmPlaybook,
     memory: matterId ? memory : { isFirmMember: true },
     skills,
   });
@@ -129,7 +130,7 @@ export async function createSession(
   };
 
   const letterheadFile = await placeLetterhead(root, letterhead, reportError);
-  const toPrompt = await reading;
+  const { toPrompt } = await reading;
   const prompt = toPrompt({ registry, skillListing: formatSkillListing(skills), letterheadFile, memory });
 
   const gateTurn: AgentSession["gateTurn"] = { current: { modelMessage: message, message, effort } };

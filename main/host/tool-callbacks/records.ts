@@ -32,6 +32,22 @@ export function recordCallbacks(
     }
   };
 
+  /** The firm's playbook as the assistant knows it: by now a person may have written something else there. */
+  let known: string | undefined;
+  const savePlaybook: NonNullable<RecordDeps["playbook"]>["save"] = async (playbook) => {
+    const seen = known ?? (await session.firmPlaybook?.()) ?? "";
+    const answer = await call((client) =>
+      client.mutation(api.playbooks.saveFromLoop, {
+        ...place,
+        ...playbook,
+        ...(playbook.scope === "firm" && { seen }),
+      }),
+    );
+    if (playbook.scope === "firm" && "saved" in answer) known = playbook.markdown;
+    if ("newer" in answer) known = answer.newer;
+    return answer;
+  };
+
   return {
     ...(memory && {
       memory: {
@@ -42,7 +58,7 @@ export function recordCallbacks(
       },
       playbook: {
         canWriteFirm: memory.isFirmMember,
-        save: (playbook) => call((client) => client.mutation(api.playbooks.saveFromLoop, { ...place, ...playbook })),
+        save: savePlaybook,
       },
     }),
     renameChat: {

@@ -118,6 +118,15 @@ test("records are saved for the matter, or on the Desk for the firm; failures be
   expect(recordCallbacks(facts({ organizationId: undefined }), call, reportError)).not.toHaveProperty("memory");
 });
 
+test("a playbook that a person has changed since is replaced only once the assistant has read it", async () => {
+  const refusal = { error: "Not saved.", newer: "Hers" };
+  const { call, sent } = backend({ "playbooks:saveFromLoop": refusal });
+  const session = facts({ memory: { isFirmMember: true }, firmPlaybook: async () => "Old" });
+  const { playbook } = recordCallbacks(session, call, vi.fn());
+  for (const markdown of ["Mine", "Hers and mine"]) await playbook?.save({ scope: "firm", markdown });
+  expect(sent.map(([, args]) => args)).toMatchObject([{ seen: "Old" }, { seen: "Hers" }]);
+});
+
 test.each([
   [{ available: false, offReason: "Off for this matter." }, null, { off: "Off for this matter." }],
   [{ available: true }, null, { ok: true }],
