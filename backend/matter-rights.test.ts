@@ -28,6 +28,8 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.evidenceId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.doubtedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.exhibitId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.citedId] }), FIRM],
+  ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.quotedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.pinnedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.filedId] }), FIRM],
   ["documents:setArchived", (ids) => ({ ...archived(ids), documentIds: [ids.privilegedId] }), FIRM],
@@ -150,6 +152,20 @@ async function openMatter() {
     await ctx.db.insert("documents", charter);
     return clientPartyId;
   });
+  const [citedId, quotedId] = [await add(people.stranger), await add(people.stranger)];
+  await backend.mutation(internal.reviews.store, {
+    documentId: firmsId,
+    storageKey: facts.storageKey,
+    lintVerdict: { pass: true, rules: [] },
+    report: {
+      placeholderCount: 0,
+      recordCites: [{ raw: "Terms.pdf, p. 1", status: "verified", citedDocumentId: citedId }],
+      legalCites: [],
+      proseQuotes: [{ quote: "time is of the essence", status: "verified", foundInId: quotedId }],
+    },
+    laws: [],
+    uses: [],
+  });
   const [exhibitId, pinnedId] = [await add(people.stranger), await add(people.stranger)];
   const joined = await backend.run(async (ctx) => {
     const setId = await ctx.db.insert("documentSets", { matterId, name: "Exhibits", kind: "exhibits" });
@@ -178,6 +194,8 @@ async function openMatter() {
   const ids = {
     ...joined,
     exhibitId,
+    citedId,
+    quotedId,
     pinnedId,
     filedId: await add(people.stranger, { provenance: "court_filing" }),
     privilegedId: await add(people.stranger, { privilegeFlag: "attorney_client", privilegeState: "confirmed" }),

@@ -8,12 +8,20 @@ import { verifyCitationsInText } from "../shared/legal/verifier/verify";
 import { loadsFromOutside } from "../shared/outside-links";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type ActionCtx, internalAction, internalMutation, internalQuery, type QueryCtx } from "./_generated/server";
+import {
+  type ActionCtx,
+  internalAction,
+  internalMutation,
+  internalQuery,
+  type MutationCtx,
+  type QueryCtx,
+} from "./_generated/server";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
 import { withoutCellMarks } from "./lib/cellMarks";
 import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
+import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { citationTransport } from "./lib/gateway";
 import { readObject } from "./lib/objectStorage";
@@ -219,6 +227,7 @@ export const store = internalMutation({
         .collect();
       for (const row of former) await ctx.db.delete(row._id);
     }
+    await holdCited(ctx, document, report);
     await ctx.db.insert("docQuality", { documentId, matterId: document.matterId, lintVerdict });
     await ctx.db.insert("citationReports", { documentId, ...report, ...(holdings.length > 0 && { holdings }) });
     const unread = uses.filter(({ cite }) => !holdings.some((holding) => holding.cite === cite));
@@ -230,3 +239,16 @@ export const store = internalMutation({
     await storeChecks(ctx, { matterId, filename, documentId }, laws);
   },
 });
+
+type Found = Pick<Doc<"citationReports">, "recordCites" | "proseQuotes">;
+
+/** What the firm's paper relies on in a guest's file has been found there: the guest can't put another text below it. */
+async function holdCited(ctx: MutationCtx, paper: Doc<"documents">, { recordCites, proseQuotes = [] }: Found) {
+  if (await isFromOutside(ctx, paper)) return;
+  const cited = [...recordCites.map((cite) => cite.citedDocumentId), ...proseQuotes.map((quote) => quote.foundInId)];
+  for (const id of new Set(cited)) {
+    const document = id && (await ctx.db.get(id));
+    if (!document || document.isCitedByFirm || !(await isFromOutside(ctx, document))) continue;
+    await ctx.db.patch(id, { isCitedByFirm: true });
+  }
+}

@@ -10,8 +10,9 @@ const MAX_QUOTES = 100;
 /** A record of more pages is not looked through to its end. */
 const MAX_RECORD_PAGES = 10_000;
 
+type RecordFile = { documentId: Id<"documents">; filename: string };
 export type RecordList = {
-  documents: { documentId: Id<"documents">; filename: string }[];
+  documents: RecordFile[];
   /** The texts of all of them are there. */
   isRead: boolean;
   next: string | null;
@@ -36,7 +37,7 @@ export async function findQuotations(
         if (quotes.isDone()) return quotes.result(true);
         if (pagesLeft <= 0) return quotes.result(false);
         const part: RecordPart = await ctx.runQuery(internal.reviews.readRecord, { documentId, from });
-        quotes.lookIn(filename, part.pages);
+        quotes.lookIn({ documentId, filename }, part.pages);
         pagesLeft -= part.pages.length;
         from = part.next;
       }
@@ -53,22 +54,22 @@ type ProseQuote = NonNullable<Doc<"citationReports">["proseQuotes"]>[number];
 export function seekQuotes(text: string) {
   const claims = claimedRecordQuotes([text]).slice(0, MAX_QUOTES);
   const pending = new Map(claims.map(({ quote }) => [normalizeForQuoteMatch(quote), quote]));
-  const found = new Map<string, string>();
+  const found = new Map<string, RecordFile>();
   return {
     isDone: () => pending.size === 0,
-    lookIn(filename: string, pages: readonly string[]): void {
+    lookIn(file: RecordFile, pages: readonly string[]): void {
       const { whole } = readWhole(pages);
       for (const [needle, quote] of pending) {
         if (!whole.some((reading) => needleMatches(reading, needle))) continue;
         pending.delete(needle);
-        found.set(quote, filename);
+        found.set(quote, file);
       }
     },
     /** `isWhole`: every document was looked through. */
     result: (isWhole: boolean): ProseQuote[] =>
       claims.map(({ quote }) => {
-        const foundIn = found.get(quote);
-        if (foundIn) return { quote, status: "verified", foundIn };
+        const file = found.get(quote);
+        if (file) return { quote, status: "verified", foundIn: file.filename, foundInId: file.documentId };
         return isWhole
           ? { quote, status: "not_found", detail: "These words stand in no document of this matter." }
           : { quote, status: "unverifiable", detail: "Not all of this matter's documents could be looked through." };

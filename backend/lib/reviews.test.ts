@@ -111,7 +111,8 @@ test("quotations are sought in the record, and one that nobody finds is said to 
   const quotes = seekQuotes(
     'The lease says that "the tenant may not sublet the premises." The letter states, "the roof has leaked since May."',
   );
-  quotes.lookIn("Lease.pdf", ["Page 1 of 2\n9.1 The tenant may not sub-", "Page 2 of 2\nlet the premises."]);
+  const lease = { documentId: "1" as Id<"documents">, filename: "Lease.pdf" };
+  quotes.lookIn(lease, ["Page 1 of 2\n9.1 The tenant may not sub-", "Page 2 of 2\nlet the premises."]);
   expect(quotes.result(true)).toMatchObject([
     { status: "verified", foundIn: "Lease.pdf" },
     { status: "not_found", quote: "the roof has leaked since May" },

@@ -123,6 +123,7 @@ export const proseQuote = v.object({
   quote: v.string(),
   status: oneOf("verified", "not_found", "unattributed", "unverifiable"),
   foundIn: maybeText,
+  foundInId: v.optional(documentId),
   detail: maybeText,
 });
 export const holding = v.object({
@@ -174,6 +175,8 @@ export const documents = {
     contentUpdatedAt: maybeNumber,
     archivedAt: maybeNumber,
     evidenceStatus: v.optional(evidenceStatus),
+    /** Sent by a guest, and quoted or cited in a paper of the firm. */
+    isCitedByFirm: v.optional(v.literal(true)),
     displayTitle: maybeText,
     suggestedTitle: maybeText,
     suggestedTitleDismissed: maybeFlag,

@@ -8,6 +8,7 @@ export type AddedFile = Pick<
   | "uploadedBy"
   | "provenance"
   | "evidenceStatus"
+  | "isCitedByFirm"
   | "privilegeState"
   | "agentNote"
   | "agentNoteByGuest"
@@ -16,7 +17,7 @@ export type AddedFile = Pick<
 
 /**
  * A guest may change what they added as one, until the firm relies on it: until it has written in it, said what it is or
- * is worth, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
+ * is worth, cited it, put it among its exhibits or beside a person, or put a file of its own aside for it. Somebody who worked for
  * the firm before has added much that isn't a guest's.
  */
 export async function isGuestsOwn(
@@ -27,7 +28,7 @@ export async function isGuestsOwn(
 ): Promise<boolean> {
   const { _id, uploadedBy, provenance, evidenceStatus, privilegeState, _creationTime } = document;
   const { agentNote, agentNoteByGuest } = document;
-  if (uploadedBy !== userId || _creationTime < guestSince) return false;
+  if (uploadedBy !== userId || _creationTime < guestSince || document.isCitedByFirm) return false;
   if ((provenance && provenance !== "received") || evidenceStatus === "evidence") return false;
   if (privilegeState === "confirmed" || (agentNote && !agentNoteByGuest)) return false;
   const latest = await ctx.db
