@@ -38,7 +38,7 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
   const update = useMutation(backend.projects.update);
   const box = useRef<HTMLTextAreaElement>(null);
   const key = matterTextDraftKey(matter._id, field);
-  const [text, setText, newer] = useKeptText(key, matter[field]);
+  const [text, setText, newer, putBelowNewer] = useKeptText(key, matter[field]);
   const { saving, save } = useSaving("matter-knowledge", { matterId: matter._id });
   const isBusy = saving.state === "saving";
   const close = () => {
@@ -53,7 +53,7 @@ function MatterTextEditor(props: Omit<MatterTextProps, "editing" | "children">) 
   };
   return (
     <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
-      <NewerText text={newer} />
+      <NewerText text={newer} onPutBelow={putBelowNewer} />
       <VoiceFieldStatus field={box} />
       <textarea
         ref={box}

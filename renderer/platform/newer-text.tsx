@@ -11,7 +11,7 @@ import {
   SecondaryButton,
 } from "../kit";
 
-type NewerWords = { newer: string; writer: string };
+export type NewerWords = { newer: string; writer: string };
 type Edit = { text: string; from: string };
 /** `from` is the text that the new one is to replace: the server refuses to replace any other. */
 type Save = (text: string, from: string) => Promise<unknown>;
@@ -58,13 +58,27 @@ export function tellUnsaved(label: string, failure: unknown, edit: Edit, save: S
   else notify(`${what}. ${failure.data.message}`, { tone: "bad", ...(newer && text && { action }) });
 }
 
+type NewerTextProps = {
+  text: string | undefined;
+  writer?: string;
+  /** "the notes", where it stands among other fields. */
+  what?: string;
+  /** Puts one's own words below theirs, in the editor. */
+  onPutBelow?: () => void;
+};
+
 /** Says in an editor that its text would take the place of one that somebody else has saved since. */
-export const NewerText = ({ text }: { text: string | undefined }) =>
+export const NewerText = ({ text, writer = "Somebody", what = "this text", onPutBelow }: NewerTextProps) =>
   text !== undefined && (
     <div role="status" className="mb-2 text-ui wrap-anywhere text-warning">
-      Somebody has changed this text since you began to write. If you save yours, it replaces theirs
+      {writer} has changed {what} since you began to write. If you save yours, it replaces theirs
       {text.trim() ? ":" : ", which is empty."}
       <p className="whitespace-pre-wrap text-ink">{text}</p>
+      {onPutBelow && text.trim() && (
+        <SecondaryButton size="sm" onClick={onPutBelow} className="mt-2">
+          Put mine below theirs
+        </SecondaryButton>
+      )}
     </div>
   );
 

@@ -23,7 +23,7 @@ export function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps
   const add = useMutation(backend.memories.addNote);
   const field = useRef<HTMLTextAreaElement>(null);
   const key = noteDraftKey(note._id);
-  const [text, setText, newer] = useKeptText(key, note.content);
+  const [text, setText, newer, putBelowNewer] = useKeptText(key, note.content);
   const onDone = () => {
     forgetText(key);
     props.onDone();
@@ -53,7 +53,7 @@ export function NoteEditor({ matterId, note, isGone, ...props }: NoteEditorProps
           This note was deleted while you were writing. Your text is still here: save it as a new note, or cancel.
         </p>
       )}
-      <NewerText text={newer} />
+      <NewerText text={newer} onPutBelow={putBelowNewer} />
       <NoteWriter
         field={field}
         label="Edit note"

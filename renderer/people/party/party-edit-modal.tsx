@@ -13,6 +13,7 @@ import {
   ModalSubmitButton,
   PlainButton,
   PrimaryButton,
+  reveal,
   SecondaryButton,
   SelectField,
   SteadyLabel,
@@ -21,7 +22,7 @@ import {
   useModalExit,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
-import { NewerText, newerWordsIn } from "../../platform/newer-text";
+import { NewerText, type NewerWords, newerWordsIn, putBelow } from "../../platform/newer-text";
 import { useSaveParty } from "../conflicts/save-party";
 import { CONTACT_METHODS, ENTITY_TYPES } from "../party-roles";
 import { Addresses, type PartProps, Phones } from "./contact-rows";
@@ -76,8 +77,9 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
   const [isBusy, setIsBusy] = useState(false);
   const [isClosing, setIsClosing] = useState(false);
   const [error, setError] = useState<string>();
-  /** Notes that a colleague has saved since this was opened, and the user has been shown. */
-  const [newerNotes, setNewerNotes] = useState<string>();
+  /** The notes that a colleague has saved since this was opened, as the user has been shown them. */
+  const [seenNotes, setSeenNotes] = useState<string>();
+  const [newerNotes, setNewerNotes] = useState<NewerWords>();
   const canSave = Boolean(party) && form.name.trim() !== "" && !isBusy;
 
   const run = async (area: string, fallback: string, work: () => Promise<unknown>) => {
@@ -96,11 +98,14 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
     if (!canSave) return;
     const fallback = "Could not save this person — try again.";
     const request = saveRequest(form, taken, stored);
-    if (request.seenTexts && newerNotes !== undefined) request.seenTexts = { notes: newerNotes };
+    if (request.seenTexts && seenNotes !== undefined) request.seenTexts = { notes: seenNotes };
     void run("party-edit-save", fallback, () =>
       saveParty(request).catch((failure) => {
-        setNewerNotes((shown) => newerWordsIn(failure)?.newer ?? shown);
-        throw failure;
+        const words = newerWordsIn(failure);
+        if (!words) throw failure;
+        setSeenNotes(words.newer);
+        setNewerNotes(words);
+        return false;
       }),
     );
   };
@@ -179,7 +184,19 @@ export function PartyEditModal({ partyId, onClose }: { partyId: Id<"parties">; o
         </button>
         {showsDetails && <Details form={form} change={change} />}
         <PartyMatters partyId={partyId} onFollow={beginExit} />
-        <NewerText text={newerNotes} />
+        {newerNotes && (
+          <div ref={reveal}>
+            <NewerText
+              text={newerNotes.newer}
+              writer={newerNotes.writer}
+              what="the notes"
+              onPutBelow={() => {
+                change({ notes: putBelow(newerNotes.newer, { text: form.notes, from: taken.notes }) });
+                setNewerNotes(undefined);
+              }}
+            />
+          </div>
+        )}
         {error && <ModalError>{error}</ModalError>}
       </BaseModal>
       {question}
