@@ -21,7 +21,17 @@ test.each([["One"], [undefined]])(
     expect(result.current[2]).toBeUndefined();
     forgetText("note");
     unmount();
-    expect(open("Two").result.current).toEqual(["Two", expect.anything(), undefined]);
+    const [text, , newer] = open("Two").result.current;
+    expect([text, newer]).toEqual(["Two", undefined]);
     expect(sessionStorage).toHaveLength(0);
   },
 );
+
+test("words that were put below newer ones take nobody's place any more", () => {
+  const { result, rerender } = open("Old");
+  act(() => result.current[1]("Mine"));
+  rerender("Hers");
+  expect(result.current[2]).toBe("Hers");
+  act(() => result.current[3]());
+  expect([result.current[0], result.current[2]]).toEqual(["Hers\n\nMine", undefined]);
+});
