@@ -72,6 +72,26 @@ test("no client has too many matters for the people who work on one of them, or 
   expect(await codeOf(as("owner").mutation(api.parties.merge, { keepId: partyId, mergeId: insurer }))).toBe("done");
 });
 
+test("an opponent on thousands of matters can get another address", async () => {
+  const { backend, as, people, organizationId } = await openFirm();
+  const partyId = await as("lead").mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
+  await backend.run(async (ctx) => {
+    const matter = {
+      organizationId,
+      name: "Claim",
+      status: "active",
+      createdByUserId: people.lead,
+      updatedAt: 1,
+    } as const;
+    for (let number = 0; number < 3000; number++) {
+      const matterId = await ctx.db.insert("projects", matter);
+      await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "opposing_party" });
+    }
+  });
+  const change = { partyId, email: "claims@quill.example" };
+  expect(await codeOf(as("lead").mutation(api.parties.update, change))).toBe("done");
+});
+
 /** A matter with a client of its own, and a row in every table that has to do with it. */
 async function addMatter(ctx: MutationCtx, number: number, { organizations, users }: Ids): Promise<Ids> {
   const organizationId = organizations as Id<"organizations">;

@@ -16,3 +16,14 @@ test("places from an older version get their firm, in as many steps as they need
   const places = await backend.run((ctx) => ctx.db.query("matterTeam").collect());
   expect(new Set(places.map((place) => place.organizationId))).toEqual(new Set([organizationId]));
 });
+
+test("a former client stays one when an old place gets its firm", async () => {
+  const { backend, matterId, partyId } = await openFirm();
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(partyId, { clientStatus: "inactive", isOnMatterAsClient: undefined });
+    await ctx.db.insert("matterParties", { matterId, partyId, role: "client" });
+  });
+  await backend.mutation(internal.firmOfPlaces.fill, { table: "matterParties" });
+  const party = await backend.run((ctx) => ctx.db.get(partyId));
+  expect(party).toMatchObject({ clientStatus: "inactive", isOnMatterAsClient: true });
+});

@@ -1,7 +1,7 @@
 /** Writes the firm into places on matters that were stored before they carried it. */
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
-import { noteClient } from "./lib/placesOnMatters";
+import { listAsClient } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 
 const STEP = 500;
@@ -16,7 +16,7 @@ export const fill = internalMutation({
       .take(STEP);
     for (const row of rows) {
       const { _id, matterId } = row;
-      if ("partyId" in row && row.role === "client") await noteClient(ctx, row.partyId);
+      if ("partyId" in row && row.role === "client") await listAsClient(ctx, row.partyId);
       const matter = await ctx.db.get(matterId);
       if (matter) await ctx.db.patch(_id, { organizationId: matter.organizationId });
       // Its matter is being erased, and the row would go next.

@@ -134,7 +134,7 @@ export const update = mutation({
     }
     if (changesRole) await markFormerClient(ctx, link);
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
-    if (role === "client") await noteClient(ctx, link.partyId);
+    if (changesRole && role === "client") await noteClient(ctx, link.partyId);
     if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, link.matterId, link.partyId);
     const partyName = party?.name;
     const metadata = { partyName, via, ...(changesRole && { role, fromRole: link.role, roleConflictReason }) };

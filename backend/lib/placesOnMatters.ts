@@ -16,12 +16,17 @@ export async function putParty(ctx: MutationCtx, matter: Matter, place: PartyPla
   if (place.role === "client") await noteClient(ctx, place.partyId);
 }
 
-/** Lists of clients look for this. Whoever comes back with a matter is no longer a client of the past. */
+/** Whoever comes back with a matter is no longer a client of the past. */
 export async function noteClient(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  await listAsClient(ctx, partyId);
   const party = await ctx.db.get(partyId);
-  if (!party) return;
-  if (!party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
-  if (party.clientStatus === "inactive") await ctx.db.patch(partyId, { clientStatus: "active" });
+  if (party?.clientStatus === "inactive") await ctx.db.patch(partyId, { clientStatus: "active" });
+}
+
+/** Lists of clients look for this. */
+export async function listAsClient(ctx: MutationCtx, partyId: Id<"parties">): Promise<void> {
+  const party = await ctx.db.get(partyId);
+  if (party && !party.isOnMatterAsClient) await ctx.db.patch(partyId, { isOnMatterAsClient: true });
 }
 
 export const linksOfMatter = (ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterParties">[]> =>

@@ -46,9 +46,13 @@ export async function opponentAt(
   return undefined;
 }
 
-async function readersOutside(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"users">[]> {
-  const matter = await ctx.db.get(matterId);
-  const guests = matter ? await guestsOf(ctx, matter) : [];
+/** An insurer may be the opponent on thousands of matters, so that each is asked for nothing but its guests. */
+async function readersOutside(
+  ctx: QueryCtx,
+  _id: Id<"projects">,
+  { organizationId }: Doc<"parties">,
+): Promise<Doc<"users">[]> {
+  const guests = await guestsOf(ctx, { _id, organizationId });
   const users = await Promise.all(guests.map(({ userId }) => ctx.db.get(userId)));
   return users.filter((user) => user !== null);
 }
@@ -62,7 +66,7 @@ export async function refuseGuestAsOpponent(
 ): Promise<void> {
   const party = OTHER_SIDE.includes(role) ? await ctx.db.get(partyId) : null;
   if (!party) return;
-  for (const user of await readersOutside(ctx, matterId)) {
+  for (const user of await readersOutside(ctx, matterId, party)) {
     if (!isFrom(party, role, personOf(user))) continue;
     const otherwise = party.email ? "" : ` If ${party.name} is somebody else, enter their e-mail address first.`;
     refuse(
@@ -86,7 +90,7 @@ export async function refuseOpponentKnownAsGuest(
   if (isSame) return;
   for (const { matterId, role } of await linksOfParty(ctx, party._id)) {
     if (!OTHER_SIDE.includes(role)) continue;
-    const found = (await readersOutside(ctx, matterId))
+    const found = (await readersOutside(ctx, matterId, party))
       .map(personOf)
       .some((person) => isFrom(changed, role, person) && !isFrom(party, role, person));
     const matter = found && (await ctx.db.get(matterId));

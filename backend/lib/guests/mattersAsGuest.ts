@@ -8,7 +8,7 @@ import { isOpen } from "../today/matters";
 /** A matter's guests. Whoever has joined the firm since is none any more, though their place may still be there. */
 export async function guestsOf(
   ctx: QueryCtx,
-  { _id, organizationId }: Doc<"projects">,
+  { _id, organizationId }: Pick<Doc<"projects">, "_id" | "organizationId">,
 ): Promise<Doc<"projectMembers">[]> {
   const places = await ctx.db
     .query("projectMembers")
