@@ -37,8 +37,31 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
   const copy = await buffer(objects.read("a/copy.pdf"));
   expect(execFileSync("pdftotext", ["-", "-"], { input: copy, encoding: "utf8" })).toContain("Terms of the lease");
   expect(asked).toEqual([]);
+
+  const old = makeOldWordFile(picture, folder);
+  asked.length = 0;
+  await objects.put("a/old.doc", [old], "");
+  expect(await convertFile(objects, "a/old.doc", "a/old.pdf")).toEqual({ status: "ready" });
+  expect(asked).toEqual([]);
+  // Rich text would bring along what lies on this disk.
+  const rich = `{\\rtf1 \u0001{\\field{\\*\\fldinst { INCLUDEPICTURE "file://${folder}/private.png" }}{\\fldrslt }}}`;
+  await objects.put("a/rich.doc", [Buffer.from(rich)], "");
+  expect(await convertFile(objects, "a/rich.doc", "a/rich.pdf")).toEqual({ status: "failed" });
   server.close();
 });
+
+/** One of the form before 2007, whose picture lies on the web. */
+function makeOldWordFile(picture: string, folder: string): Buffer {
+  const part = "urn:oasis:names:tc:opendocument:xmlns";
+  const names = { office: "office", text: "text", draw: "drawing", svg: "svg-compatible" };
+  const spaces = Object.entries(names).map(([name, of]) => `xmlns:${name}="${part}:${of}:1.0"`);
+  const frame = `<draw:frame svg:width="5cm" svg:height="2cm" text:anchor-type="as-char"><draw:image xlink:href="${picture}"/></draw:frame>`;
+  const paper = `<office:document ${spaces.join(" ")} xmlns:xlink="http://www.w3.org/1999/xlink" office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text"><office:body><office:text><text:p>Terms</text:p><text:p>${frame}</text:p></office:text></office:body></office:document>`;
+  writeFileSync(join(folder, "old.fodt"), paper);
+  const options = [`-env:UserInstallation=file://${folder}/profile`, "--headless", "--convert-to", "doc"];
+  execFileSync("soffice", [...options, "--outdir", folder, join(folder, "old.fodt")], { stdio: "ignore" });
+  return readFileSync(join(folder, "old.doc"));
+}
 
 test("a copy's tables of contents and authorities have their page numbers", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-tables-"));

@@ -21,16 +21,36 @@ import { withCopy } from "./work-copy";
 /** How long an office program takes for a document of ordinary size. */
 const TYPICAL_MS = 6000;
 
-/** Nothing that a file from outside links to is loaded, and none of its macros runs. */
+const SCRIPTING = "org.openoffice.Office.Common/Security/Scripting";
+const NETWORK = "org.openoffice.Inet/Settings";
+/**
+ * Nothing that a file from outside links to is loaded, and none of its macros runs. Old Word files load their pictures
+ * all the same, so the way to the network leads to a port where nobody answers.
+ */
 const SETTINGS = `<?xml version="1.0" encoding="UTF-8"?>
 <oor:items xmlns:oor="http://openoffice.org/2001/registry">
-${["BlockUntrustedRefererLinks", "DisableMacrosExecution"]
+${[
+  [SCRIPTING, "BlockUntrustedRefererLinks", true],
+  [SCRIPTING, "DisableMacrosExecution", true],
+  [NETWORK, "ooInetProxyType", 2],
+  [NETWORK, "ooInetNoProxy", ""],
+  ...["HTTP", "HTTPS", "FTP"].flatMap((kind) => [
+    [NETWORK, `ooInet${kind}ProxyName`, "127.0.0.1"],
+    [NETWORK, `ooInet${kind}ProxyPort`, 9],
+  ]),
+]
   .map(
-    (name) =>
-      `<item oor:path="/org.openoffice.Office.Common/Security/Scripting"><prop oor:name="${name}" oor:op="fuse"><value>true</value></prop></item>`,
+    ([path, name, value]) =>
+      `<item oor:path="/${path}"><prop oor:name="${name}" oor:op="fuse"><value>${value}</value></prop></item>`,
   )
   .join("\n")}
 </oor:items>`;
+
+/**
+ * What office files begin with. The office program would also open web pages and rich text under their names, and puts
+ * pictures from this disk into them.
+ */
+const OFFICE_FILE = /^(?:PK|\xd0\xcf\x11\xe0)/;
 
 const MAIL: FileType[] = ["eml", "msg"];
 
@@ -82,6 +102,7 @@ let busyUntil = 0;
 
 /** One at a time, and nobody waits here: a large import would hold up all other work of the backend. */
 async function printOfficeFile(path: string, folder: string): Promise<string | Conversion> {
+  if (!OFFICE_FILE.test((await readHead(path)).toString("latin1", 0, 4))) return { status: "failed" };
   if (isConverting) {
     busyUntil = Math.max(busyUntil, Date.now()) + TYPICAL_MS;
     return { busySeconds: (busyUntil - Date.now()) / 1000 };
