@@ -957,6 +957,7 @@ test("a note is not saved over words that its writer hasn't seen, and the refusa
   const save = (notes: string, seen: string) =>
     as("lead").mutation(api.parties.update, { partyId, notes, seenTexts: { notes: seen } });
   await expect(save("Mine", "")).rejects.toMatchObject({
+    message: expect.not.stringContaining("Hers"),
     data: { code: "NEWER_TEXT", newer: "Hers", writer: "outsider" },
   });
   const onMatter = { id: link._id, matterNotes: "Mine", seenTexts: { matterNotes: "" } };

@@ -5,7 +5,10 @@ import { ConvexError, type Value } from "convex/values";
  * Anything else that is thrown counts as a passing fault, and callers try again.
  */
 export function refuse(code: string, message: string, more: Record<string, Value> = {}): never {
-  throw new ConvexError({ code, message, ...more });
+  const refusal = new ConvexError({ code, message, ...more });
+  // The console and reports of errors show this line: what else is told, such as a colleague's text, isn't theirs.
+  refusal.message = JSON.stringify({ code, message });
+  throw refusal;
 }
 
 export const invalid = (message: string): never => refuse("INVALID", message);
