@@ -44,10 +44,13 @@ async function saveBelow(edit: Edit, { newer }: NewerWords, save: Save): Promise
 /** For a field that has left the screen: the notice holds the only copy of the words. */
 export function tellUnsaved(label: string, failure: unknown, edit: Edit, save: Save): void {
   const { text, from } = edit;
-  // Of a long note, what is new in it: the rest is still there.
-  const own = shorten(putBelow("", edit) || text, MOST_SHOWN);
-  const what = text ? `${label} “${own}” was not saved` : `“${label}” was not removed`;
   const newer = newerWordsIn(failure);
+  const own = putBelow("", edit);
+  // They were being put below the newer ones when their field closed.
+  if (own && newer && putBelow(newer.newer, edit) === newer.newer) return;
+  // Of a long note, what is new in it: the rest is still there.
+  const shown = shorten(own || text, MOST_SHOWN);
+  const what = text ? `${label} “${shown}” was not saved` : `“${label}” was not removed`;
   const orTell = (saving: Promise<unknown>) => saving.catch((next) => tellUnsaved(label, next, edit, save));
   const action =
     newer && text

@@ -68,3 +68,18 @@ test("words that a colleague's newer ones hold up stay in the field, and can be 
   expect(onSave).toHaveBeenLastCalledWith("Old\nHers\nHis\n\nMine", "Old\nHers\nHis");
   expect(screen.queryByRole("alert")).toBeNull();
 });
+
+test("what is typed while held-up words are being saved stays in the field", async () => {
+  let finish = () => {};
+  const onSave = vi.fn(() => new Promise<void>((done) => (finish = done)));
+  onSave.mockRejectedValueOnce(newer("Hers"));
+  render(<EditableField label="Notes" multiline value="" onSave={onSave} />);
+  fireEvent.click(screen.getByRole("button", { name: /Edit Notes/ }));
+  const field = screen.getByLabelText<HTMLTextAreaElement>("Notes");
+  fireEvent.change(field, { target: { value: "Mine" } });
+  await act(async () => void fireEvent.blur(field));
+  await act(async () => void fireEvent.click(screen.getByRole("button", { name: "Add mine below theirs" })));
+  fireEvent.change(field, { target: { value: "Mine, and more" } });
+  await act(async () => finish());
+  expect(screen.getByLabelText<HTMLTextAreaElement>("Notes").value).toBe("Mine, and more");
+});

@@ -98,7 +98,12 @@ export function EditableField(props: EditableFieldProps) {
         <FieldNote error={edit.error} className="pt-1.5" />
       </Collapse>
       {edit.newer && edit.draft && (
-        <NewerTextChoice words={edit.newer} edit={edit.draft} save={props.onSave} onDone={edit.settle} />
+        <NewerTextChoice
+          words={edit.newer}
+          edit={edit.draft}
+          save={props.onSave}
+          onDone={() => edit.settle(edit.draft?.text)}
+        />
       )}
       <ConfirmModal
         open={isRemoving}
@@ -291,7 +296,10 @@ function useEdit(props: EditableFieldProps, value: string) {
     },
     [latest, required, kind, tellGone],
   );
-  const settle = () => {
+  const settle = (decided?: string) => {
+    setNewer(undefined);
+    // Whoever has written on meanwhile has new words to save.
+    if (latest.current.draft?.text !== decided) return;
     setSaves((count) => count + 1);
     end();
   };

@@ -30,6 +30,7 @@ test("a note shows a colleague's words until one types, and keeps what is typed 
   unmount();
   render(editor("Mine"));
   expect(field().value).toBe("Mine, and more");
+  expect(screen.queryByText(/has changed this text/)).toBeNull();
   fireEvent.click(screen.getByRole("button", { name: "Cancel" }));
   expect(field().value).toBe("Mine");
 });

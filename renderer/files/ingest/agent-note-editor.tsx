@@ -59,8 +59,10 @@ export function AgentNoteEditor({ documentId, note = "" }: { documentId: Id<"doc
     });
     setIsSaving(false);
     // What was typed meanwhile is still to be saved.
-    if (isSaved && readDraft(key) === text) drop();
-    else if (isSaved) setStart(text.trim());
+    if (!isSaved) return;
+    if (readDraft(key) === text) return drop();
+    setStart(text.trim());
+    keepText(key, readDraft(key), text.trim());
   };
   return (
     <div ref={form} className="grid gap-2">

@@ -70,7 +70,7 @@ export function SiteSummary({ url, site, canDecide, actions, edited, onEditEnd }
               isBusy={isBusy}
               isSaving={actions.running === "save"}
               onSave={async (text) => {
-                if (url && (await actions.save(url, text, brief?.text ?? edited))) onEditEnd();
+                if (url && (await actions.save(url, text, brief?.text ?? ""))) onEditEnd();
               }}
               onCancel={onEditEnd}
             />

@@ -39,18 +39,22 @@ export function MatterNotes({ matterId, id, stored = "" }: MatterNotesProps) {
   const base = useRef(stored);
   const [newer, setNewer] = useState<ReturnType<typeof newerWordsIn>>();
   const send = (matterNotes: string, from: string) => update({ id, matterNotes, seenTexts: { matterNotes: from } });
-  const sendTyped = async () => {
-    const edit = { text: text.trim(), from: base.current };
-    // What is typed during the save goes on from this.
-    base.current = edit.text;
-    try {
-      await send(edit.text, edit.from);
-    } catch (failure) {
-      if (base.current === edit.text) base.current = edit.from;
-      if (isShown.current) setNewer(newerWordsIn(failure));
-      else tellUnsaved(LABEL, failure, edit, send);
-      throw failure;
-    }
+  /** One after another: what was typed during a save replaces that save's text only if it was stored. */
+  const saves = useRef<Promise<unknown>>(Promise.resolve());
+  const sendTyped = () => {
+    const run = async () => {
+      const edit = { text: text.trim(), from: base.current };
+      try {
+        await send(edit.text, edit.from);
+        base.current = edit.text;
+      } catch (failure) {
+        if (isShown.current) setNewer(newerWordsIn(failure));
+        else tellUnsaved(LABEL, failure, edit, send);
+        throw failure;
+      }
+    };
+    saves.current = saves.current.then(run, run);
+    return saves.current;
   };
   const save = async () => {
     if (newer) return;
