@@ -1,11 +1,12 @@
 /** PDF copies of office files, as an office program makes them for the window. */
-import { execFileSync, spawnSync } from "node:child_process";
+import { execFile, execFileSync, spawnSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
+import { promisify } from "node:util";
 import { expect, test } from "vitest";
 import { openObjects } from "../local/services/storage/objects";
 import { convertFile } from "../local/services/texts/convert";
@@ -38,7 +39,7 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
   expect(execFileSync("pdftotext", ["-", "-"], { input: copy, encoding: "utf8" })).toContain("Terms of the lease");
   expect(asked).toEqual([]);
 
-  const old = makeOldWordFile(picture, folder);
+  const old = await makeOldWordFile(picture, folder);
   asked.length = 0;
   await objects.put("a/old.doc", [old], "");
   expect(await convertFile(objects, "a/old.doc", "a/old.pdf")).toEqual({ status: "ready" });
@@ -51,15 +52,16 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
 });
 
 /** One of the form before 2007, whose picture lies on the web. */
-function makeOldWordFile(picture: string, folder: string): Buffer {
+async function makeOldWordFile(picture: string, folder: string): Promise<Buffer> {
   const part = "urn:oasis:names:tc:opendocument:xmlns";
   const names = { office: "office", text: "text", draw: "drawing", svg: "svg-compatible" };
   const spaces = Object.entries(names).map(([name, of]) => `xmlns:${name}="${part}:${of}:1.0"`);
-  const frame = `<draw:frame svg:width="5cm" svg:height="2cm" text:anchor-type="as-char"><draw:image xlink:href="${picture}"/></draw:frame>`;
-  const paper = `<office:document ${spaces.join(" ")} xmlns:xlink="http://www.w3.org/1999/xlink" office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text"><office:body><office:text><text:p>Terms</text:p><text:p>${frame}</text:p></office:text></office:body></office:document>`;
+  const frame = `<draw:frame svg:width="5cm" svg:height="2cm" text:anchor-type="as-char"><draw:image xlink:href="${picture}" xlink:type="simple" xlink:show="embed" xlink:actuate="onLoad"/></draw:frame>`;
+  const paper = `<?xml version="1.0"?><office:document ${spaces.join(" ")} xmlns:xlink="http://www.w3.org/1999/xlink" office:version="1.3" office:mimetype="application/vnd.oasis.opendocument.text"><office:body><office:text><text:p>Terms</text:p><text:p>${frame}</text:p></office:text></office:body></office:document>`;
   writeFileSync(join(folder, "old.fodt"), paper);
   const options = [`-env:UserInstallation=file://${folder}/profile`, "--headless", "--convert-to", "doc"];
-  execFileSync("soffice", [...options, "--outdir", folder, join(folder, "old.fodt")], { stdio: "ignore" });
+  // The office program asks for the picture already here, and this process has to answer.
+  await promisify(execFile)("soffice", [...options, "--outdir", folder, join(folder, "old.fodt")]);
   return readFileSync(join(folder, "old.doc"));
 }
 
