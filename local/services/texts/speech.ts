@@ -4,6 +4,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Heard } from "../../../backend/lib/reading/readingService";
 import { isRecord } from "../../../shared/is-record";
+import { AS_ONE_FILE } from "../../../shared/recording-forms";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { outputOf } from "./problems";
@@ -34,7 +35,7 @@ export async function transcribe(
     const { hasSound, seconds } = await probe(path);
     if (!hasSound) return { state: "no_sound" };
     const piece = join(folder, `${randomUUID()}.mp3`);
-    const part = ["-ss", String(fromSecond), "-t", String(PIECE_S), "-i", path];
+    const part = [...AS_ONE_FILE, "-ss", String(fromSecond), "-t", String(PIECE_S), "-i", path];
     outputOf(await runProgram("ffmpeg", ["-v", "error", "-y", ...part, ...SOUND, piece], { seconds: 300 }));
     const sound = new Blob([await readFile(piece)], { type: "audio/mpeg" });
     const segments = await writeDown(service, sound, "recording.mp3", AbortSignal.timeout(PATIENCE_MS));
@@ -49,7 +50,7 @@ export async function transcribe(
 
 async function probe(path: string): Promise<{ hasSound: boolean; seconds: number }> {
   const fields = ["-show_entries", "format=duration:stream=codec_type", "-of", "json"];
-  const found = JSON.parse(outputOf(await runProgram("ffprobe", ["-v", "error", ...fields, path])));
+  const found = JSON.parse(outputOf(await runProgram("ffprobe", ["-v", "error", ...AS_ONE_FILE, ...fields, path])));
   const streams: { codec_type?: string }[] = found.streams ?? [];
   return {
     hasSound: streams.some((stream) => stream.codec_type === "audio"),

@@ -2,6 +2,7 @@
 import { spawn } from "node:child_process";
 import { readdir } from "node:fs/promises";
 import { basename, join, win32 } from "node:path";
+import { AS_ONE_FILE } from "../../../shared/recording-forms";
 
 const PROBE_LIMIT_MS = 60_000;
 const CONVERSION_LIMIT_MS = 60 * 60_000;
@@ -15,7 +16,7 @@ export type MediaPrograms = { ffmpeg: string; ffprobe: string };
 /** The length in seconds. */
 export async function probeDuration({ ffprobe }: MediaPrograms, file: string): Promise<number> {
   const order = "-v error -show_entries format=duration -of default=noprint_wrappers=1:nokey=1".split(" ");
-  const seconds = Number.parseFloat((await run(ffprobe, [...order, file], PROBE_LIMIT_MS)).trim());
+  const seconds = Number.parseFloat((await run(ffprobe, [...AS_ONE_FILE, ...order, file], PROBE_LIMIT_MS)).trim());
   if (!Number.isFinite(seconds) || seconds <= 0) throw new Error(`ffprobe returned no duration for ${file}`);
   return seconds;
 }
@@ -27,7 +28,8 @@ export async function extractSpeech(
   seconds: number,
   folder: string,
 ): Promise<string[]> {
-  const convert = (...target: string[]) => run(ffmpeg, ["-y", "-i", source, ...SPEECH, ...target], CONVERSION_LIMIT_MS);
+  const convert = (...target: string[]) =>
+    run(ffmpeg, ["-y", ...AS_ONE_FILE, "-i", source, ...SPEECH, ...target], CONVERSION_LIMIT_MS);
   if (seconds <= MAX_JOB_SECONDS) {
     await convert(join(folder, "sidecar.ogg"));
     return [join(folder, "sidecar.ogg")];

@@ -52,7 +52,9 @@ beforeEach(() => {
 test("a recording gets its speech file, and a broken one beside it only waits longer each time", async () => {
   const film = "-v error -f lavfi -i sine=duration=3 -f lavfi -i color=duration=3:size=64x64 -y".split(" ");
   execFileSync("ffmpeg", [...film, join(folder, "hearing.mp4")]);
-  writeFileSync(join(folder, "broken.mp4"), "no recording");
+  // A playlist, of what somebody else has on this computer.
+  const list = ["#EXTM3U", "#EXT-X-TARGETDURATION:9", "#EXTINF:3,", `file://${folder}/hearing.mp4`, "#EXT-X-ENDLIST"];
+  writeFileSync(join(folder, "broken.mp4"), list.join("\n"));
   const drain = open();
   await drain.drainMatter("m1");
   expect(handoffs).toEqual([
