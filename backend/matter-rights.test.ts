@@ -241,6 +241,13 @@ test("what can be brought about on a matter, and by whom", async () => {
   }
 });
 
+test("the log of a matter names who took it out of a pool from another one", async () => {
+  const { as, ids } = await openMatter();
+  await as("paralegal").mutation(api.matterPools.removeMatter, { poolId: ids.ownPoolId, matterId: ids.closedId });
+  const [entry] = await as("owner").query(api.audit.listForMatter, { matterId: ids.closedId, limit: 1 });
+  expect(entry).toMatchObject({ action: "matter.parted", actor: { name: "paralegal" } });
+});
+
 /** What ends the right of whoever sent an invitation, and what gives it back. */
 test.each([
   ["is suspended", { status: "suspended" as const }, { status: "active" as const }],

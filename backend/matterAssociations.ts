@@ -8,6 +8,7 @@ import { otherMattersOfClient } from "./lib/matterRecords";
 import {
   associationsOf,
   livingMatters,
+  logJoins,
   namedMatters,
   requireEachSide,
   sharesFiles,
@@ -89,6 +90,7 @@ export const link = mutation({
       note: note?.trim() || undefined,
       conflictReviewed: false,
     });
+    await logJoins(ctx, "matter.joined", [matterAId, matterBId]);
   },
 });
 
@@ -115,6 +117,7 @@ export const unlink = mutation({
     if (!association) return;
     await requireRecord(ctx, "write", await ownEnd(ctx, association));
     await ctx.db.delete(associationId);
+    await logJoins(ctx, "matter.parted", [association.fromMatterId, association.toMatterId]);
   },
 });
 

@@ -5,7 +5,15 @@ import { type MutationCtx, mutation, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
 import { sayIn } from "./lib/ownWords";
-import { livingMatters, namedMatters, poolsOf, requireEachSide, sharesFiles, spansClients } from "./lib/relatedMatters";
+import {
+  livingMatters,
+  logJoins,
+  namedMatters,
+  poolsOf,
+  requireEachSide,
+  sharesFiles,
+  spansClients,
+} from "./lib/relatedMatters";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
@@ -67,12 +75,10 @@ export const createPool = mutation({
     if (!first || members.length < 2) return invalid("A pool joins at least two matters.");
     if (!name.trim()) return invalid("The pool needs a name.");
     const conflictReviewed = conflictsReviewed === true && spansClients(members);
-    await ctx.db.insert("matterPools", {
-      organizationId: first.organizationId,
-      name: name.trim(),
-      memberIds: members.map((member) => member._id),
-      conflictReviewed,
-    });
+    const memberIds = members.map((member) => member._id);
+    const pool = { organizationId: first.organizationId, name: name.trim(), memberIds, conflictReviewed };
+    await ctx.db.insert("matterPools", pool);
+    await logJoins(ctx, "matter.joined", memberIds);
     if (conflictReviewed) await auditReview(ctx, members);
   },
 });
@@ -127,15 +133,22 @@ async function changePool(
   const memberIds = [...new Set([...pool.memberIds, ...added.map((matter) => matter._id)])].filter(
     (id) => !change.removeMatterIds.includes(id),
   );
-  if (memberIds.length < 2) return void (await ctx.db.delete(poolId));
+  if (memberIds.length < 2) {
+    await ctx.db.delete(poolId);
+    return logJoins(ctx, "matter.parted", pool.memberIds);
+  }
   const members = await livingMatters(ctx, memberIds);
   const isReviewed = change.conflictsReviewed === true && spansClients(members);
+  const newIds = memberIds.filter((id) => !pool.memberIds.includes(id));
   // A matter that comes in anew was not part of what somebody had reviewed.
-  const hasNew = memberIds.some((id) => !pool.memberIds.includes(id));
+  const hasNew = newIds.length > 0;
   if (hasNew || isReviewed) await requireEachSide(ctx, members);
   const conflictReviewed = isReviewed || (pool.conflictReviewed && !hasNew && spansClients(members));
   const name = change.name?.trim();
   await ctx.db.patch(poolId, { memberIds, conflictReviewed, ...(name && { name }) });
+  await logJoins(ctx, "matter.joined", newIds);
+  const goneIds = pool.memberIds.filter((id) => !memberIds.includes(id));
+  await logJoins(ctx, "matter.parted", goneIds);
   if (isReviewed) await auditReview(ctx, members);
 }
 

@@ -4,6 +4,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findRecord, matterAccess } from "../access";
 import { nameForCheck } from "./conflicts/conflictHits";
 import { refuse } from "./errors";
+import { audit } from "./writeAudit";
 
 type Matter = Doc<"projects">;
 type Association = Doc<"matterAssociations">;
@@ -50,6 +51,15 @@ export async function requireEachSide(ctx: MutationCtx, matters: readonly Matter
     const where = await nameForCheck(ctx, matter);
     refuse("FORBIDDEN", `This joins the files of ${where}. Ask somebody who works on all of these matters to do it.`);
   }
+}
+
+/** Each matter's log says who did it, also to people who work on that one alone. */
+export async function logJoins(
+  ctx: MutationCtx,
+  action: "matter.joined" | "matter.parted",
+  ids: readonly Id<"projects">[],
+): Promise<void> {
+  for (const matterId of ids) await audit(ctx, { action, matterId });
 }
 
 /** To be called when the matter gets another client: whoever looked at a conflict looked at one with the former. */
