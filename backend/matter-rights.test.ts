@@ -398,7 +398,7 @@ test("whoever takes another's name, or one that looks like it, is told apart in 
   expect(entry?.actor.name).toBe("Tolvo, for Marcus");
 });
 
-test("a guest's paper that looks like a newer version holds for the assistant only when the firm says so", async () => {
+test("what outsiders send as a newer version holds for the assistant only when the firm says so", async () => {
   const { backend, as, ids } = await openMatter();
   const { matterId, firmsId, revisedId, guestsId } = ids;
   await backend.run(async (ctx) => {
@@ -409,12 +409,18 @@ test("a guest's paper that looks like a newer version holds for the assistant on
     await ctx.db.insert("duplicateRelationships", { ...version, documentId: firmsId, targetId: guestsId });
     await ctx.db.insert("duplicateRelationships", { ...version, documentId: revisedId, targetId: firmsId });
   });
-  const told = (await as("lead").query(api.manifests.listForMatter, { matterId, cursor: "" }))?.page ?? [];
-  expect(told.map((row) => [row.documentId, row.isFromOutside, row.duplicateOf?.type])).toEqual([
+  const told = async () => {
+    const rows = (await as("lead").query(api.manifests.listForMatter, { matterId, cursor: "" }))?.page ?? [];
+    return rows.map((row) => [row.documentId, row.isFromOutside, row.duplicateOf?.type]);
+  };
+  expect(await told()).toEqual([
     [guestsId, true, undefined],
     [revisedId, true, "version_of"],
     [firmsId, undefined, undefined],
   ]);
+  // Over a link it came from outside, too, whoever of the firm took it in.
+  await backend.run((ctx) => ctx.db.patch(firmsId, { source: "file_request" }));
+  expect((await told())[1]).toEqual([revisedId, true, undefined]);
 });
 
 test("what is said of a paper's privilege holds for its words, wherever they are", async () => {

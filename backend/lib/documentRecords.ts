@@ -104,8 +104,13 @@ export function findGenerated(
 export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): string =>
   `${matterId}/${diskKey(sourcePath)}`;
 
-/** Sent by somebody who never had a seat in the firm. What support staff bring in, they bring in for it. */
-export async function isFromOutside(ctx: QueryCtx, { organizationId, uploadedBy }: DocumentRow): Promise<boolean> {
+/**
+ * Sent by somebody who never had a seat in the firm, also where a colleague took it in: that says nothing of what it
+ * replaces. What support staff bring in, they bring in for the firm.
+ */
+export async function isFromOutside(ctx: QueryCtx, document: DocumentRow): Promise<boolean> {
+  const { organizationId, uploadedBy, source } = document;
+  if (source === "file_request") return true;
   if (await findMembership(ctx, organizationId, uploadedBy)) return false;
   const sender = await ctx.db.get(uploadedBy);
   return !sender || !isStaff(sender);
