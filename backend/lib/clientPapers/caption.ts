@@ -1,4 +1,5 @@
 /** The head of a court paper: who stands on which side. */
+import { CASE_NUMBER_IN_WORDS } from "../../../shared/legal/courts/case-number";
 import type { Side } from "./mentions";
 import { severalNames } from "./writtenNames";
 
@@ -73,5 +74,7 @@ function namesAbove(lines: readonly string[], at: number): string[] {
   });
 }
 
-export const CASE_NUMBER =
-  /\b(?:case|civil action|index|docket|cause) (?:no|number|#)\.?\s*:?\s*([\w:.-]*\d[\w:.-]*\w)/i;
+export const CASE_NUMBER = new RegExp(
+  String.raw`\b(?:case|civil action|index|docket|cause) (?:no|number|#)\.?\s*:?\s*(${CASE_NUMBER_IN_WORDS}|[\w:.-]*\d[\w:.-]*\w)`,
+  "i",
+);

@@ -279,6 +279,16 @@ test("the client's place in a caption shows the other side, whoever signed it", 
   expect(read.parties.find(({ name }) => name === "Capital Couriers, Inc.")?.role).toBe("adverse");
 });
 
+test("a case number that the court writes in three words is read whole", () => {
+  const { fields } = readDetails(
+    pagesOf(COMPLAINT.replace("2026-CAB-001482", "2021 DRB 001874   Judge Whitaker")),
+    "Tomás Herrera",
+    FIRM,
+    OWN,
+  );
+  expect(fields.find(({ key }) => key === "matter.caseNumber")?.value).toBe("2021 DRB 001874");
+});
+
 test("what papers leave open, or tell in two ways, stays open", () => {
   const fieldsOf = (...texts: string[]) =>
     readDetails(pagesOf(...texts), "Tomás Herrera", FIRM, OWN).fields.map(({ key }) => key);

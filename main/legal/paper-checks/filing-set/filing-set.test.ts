@@ -62,6 +62,8 @@ test("papers of one case are one set", () => {
   expect(setsOf(one, under("2", "1:24–cv–00123", "ROE", "ORDER"))).toEqual(["1+2"]);
   expect(setsOf(one, under("2", "1:24-cv-00999", "DOE v. ROE", "ORDER"))).toEqual(["1+2"]);
   expect(setsOf(one, under("2", "1:24-cv-00999", "SMITH", "ORDER"))).toEqual([]);
+  const ofOneYear = [under("1", "2021 DRB 001874", "DOE", "MOTION"), under("2", "2021 DRB 002001", "SMITH", "ORDER")];
+  expect(setsOf(...ofOneYear)).toEqual([]);
   const bare = filing("order", "DISTRICT COURT", "ORDER GRANTING THE MOTION");
   const service = filing("Certificate of Service.docx", "Served.");
   expect(setsOf(service, one, bare)).toEqual(["Certificate of Service.docx+1+order"]);

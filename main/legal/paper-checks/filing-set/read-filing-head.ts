@@ -1,5 +1,6 @@
 /** Reads the head of a court paper: its court, case number, caption and title, and what kind of paper it is. */
 import { baseName } from "../../../../shared/file-names";
+import { CASE_NUMBER_IN_WORDS } from "../../../../shared/legal/courts/case-number";
 import { collapse, normWords, upperRatio } from "./words";
 
 export type FilingDoc = {
@@ -98,7 +99,7 @@ function isInCapitals(line: string): boolean {
   return upperRatio(line) >= MOSTLY_CAPITALS;
 }
 
-const NUMBER = `[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
+const NUMBER = `${CASE_NUMBER_IN_WORDS}|[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
 const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
 const CASE_NUMBER = new RegExp(`${CASE_LABEL}(${NUMBER})`, "i");
 const CASE_NUMBERS = new RegExp(CASE_NUMBER, "gi");
