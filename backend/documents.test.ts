@@ -898,10 +898,11 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
       latestVersion: 4,
     });
   });
+  const names = (who: Person) => as(who).query(api.liveDrafts.unsavedNames, { matterId });
   expect(await read("lead")).toEqual({ text: "Denied.\nFirst\nEnd" });
-  expect(await read("outsider")).toBeNull();
+  expect([await read("outsider"), await names("lead"), await names("outsider")]).toEqual([null, ["Answer.docx"], []]);
   await backend.run((ctx) => ctx.db.patch(liveId, { savedSyncVersion: 4 }));
-  expect(await read("lead")).toBeNull();
+  expect([await read("lead"), await names("lead")]).toEqual([null, []]);
 });
 
 test("three papers make a map of the matter", async () => {

@@ -206,14 +206,9 @@ export const submitCourtRuleTip = mutation({
 export const unsavedTextAt = query({
   args: { matterId: v.string(), path: v.string() },
   handler: async (ctx, { path, ...args }) => {
-    const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    if (!matter) return null;
-    const drafts = await ctx.db
-      .query("liveDrafts")
-      .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
-      .collect();
+    const drafts = await draftsWithUnsavedEdits(ctx, args.matterId);
     const draft = drafts.find((each) => each.path === cleanRelPath(path));
-    if (!draft || draft.latestVersion <= draft.savedSyncVersion) return null;
+    if (!draft) return null;
     if (!(await findRecord(ctx, "read", "liveDrafts", draft._id))) return null;
     const [now, saved] = await Promise.all(
       [draft.latestVersion, draft.savedSyncVersion].map((version) => documentAt(ctx, draft.syncId, version)),
@@ -224,6 +219,28 @@ export const unsavedTextAt = query({
     return read(now, "rejected") === read(saved, "rejected") ? null : { text: read(now, "accepted") };
   },
 });
+
+/** The names of the matter's drafts whose files lack what was typed since they were saved. */
+export const unsavedNames = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }): Promise<string[]> => {
+    const drafts = await draftsWithUnsavedEdits(ctx, matterId);
+    const documents = await Promise.all(
+      drafts.map(({ documentId }) => findRecord(ctx, "read", "documents", documentId)),
+    );
+    return documents.flatMap((document) => (document ? [document.filename] : []));
+  },
+});
+
+async function draftsWithUnsavedEdits(ctx: QueryCtx, matterId: string): Promise<LiveDraft[]> {
+  const matter = await findRecord(ctx, "read", "projects", matterId);
+  if (!matter) return [];
+  const drafts = await ctx.db
+    .query("liveDrafts")
+    .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
+    .collect();
+  return drafts.filter(({ latestVersion, savedSyncVersion }) => latestVersion > savedSyncVersion);
+}
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */
 function writtenText(node: EditorNode, count: ReturnType<typeof countNumbers>): string {

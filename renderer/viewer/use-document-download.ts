@@ -2,7 +2,8 @@ import { useAction } from "convex/react";
 import { useCallback, useRef, useState } from "react";
 import { api } from "../../backend/_generated/api";
 import type { Id } from "../../backend/_generated/dataModel";
-import { errKind, reportCaught, usePassing } from "../kit";
+import { useFindUnsavedEdits } from "../editor";
+import { errKind, notify, reportCaught, reportOnly, usePassing } from "../kit";
 import { usePlatform } from "../platform/platform";
 import { SaveBlockedError, saveDocumentBytes } from "./save-document";
 
@@ -15,6 +16,7 @@ export function useDocumentDownload(area = "doc-download") {
   const platform = usePlatform();
   const requestDocument = useAction(api.storage.requestDownloadUrl);
   const requestVersion = useAction(api.storage.requestVersionDownloadUrl);
+  const findUnsavedEdits = useFindUnsavedEdits();
   const isRunning = useRef(false);
   const [busy, setBusy] = useState(false);
   const [error, setError] = usePassing<string>(ERR_CLEAR_MS);
@@ -44,13 +46,22 @@ export function useDocumentDownload(area = "doc-download") {
       setBusy(false);
     }
   };
+  /** Lists and settings can't ask first as the open paper does; whoever sends the file on has to know. */
+  const tellWhatItLacks = async (documentId: string, filename: string) => {
+    if (!(await findUnsavedEdits(documentId))) return;
+    const text = `“${filename}” was saved without the draft's latest edits. Open the draft, press “Save Doc” and download it again.`;
+    notify(text, { tone: "bad" });
+  };
   const disposition = "attachment" as const;
   return {
     busy,
     error,
     clearError: useCallback(() => setError(undefined), [setError]),
-    downloadDocument: (documentId: Id<"documents">, filename: string) =>
-      save({ documentId }, filename, () => requestDocument({ documentId, disposition })),
+    downloadDocument: async (documentId: Id<"documents">, filename: string) => {
+      const end = await save({ documentId }, filename, () => requestDocument({ documentId, disposition }));
+      if (end === "saved") void tellWhatItLacks(documentId, filename).catch(reportOnly(area, { documentId }));
+      return end;
+    },
     downloadVersion: (versionId: Id<"documentVersions">, filename: string) =>
       save({ versionId }, filename, () => requestVersion({ versionId, disposition })),
   };

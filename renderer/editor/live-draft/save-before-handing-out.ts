@@ -11,16 +11,22 @@ export type UnsavedEdits = {
   save: () => Promise<string | undefined>;
 };
 
+/** Finds what the stored file of a document lacks, whichever document it is. */
+export function useFindUnsavedEdits(): (documentId: string) => ReturnType<UnsavedEdits["find"]> {
+  const client = useConvex();
+  return async (documentId) => {
+    const draft = await client.query(api.liveDrafts.forDocument, { documentId });
+    if (draft?.state !== "live" || !(draft.unsavedEdits || hasOwnUnsavedEdits(documentId))) return undefined;
+    return { canSave: draft.canEdit };
+  };
+}
+
 /** For whoever hands out the file of a draft, which knows only what was saved. */
 export function useUnsavedEdits(documentId: string): UnsavedEdits {
-  const client = useConvex();
+  const find = useFindUnsavedEdits();
   const saveVersion = useAction(api.liveDraftsNode.saveVersion);
   return {
-    async find() {
-      const draft = await client.query(api.liveDrafts.forDocument, { documentId });
-      if (draft?.state !== "live" || !(draft.unsavedEdits || hasOwnUnsavedEdits(documentId))) return undefined;
-      return { canSave: draft.canEdit };
-    },
+    find: () => find(documentId),
     async save() {
       let reasons: string[] = [];
       let problem: string | undefined;

@@ -14,10 +14,18 @@ export function useArchiveName({ clientPartyId, name }: MatterRecord): string {
   return [client?.name, name, dayKey(startOfTodayUtc())].filter(Boolean).join(" - ");
 }
 
+/** The archive holds drafts as they were last saved. */
+function lackingEdits(names: readonly string[]): string | undefined {
+  if (names.length === 0) return undefined;
+  const drafts = names.map((name) => `“${name}”`).join(", ");
+  return `The archive lacks the latest edits of ${drafts}. Save them with “Save Doc”, then download again.`;
+}
+
 /** Zips everything of the matter into a file that the user chooses. */
 export function useClientFile(matter: MatterRecord, fallback: string) {
   const { exportMatterArchive } = usePlatform();
   const name = useArchiveName(matter);
+  const unsaved = useQuery(backend.liveDrafts.unsavedNames, { matterId: matter._id });
   const [state, setState] = useState<{ isBusy?: boolean; saved?: string; error?: string }>({});
   const download = async () => {
     setState({ isBusy: true });
@@ -25,7 +33,7 @@ export function useClientFile(matter: MatterRecord, fallback: string) {
       const answer = await exportMatterArchive(matter._id, name);
       if (answer.ok) {
         const files = answer.fileCount === 1 ? "1 file" : `${answer.fileCount} files`;
-        setState({ saved: `Saved ${files} — ${answer.path}` });
+        setState({ saved: `Saved ${files} — ${answer.path}`, error: lackingEdits(unsaved ?? []) });
       } else setState("error" in answer ? { error: answer.error || fallback } : {});
     } catch (error) {
       reportCaught("matter-export", errName(error), { matterId: matter._id });
