@@ -59,7 +59,8 @@ export const listMyPending = query({
         const firm = matter && (await ctx.db.get(matter.organizationId));
         if (!firm) return [];
         const inviterName = await nameOfActor(ctx, { actorUserId: invite.inviterUserId, organizationId: firm._id });
-        return [{ _id: invite._id, inviterName, matterName: matter.name, firmName: firm.name }];
+        const inviterEmail = (await ctx.db.get(invite.inviterUserId))?.email ?? "";
+        return [{ _id: invite._id, inviterName, inviterEmail, matterName: matter.name, firmName: firm.name }];
       }),
     );
     return shown.flat();

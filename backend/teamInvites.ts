@@ -65,6 +65,8 @@ export const listMyPending = query({
               _id,
               role,
               inviterName: await nameOfActor(ctx, { actorUserId: inviterUserId, organizationId: firm._id }),
+              // Anybody can call their firm like the one that the reader waits for.
+              inviterEmail: (await ctx.db.get(inviterUserId))?.email ?? "",
               firmName: firm.name,
               edition: firm.edition,
               isGuest: (await placesAsGuest(ctx, user._id, firm._id)).length > 0,

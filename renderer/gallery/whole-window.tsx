@@ -19,6 +19,7 @@ import { Specimen } from "./specimen";
 const INVITE = {
   _id: "none" as Id<"teamInvites">,
   inviterName: "Dana Whitfield",
+  inviterEmail: "dana@mercerwhitfield.example",
   firmName: "Mercer Whitfield LLP",
   role: "admin" as const,
   edition: "firm" as const,

@@ -74,7 +74,7 @@ test("invitations lead in: to a second firm, and to a single matter with nothing
 
   const link = await linkFor("attorney@firm.example");
   const page = await colleague.read(link);
-  expect(page).toContain("Vera Lind invites you to work there as a firm admin.");
+  expect(page).toMatch(/Vera Lind invites you to work there as a firm admin\.<br><small>[^<]+@[^<]+<\/small>/);
   expect(page).not.toContain("Set up");
   const [, invitation = ""] = /name="invitation" value="([^"]+)"/.exec(page) ?? [];
   const postOff = /href="(\/welcome\?later=[^"]+)"/.exec(page)?.[1] ?? "";

@@ -7,7 +7,7 @@ import { JOINING_AS_GUEST } from "../../../shared/joining-as-guest";
 import { html, type Markup } from "./html";
 
 /** `key` says what to accept, as the page's form sends it. */
-export type Invitation = { key: string; firmName: string; text: string };
+export type Invitation = { key: string; firmName: string; inviterEmail: string; text: string };
 
 const ROLE_WORD: Partial<Record<string, string>> = { owner: "an owner", admin: "a firm admin" };
 
@@ -15,14 +15,16 @@ export async function openInvitations(client: ConvexHttpClient): Promise<Invitat
   const toFirms = await client.query(api.teamInvites.listMyPending, {});
   const toMatters = await client.query(api.projectInvites.listMyPending, {});
   return [
-    ...toFirms.map(({ _id, firmName, inviterName, role, edition, isGuest }) => ({
+    ...toFirms.map(({ _id, firmName, inviterName, inviterEmail, role, edition, isGuest }) => ({
       key: `firm ${_id}`,
       firmName,
+      inviterEmail,
       text: `${inviterName ?? "A colleague"} invites you to work there as ${SAY[edition](ROLE_WORD[role] ?? "a member")}.${isGuest ? ` ${SAY[edition](JOINING_AS_GUEST)}` : ""}`,
     })),
-    ...toMatters.map(({ _id, firmName, inviterName, matterName }) => ({
+    ...toMatters.map(({ _id, firmName, inviterName, inviterEmail, matterName }) => ({
       key: `matter ${_id}`,
       firmName,
+      inviterEmail,
       text: `${inviterName || "A colleague"} shares the matter “${matterName}” with you.`,
     })),
   ];
@@ -37,8 +39,8 @@ export async function acceptInvitation(client: ConvexHttpClient, key: string): P
 /** With `later` each can be left for later, too: these are the keys of those that were. */
 export const invitationList = (invitations: readonly Invitation[], later?: readonly string[]): Markup => html`
   <ul class="card sent">${invitations.map(
-    ({ key, firmName, text }) => html`<li>
-      <span><b>${firmName}</b><br>${text}</span>
+    ({ key, firmName, inviterEmail, text }) => html`<li>
+      <span><b>${firmName}</b><br>${text}<br><small>${inviterEmail}</small></span>
       <form method="post" class="row">
         <button class="button" name="invitation" value="${key}" aria-label="Accept the invitation of ${firmName}">Accept</button>
         ${later && html`<a class="button second" href="/welcome?${new URLSearchParams([...later, key].map((each) => ["later", each]))}">Not now</a>`}

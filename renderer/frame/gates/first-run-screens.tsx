@@ -40,6 +40,7 @@ export function AcceptInviteGate({ invite, onLater }: { invite: Invite; onLater:
           {invite.inviterName || say("Your firm")} invited you as {say(ROLE_WORD[invite.role] ?? "a member")}. Accept to
           open your workspace.
         </p>
+        <p className="text-small text-muted">Sent by {invite.inviterEmail}</p>
         {invite.isGuest && <p>{say(JOINING_AS_GUEST)}</p>}
       </GateText>
       <div className="grid w-full gap-2">
