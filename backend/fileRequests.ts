@@ -27,6 +27,13 @@ const MAX_NOTE = 2000;
 const MAX_WAITING_FILES = 1000;
 const MAX_WAITING_BYTES = 200e9;
 
+/** What came in by links and waits for somebody to let it into the case file. */
+export const receivedFiles = (ctx: QueryCtx, matterId: Id<"projects">, most: number) =>
+  ctx.db
+    .query("requestedUploads")
+    .withIndex("by_matter_state", (q) => q.eq("matterId", matterId).eq("state", "pending"))
+    .take(most);
+
 export const listByMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
@@ -37,10 +44,7 @@ export const listByMatter = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .take(1000);
-    const uploads = await ctx.db
-      .query("requestedUploads")
-      .withIndex("by_matter_state", (q) => q.eq("matterId", matter._id).eq("state", "pending"))
-      .take(MAX_ASKED);
+    const uploads = await receivedFiles(ctx, matter._id, MAX_ASKED);
     return {
       requests: await Promise.all(
         requests.map(async (request) => {

@@ -337,6 +337,8 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
   const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
+  const waiting = (who: "lead" | "guest") => as(who).query(api.intake.reviewQueue.count, { matterId });
+  expect([(await waiting("lead")).received, (await waiting("guest")).received]).toEqual([1, 0]);
   const visit = () => backend.query(internal.fileRequests.forVisitor, { secret: next.dropUrl.split("/").at(-1) ?? "" });
   expect(await visit()).toMatchObject({ isFull: false });
   await backend.run(async (ctx) => {

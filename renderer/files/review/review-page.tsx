@@ -10,6 +10,7 @@ import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { ReceivedFiles } from "../requests/received-files";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
 import { DuplicateRow } from "./duplicate-row";
@@ -27,6 +28,7 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const map = useQuery(backend.intake.matterMap.getMatterMap, { matterId });
   const duplicates = useQuery(backend.intake.dedup.listDuplicateCandidates, { matterId });
   const privilege = useQuery(backend.intake.privilege.listNeedsReview, { matterId });
+  const received = useQuery(backend.fileRequests.listByMatter, { matterId })?.pending;
   const matter = useQuery(backend.projects.get, { matterId });
   const access = useQuery(backend.projects.myAccess, { matterId });
   const parties = useQuery(backend.matterParties.list, { matterId });
@@ -46,9 +48,11 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   const answered = new Set(answers.map(({ key }) => key));
   const openDocs = readyMap?.missingDocs?.filter(({ description }) => !answered.has(missingDocKey(description))) ?? [];
   // The same as the tab's count.
-  const waiting = (duplicates?.length ?? 0) + (privilege?.length ?? 0) + openDocs.length + (setupPending ? 1 : 0);
-  const isMore = [duplicates, privilege].some((list) => (list?.length ?? 0) >= MAX_ASKED);
-  const nothingPending = Boolean(readyMap && duplicates && privilege && waiting === 0);
+  const lists = [received, duplicates, privilege];
+  const listed = lists.reduce((sum, list) => sum + (list?.length ?? 0), 0);
+  const waiting = listed + openDocs.length + (setupPending ? 1 : 0);
+  const isMore = lists.some((list) => (list?.length ?? 0) >= MAX_ASKED);
+  const nothingPending = Boolean(readyMap && lists.every(Boolean) && waiting === 0);
   const clientName = parties?.find(({ partyId }) => partyId === matter?.clientPartyId)?.party?.name;
   return (
     <div className="@container pt-5">
@@ -91,6 +95,13 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
             <ReviewSection label={say("Who this firm represents")}>
               <Paper>
                 <ClientCheck matter={matter} clientName={clientName} />
+              </Paper>
+            </ReviewSection>
+          )}
+          {received && received.length > 0 && (
+            <ReviewSection label="Received files" count={askedCount(received.length)}>
+              <Paper>
+                <ReceivedFiles pending={received} canWrite={canDecide} />
               </Paper>
             </ReviewSection>
           )}

@@ -34,9 +34,10 @@ export function ReviewDoor({ matterId }: Pick<DoorProps, "matterId">) {
   const platform = usePlatform();
   const waiting = useQuery(backend.intake.reviewQueue.count, { matterId });
   const { total = 0, capped = false, duplicates = 0, privilege = 0, authorship = 0 } = waiting ?? {};
-  const { missing = 0, setup = 0 } = waiting ?? {};
+  const { missing = 0, received = 0, setup = 0 } = waiting ?? {};
   const rows = [
     setup > 0 && say("The client to confirm"),
+    received > 0 && counted(received, "received file"),
     duplicates > 0 && counted(duplicates, "possible duplicate"),
     privilege > 0 && counted(privilege, "privilege check"),
     authorship > 0 && counted(authorship, "author to confirm", "authors to confirm"),
