@@ -88,7 +88,7 @@ const TITLES: [kind: string | undefined, noun: RegExp, borneOut?: RegExp][] = [
   ["contract", /\bcontract$/, AGREED],
   [
     "financial",
-    /\b(?:invoice|credit memo|receipt|ledger|balance sheet|(?:bank|account|billing|income|brokerage|credit card) statement|profit and loss(?: statement)?|trial balance|accounts receivable|rent roll)$/,
+    /\b(?:invoice|credit memo|receipt|ledger|balance sheet|(?:bank|account|billing|income|financial|brokerage|credit card) statement|profit and loss(?: statement)?|trial balance|accounts receivable|rent roll)$/,
     CHARGED,
   ],
   ["report", /\breport$/],

@@ -582,6 +582,13 @@ Date,Charge,Paid,Balance
 Balance Sheet
 As of December 31, 2025
 Total assets,"$1,204,000"
+=== financial | FS wife.docx
+SUPERIOR COURT OF THE DISTRICT OF COLUMBIA
+FINANCIAL STATEMENT
+Name: Karen Ellery
+Gross monthly income: $5,840.00
+Rent: $2,150.00
+I declare under penalty of perjury that the foregoing is true and correct.
 === financial | store.jpg
 GREEN VALLEY HARDWARE
 SALES RECEIPT
