@@ -4,6 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { addressText } from "../../../shared/address-text";
 import {
   Bones,
   describeMutationError,
@@ -107,7 +108,7 @@ const Problem = ({ children }: { children: string }) => (
 
 /** `next` has the focus once the office is removed: it would go with the row. */
 function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTMLButtonElement | null> }) {
-  const { _id: locationId, line1, line2, city, state, postalCode } = office;
+  const { _id: locationId } = office;
   const update = useMutation(backend.firmLocations.update);
   const remove = useMutation(backend.firmLocations.remove);
   const [isEditing, setIsEditing] = useState<boolean>();
@@ -157,7 +158,7 @@ function OfficeRow({ office, next }: { office: FirmLocation; next: RefObject<HTM
       </li>
     );
   }
-  const address = [line1, line2, city, state, postalCode].filter(Boolean).join(", ");
+  const address = addressText(office).replaceAll("\n", ", ");
   return (
     <li className="flex min-h-12 flex-wrap items-center gap-x-4 gap-y-1 border-t border-line py-2.5 pr-3 pl-4 first:border-t-0">
       <div className="min-w-0 flex-[1_1_18rem] wrap-anywhere">
