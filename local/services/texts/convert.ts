@@ -15,7 +15,8 @@ import { readHead } from "./file-head";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf, refuse } from "./problems";
-import { isOnPath, MissingProgram, runProgram, runScript } from "./programs";
+import { isOnPath, MissingProgram, runScript } from "./programs";
+import { runWalled } from "./walls";
 import { withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
@@ -120,7 +121,9 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
         `pdf${exporting}`,
       ];
       const args = [...options, "--outdir", join(folder, "out"), file];
-      outputOf(await runProgram("soffice", args, { seconds: 60, megabytes: 6000, settings: await courtFonts() }));
+      const fonts = await courtFonts();
+      const bounds = { seconds: 60, megabytes: 6000, settings: fonts };
+      outputOf(await runWalled("soffice", args, { ...bounds, folder, read: [fonts.XDG_DATA_HOME] }));
       // An office program that can't open a file ends as if all were well, without a copy.
       const copy = join(folder, "out", `${basename(file, extname(file))}.pdf`);
       return existsSync(copy) ? copy : refuse("unreadable");

@@ -11,7 +11,7 @@ const GELASIO = join(projectFolder, "node_modules/@fontsource/gelasio/files");
 let making: Promise<void> | undefined;
 
 /** The settings with which an office program finds the typefaces of court papers. They are made once. */
-export async function courtFonts(): Promise<NodeJS.ProcessEnv> {
+export async function courtFonts(): Promise<{ XDG_DATA_HOME: string }> {
   if (!existsSync(FOLDER)) {
     making ??= make().finally(() => (making = undefined));
     await making;

@@ -39,8 +39,11 @@ export type Outcome = {
   isOverLimit: boolean;
 };
 
-export const isOnPath = (program: string): boolean =>
-  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, program)));
+/** Where the system finds the program. */
+export const folderOf = (program: string): string | undefined =>
+  (process.env.PATH ?? "").split(delimiter).find((folder) => existsSync(join(folder, program)));
+
+export const isOnPath = (program: string): boolean => folderOf(program) !== undefined;
 
 export class MissingProgram extends Error {
   constructor(program: string) {
@@ -48,7 +51,7 @@ export class MissingProgram extends Error {
   }
 }
 
-type Options = {
+export type Options = {
   input?: Readable | string;
   /** Of the processor's time. */
   seconds?: number;
