@@ -355,7 +355,7 @@ test("each morning the unconfirmed deadlines of one's own matters arrive by mail
   const { backend, as, people, matterId } = await openFirm();
   const day = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10);
   const deadline = (title: string, days: number) => ({ title, date: day(days), eventType: "filing_deadline" as const });
-  const events = [deadline("Answer", 3), deadline("Reply", -2), deadline("Brief", 20)];
+  const events = [deadline("Answer", 3), deadline("Reply\n\nhttps://evil.example", -2), deadline("Brief", 20)];
   await as("lead").mutation(api.matterCalendarEvents.proposeFromAgent, { matterId, events });
   await as("paralegal").mutation(api.users.setDeadlineDigest, { enabled: false });
   const letters = async () => {
@@ -366,7 +366,7 @@ test("each morning the unconfirmed deadlines of one's own matters arrive by mail
   };
   const [letter, ...others] = await letters();
   expect([letter?.to, others]).toEqual(["lead@firm.example", []]);
-  expect(letter?.text).toMatch(/\(overdue\): Reply, Harlow v\. Ostrava\n.*: Answer, Harlow/);
+  expect(letter?.text).toMatch(/\(overdue\): Reply evil\.\u200cexample, Harlow v\. Ostrava\n.*: Answer, Harlow/);
   expect(letter?.text).not.toContain("Brief");
   expect(letter?.text).not.toContain("Whitcombe");
 

@@ -178,9 +178,9 @@ async function twoPlaces(
 ): Promise<Letter | null> {
   const admin = await ctx.db.get(about.id);
   const say = await sayIn(ctx, about.organizationId);
-  const name = (await nameOfUser(ctx, about.memberId)) ?? say("A member of your firm");
+  const name = nameInMail((await nameOfUser(ctx, about.memberId)) ?? say("A member of your firm"));
   const text = [
-    `${name}’s account was at work in two places at once: ${about.places.join(", and ")}.`,
+    `${name}’s account was at work in two places at once: ${about.places.map(nameInMail).join(", and ")}.`,
     say(
       "Each account is for one person. If somebody else uses this one, invite them to your firm in Settings, so that they have their own.",
     ),
@@ -223,7 +223,8 @@ async function deadlineDigest(ctx: QueryCtx, userId: Id<"users">): Promise<Lette
     for (const { title, startAt: at } of events.filter(isDeadline).filter(isUnconfirmed)) {
       lines.push({
         at,
-        text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${title}, ${matter.name}`,
+        // Tolvo takes titles from papers that strangers wrote.
+        text: `${shortDay(at)}${at < today ? " (overdue)" : ""}: ${nameInMail(title)}, ${nameInMail(matter.name)}`,
         firmId: matter.organizationId,
       });
     }
