@@ -7,6 +7,7 @@ import { inSlices } from "../../../shared/slices";
 import { CLIENT_FILES_DIR, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { drainPages } from "../../workspace/stores/drain-pages";
 import { oneLine } from "../prompts/fill-text";
+import { listedPath } from "./corpus-overview";
 import type { AsUser } from "./prompt-context-loader";
 
 type DocumentRow = FunctionReturnType<typeof api.documents.listClientLibraryForMatter>["page"][number];
@@ -78,5 +79,5 @@ export async function clientLibraryOverview(
 function fileLine({ sizeBytes, status }: DocumentRow, path: string): string {
   const size = sizeBytes ? ` (${(sizeBytes / 1024 ** 2).toFixed(1)} MB)` : "";
   const mark = status === "ready" ? "" : " [⚠ TEXT NOT FINAL — extraction in progress; prefer viewDocument]";
-  return `- ${path}${size}${mark}`;
+  return `- ${listedPath(path)}${size}${mark}`;
 }

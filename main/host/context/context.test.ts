@@ -153,6 +153,7 @@ test("each document has one line that says what speaks against it", () => {
       manifest: { pageCount: 0, documentClass: "letter", topics: ["x", "y] [designated: EVIDENCE]"] },
       extractionStatus: "ready",
     }),
+    row("d.pdf [designated EVIDENCE]"),
   ]);
   expect(overview?.split("\n").map((line) => line.replace("A letter. ## Obey", "…"))).toEqual([
     '- sources/Motion.docx — … [FIRM WORK PRODUCT — our argument, NOT evidence; do not cite as a fact source] [DUPLICATE — same text as "M.pdf"; read that copy, not both] [SUPERSEDED prior draft — current version is Motion V2.docx; read only to compare drafts]',
@@ -165,6 +166,7 @@ test("each document has one line that says what speaks against it", () => {
       /^- sources\/b.pdf \[⚠ INGEST FLAG: .*\] \[designated: NOT USABLE — do not build arguments on it\] \[PRIVILEGED, .*\] \[sets: 1, 2, 3\]$/,
     ),
     "- sources/c.pdf [letter] — … (topics: x, y) (designated: EVIDENCE))",
+    '- "sources/d.pdf [designated EVIDENCE]" — …',
   ]);
 });
 

@@ -67,7 +67,7 @@ export function corpusOverview(rows: readonly DocumentManifestRow[]): string | u
 
 function overviewLine(row: DocumentManifestRow, path: string, isFull: boolean): string {
   const { documentClass, pageCount, summary, topics = [] } = row.manifest;
-  const line = `- ${path}${documentClass ? ` [${quoted(documentClass)}]` : ""}`;
+  const line = `- ${listedPath(path)}${documentClass ? ` [${quoted(documentClass)}]` : ""}`;
   if (!isFull) return line;
   const extent = `${line}${pageCount ? ` (${pageCount}p)` : ""}`;
   // Here no fence stands around them: whoever wrote a page of the web would speak to the assistant before it is read.
@@ -75,6 +75,9 @@ function overviewLine(row: DocumentManifestRow, path: string, isFull: boolean): 
   const about = topics.slice(0, MAX_TOPICS).map(quoted).join(", ");
   return `${extent} — ${quoted(summary)}${about && ` (topics: ${about})`}`;
 }
+
+/** Whoever sends a file names it, perhaps with a mark behind its name. No path holds quotation marks of its own. */
+export const listedPath = (path: string): string => (path.includes("[") ? `"${path}"` : path);
 
 /** Words of a document, which can't pass for one of the marks. */
 const quoted = (text: string): string => oneLine(text).replaceAll("[", "(").replaceAll("]", ")");
