@@ -16,6 +16,8 @@ type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[
 type Attachment = { name: string } & ({ path: string } | Content);
 
 const MAX_DEPTH = 3;
+/** Far beyond any real paper. Empty pages take no room in a file, and each is kept as a record of its own. */
+const MAX_PAGES = 50_000;
 /** Logos below a signature say nothing. */
 const MIN_ATTACHED_PICTURE_BYTES = 30_000;
 /** What readers know by its first characters, whatever its name says; old office programs have one box for all. */
@@ -29,6 +31,11 @@ const UNKNOWN_PAPERS = /^(?:\xffWPC|\xdb\xa5|\x31\xbe|PK.{28}mimetypeapplication
 
 /** The pages of a file. What lies inside it as a file of its own is unpacked into `folder` and read too. */
 export async function readPages(path: string, fileType: FileType, folder: string, depth = 0): Promise<Page[]> {
+  const pages = await readByType(path, fileType, folder, depth);
+  return pages.length > MAX_PAGES ? refuse("too_large") : pages;
+}
+
+async function readByType(path: string, fileType: FileType, folder: string, depth: number): Promise<Page[]> {
   switch (fileType) {
     case "pdf":
       return readPdf(path);

@@ -230,6 +230,13 @@ test.each<[string, FileType, string, string]>([
   ],
   ["cut.heic", "image", "open(target, 'wb').write(b'\\0\\0\\0 ftypheic' + b'\\0' * 99)", "unreadable"],
   [
+    "breaks.docx",
+    "docx",
+    `import zipfile; z = zipfile.ZipFile(target, "w", 8)
+z.writestr("word/document.xml", "<d>" + "<t>a</t><lastRenderedPageBreak/>" * 60_000 + "</d>")`,
+    "too_large",
+  ],
+  [
     "bomb.docx",
     "docx",
     "import zipfile; z = zipfile.ZipFile(target, 'w', 8); z.writestr('word/document.xml', bytes(150_000_000))",
