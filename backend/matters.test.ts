@@ -201,13 +201,17 @@ test("deleting, restoring and erasing a client with its matter", async () => {
 });
 
 test("a guest is invited, comes in and goes", async () => {
-  const { people, as, matterId } = await openFirm();
+  const { backend, people, as, matterId } = await openFirm();
   const invite = { matterId, email: "Outsider@Firm.example ", role: "member" as const };
   expect(await codeOf(as("lead").mutation(api.projectInvites.create, invite))).toBe("ALREADY_THERE");
   expect(await codeOf(as("lead").mutation(api.projectInvites.create, { ...invite, email: "nobody" }))).toBe("INVALID");
+  const email = "guest@new.example";
+  await as("lead").mutation(api.projectInvites.create, { ...invite, email });
+  await backend.run((ctx) => ctx.db.patch(people.guest, { email }));
   await as("lead").mutation(api.projectMembers.remove, { matterId, targetUserId: people.guest });
   expect(await as("guest").query(api.projects.get, { matterId })).toBeNull();
-  await as("lead").mutation(api.projectInvites.create, { ...invite, email: "guest@firm.example" });
+  expect(await as("guest").query(api.projectInvites.listMyPending, {})).toEqual([]);
+  await as("lead").mutation(api.projectInvites.create, { ...invite, email });
   const [pending] = await as("guest").query(api.projectInvites.listMyPending, {});
   expect(pending).toMatchObject({ inviterName: "lead", matterName: "Harlow v. Ostrava" });
   if (!pending) return;

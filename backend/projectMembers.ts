@@ -32,5 +32,13 @@ export const remove = mutation({
       const metadata = { name: await nameOfUser(ctx, targetUserId) };
       await audit(ctx, { action: "matter_guest.remove", matterId, metadata });
     }
+    // Somebody who was invited under two addresses, and has the other one by now, would let themselves in again.
+    const email = (await ctx.db.get(targetUserId))?.email ?? "";
+    const open = ctx.db
+      .query("projectInvites")
+      .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"));
+    for (const invite of await open.collect()) {
+      if (invite.matterId === matterId) await ctx.db.patch(invite._id, { status: "revoked" });
+    }
   },
 });
