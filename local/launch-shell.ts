@@ -40,8 +40,7 @@ export async function chooseShell(options: {
       args: [
         ...forBuiltPrograms,
         ...hooks,
-        ...(early ? ["--import", `${ROOT}local/open-browser-early.mjs`] : []),
-        `${ROOT}out/bootstrap/bootstrap.js`,
+        ROOT + (early ? "local/open-browser-early.cjs" : "out/bootstrap/bootstrap.js"),
         ...port,
       ],
       waitsForServices: early,

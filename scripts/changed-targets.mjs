@@ -21,7 +21,8 @@ const SOURCES = {
 
 /** @param {string[]} names */
 export async function buildChanged(names = Object.keys(SOURCES)) {
-  const now = Object.fromEntries(names.map((name) => [name, fingerprint(name)]));
+  const seen = new Map();
+  const now = Object.fromEntries(names.map((name) => [name, fingerprint(name, seen)]));
   const before = readStamps();
   const changed = names.filter((name) => before[name] !== now[name]);
   if (changed.length === 0) return;
@@ -34,17 +35,25 @@ export async function buildChanged(names = Object.keys(SOURCES)) {
 /** @returns {Record<string, string>} */
 const readStamps = () => (existsSync(STAMPS) ? JSON.parse(readFileSync(STAMPS, "utf8")) : {});
 
-/** @param {string} name */
-function fingerprint(name) {
+/** @param {string} name @param {Map<string, string>} seen */
+function fingerprint(name, seen) {
   const hash = createHash("sha256");
-  for (const path of [...COMMON, ...(SOURCES[name] ?? [])]) addTo(hash, path);
+  for (const path of [...COMMON, ...(SOURCES[name] ?? [])]) hash.update(describe(path, seen));
   return hash.digest("hex");
 }
 
-/** @param {import("node:crypto").Hash} hash @param {string} path */
-function addTo(hash, path) {
-  const entry = statSync(root + path, { throwIfNoEntry: false });
-  if (!entry || /\.test\.tsx?$/.test(path)) return;
-  if (entry.isDirectory()) for (const name of readdirSync(root + path).sort()) addTo(hash, `${path}/${name}`);
-  else hash.update(`${path} ${entry.size} ${entry.mtimeMs}\n`);
+/**
+ * Every file below a path with its size and time. Most targets share folders, and each is looked at only once.
+ * @param {string} path @param {Map<string, string>} seen @returns {string}
+ */
+function describe(path, seen) {
+  let text = seen.get(path);
+  if (text !== undefined) return text;
+  text = "";
+  const entry = /\.test\.tsx?$/.test(path) ? undefined : statSync(root + path, { throwIfNoEntry: false });
+  if (entry?.isDirectory()) {
+    for (const name of readdirSync(root + path).sort()) text += describe(`${path}/${name}`, seen);
+  } else if (entry) text = `${path} ${entry.size} ${entry.mtimeMs}\n`;
+  seen.set(path, text);
+  return text;
 }

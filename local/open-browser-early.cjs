@@ -1,0 +1,20 @@
+/**
+ * Begins the application on the stand-in shell: the browser opens while the services still start, and the application
+ * itself when the launcher has sent it their addresses.
+ */
+const { app } = require("electron");
+
+app.setPath("userData", process.env.TOLVO_USER_DATA);
+// Where another instance has the folder, its browser has it too.
+if (app.requestSingleInstanceLock()) void app.whenReady();
+// Nothing else may keep the program alive yet.
+const waiting = setInterval(() => {}, 60_000);
+process.once("message", async (addresses) => {
+  Object.assign(process.env, addresses);
+  clearInterval(waiting);
+  // Node loads what `fetch` stands on at its first use, which else is when the page asks for its first files.
+  void globalThis.Response;
+  // Named by a variable, because the type check runs without a build.
+  const application = "../out/bootstrap/bootstrap.js";
+  await import(application);
+});
