@@ -3,19 +3,29 @@ import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { fillPlaceholders } from "../../../shared/word/fill-placeholders";
 import { escapeXml } from "../../../shared/xml";
 
-/** Far beyond any real paper; a small file may claim to hold much more. */
-export const MAX_PART_BYTES = 50 * 1024 * 1024;
+/** Far beyond any real paper. */
+const MAX_TEXT_BYTES = 50 * 1024 * 1024;
 const WORD_TYPE = "application/vnd.openxmlformats-officedocument.wordprocessingml";
 export const DOCX_MIME = `${WORD_TYPE}.document`;
 
 export type WordPart = { name: string; xml: string };
 
+/** Says of each part whether it still fits in with those before it: a small file may hold any number of large ones. */
+export function roomFor(bytes: number): (part: { originalSize: number }) => boolean {
+  let room = bytes;
+  return ({ originalSize }) => {
+    room -= originalSize;
+    return room >= 0;
+  };
+}
+
 /** The parts of a Word file that hold text: the body first, then headers and footers. Undefined: no Word file. */
 export function readWordParts(bytes: ArrayBuffer, withStyles = false): WordPart[] | undefined {
+  const fits = roomFor(MAX_TEXT_BYTES);
   const wanted = withStyles ? /^word\/(?:document|styles)\.xml$/ : /^word\/(?:document|header\d*|footer\d*)\.xml$/;
   try {
     const files = unzipSync(new Uint8Array(bytes), {
-      filter: ({ name, originalSize }) => wanted.test(name) && originalSize <= MAX_PART_BYTES,
+      filter: (part) => wanted.test(part.name) && fits(part),
     });
     const parts = Object.entries(files).map(([path, content]) => ({
       name: path === "word/document.xml" ? "body" : path.replace(/^word\/|\d*\.xml$/g, ""),

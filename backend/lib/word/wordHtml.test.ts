@@ -45,3 +45,9 @@ test("what is no Word file says so", async () => {
     warnings: ["This file can't be read as a Word document."],
   });
 });
+
+test("a small file that unpacks to a very long paper isn't laid out", async () => {
+  const bytes = writeWord(Array.from({ length: 100_000 }, () => ({ text: "x" })));
+  expect(bytes.byteLength).toBeLessThan(100_000);
+  expect(await toHtml(bytes)).toMatchObject({ html: "" });
+});

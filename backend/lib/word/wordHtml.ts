@@ -2,8 +2,13 @@
 
 import { unzipSync, zipSync } from "fflate";
 import { escapeXml } from "../../../shared/xml";
-import { MAX_PART_BYTES } from "./wordFile";
+import { roomFor } from "./wordFile";
 
+/**
+ * Nobody else is served while the library works, a second for each megabyte, and it takes hundreds of times the memory.
+ * Of longer papers the words are shown that were read from them.
+ */
+const MAX_BYTES = 4 * 1024 * 1024;
 const PICTURES_LEFT_OUT = "Pictures and drawings are left out here.";
 
 /** A Word file as plain HTML for reading, without anything that could run in the window. */
@@ -41,8 +46,9 @@ export function textToHtml(pages: readonly string[]): string {
 
 /** The file without its pictures, and without parts that would fill the memory once unpacked. */
 function textsOf(bytes: ArrayBuffer): Uint8Array {
+  const fits = roomFor(MAX_BYTES);
   const parts = unzipSync(new Uint8Array(bytes), {
-    filter: ({ name, originalSize }) => /\.(?:xml|rels)$/i.test(name) && originalSize <= MAX_PART_BYTES,
+    filter: (part) => /^(?!customXml\/).*\.(?:xml|rels)$/i.test(part.name) && fits(part),
   });
   return zipSync(parts, { level: 0 });
 }
