@@ -1,8 +1,9 @@
 import type { ComponentProps } from "react";
-import type { Id } from "../../backend/_generated/dataModel";
 import { LINK, PrimaryButton, reveal, SteadyLabel } from "../kit";
+import { contactLine } from "./add-party/found-parties";
+import type { PartyRecord } from "./directory";
 
-type Candidate = { _id: Id<"parties">; name: string; archivedAt?: number };
+type Candidate = Pick<PartyRecord, "_id" | "name" | "archivedAt" | "email" | "phones">;
 
 /** Asks whether a name that is about to become a new party is one that the firm already has. */
 export function SamePartyAsk<Party extends Candidate>(props: {
@@ -31,7 +32,7 @@ export function SamePartyAsk<Party extends Candidate>(props: {
           size="sm"
           tone="amber"
           disabled={creating}
-          title={party.name}
+          title={`${party.name} · ${contactLine(party)}`}
           onClick={() => props.onUseExisting(party)}
           {...answerProps(party._id)}
           className="max-w-full aria-selected:outline-2 aria-selected:outline-offset-2 aria-selected:outline-focus"
@@ -39,6 +40,7 @@ export function SamePartyAsk<Party extends Candidate>(props: {
           <span className="truncate py-1">
             Yes — use {party.name}
             {party.archivedAt !== undefined && " (closed)"}
+            {isNamesake(party, props.candidates) && ` · ${contactLine(party)}`}
           </span>
         </PrimaryButton>
       ))}
@@ -54,3 +56,7 @@ export function SamePartyAsk<Party extends Candidate>(props: {
     </fieldset>
   );
 }
+
+/** Two answers that read alike would leave it to chance who gets onto the matter. */
+const isNamesake = ({ _id, name }: Candidate, candidates: readonly Candidate[]) =>
+  candidates.some((other) => other._id !== _id && other.name === name);
