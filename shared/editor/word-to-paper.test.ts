@@ -366,3 +366,7 @@ test("a letter that somebody has changed in Word keeps its address in one piece,
     "Sincerely,\n\n\n\nAda Marlow",
   ]);
 });
+
+test("a small file that unpacks to an endless paper isn't read", () => {
+  expect(read("<w:p><w:r/></w:p>".repeat(50_001))).toEqual({ ok: false, reasons: ["It is too long."] });
+});

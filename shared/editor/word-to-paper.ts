@@ -17,12 +17,19 @@ type Read = { ok: true; paper: PaperSpec } | { ok: false; reasons: string[] };
 
 /** Far beyond any draft; a small file may claim to hold much more. */
 const MAX_PART_BYTES = 20 * 1024 * 1024;
+/**
+ * Paragraphs and pieces of text in one look. A thousand pages have fewer, and the backend serves nobody else while it
+ * reads them.
+ */
+const MAX_PIECES = 100_000;
 const WANTED =
   /^word\/(?:(?:document|styles|numbering|header\d*|footer\d*|theme\/theme1)\.xml|_rels\/document\.xml\.rels)$/;
 
 /** `known`: what the file says of itself, when our builder made it and somebody has changed it since. */
 export function wordToPaper(bytes: ArrayBuffer, known?: KnownPaper): Read {
   const { parts, isSigned } = readParts(bytes);
+  const pieces = Object.values(parts).reduce((sum, part) => sum + (part.match(/<w:[pr][\s/>]/g)?.length ?? 0), 0);
+  if (pieces > MAX_PIECES) return { ok: false, reasons: ["It is too long."] };
   const textOf = (name: string) => parts[name];
   const file = readWordFile(textOf, known);
   if (!file) return { ok: false, reasons: ["The file is damaged or no Word document."] };
