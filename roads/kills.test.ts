@@ -38,7 +38,9 @@ async function replyOf(client: ConvexHttpClient, chatId: string) {
 test(`nothing that was acknowledged is lost in ${kills} kills`, { timeout: kills * 60_000 }, async () => {
   const acknowledged: string[] = [];
   let seen = { chatId: "", text: "" };
-  // Browsers write what a page keeps seconds later. A device that forgets its number would be taken for another one.
+  // Browsers write what a page keeps seconds later, or when they end. A device that forgets its number would be taken for
+  // another one, and it has none before the first screen is there.
+  await openedMatter();
   await restart();
   for (let kill = 1; kill <= kills; kill++) {
     const matterId = await openedMatter();
