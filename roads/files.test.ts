@@ -71,7 +71,9 @@ test("an upload that a reload cuts off is named, taken up again, and its folder 
   for (let number = 1; number <= 200; number++) {
     writeFileSync(join(folder, `Paper ${number}.txt`), `Paper ${number}. ${"flour ".repeat(20_000)}`);
   }
-  const page = await openMatter();
+  // Other roads look for their own papers among the first ones of the matter they all use.
+  const matter = "Calloway Farms v. Meridian Foods";
+  const page = await openMatter(undefined, matter);
   await page.getByRole("button", { name: /^Files \d/ }).click();
   await answerDialog("showOpenDialog", [folder], [folder]);
   await page.getByRole("button", { name: "Drop or choose a folder" }).click();
@@ -84,7 +86,7 @@ test("an upload that a reload cuts off is named, taken up again, and its folder 
   await reloaded;
   await page.locator("main").first().waitFor();
 
-  await openMatter(page);
+  await openMatter(page, matter);
   await page.getByRole("button", { name: /^Files \d/ }).click();
   await page.getByText(/^\d+ files of the folder “Boxes” are missing\.$/).waitFor();
   await page.getByRole("button", { name: "Choose the folder again" }).click();
@@ -106,5 +108,5 @@ test("an upload that a reload cuts off is named, taken up again, and its folder 
   await archiveFolder();
   await page.getByRole("button", { name: "Undo" }).click();
   await row.waitFor();
-  await archiveFolder(); // Other roads lead through this matter, too.
+  await archiveFolder();
 });
