@@ -14,7 +14,8 @@ const ABBREVIATIONS = new Set(
     "conf cong consol cont'l coop corr det distrib div econ emps env't est ests exam'r exec exp fed'n fid guar hist " +
     "immigr indep info inst inv invs juv laby labs libr liab litig offs loc maint mar mech merch merchs metro mortg p'ship " +
     "pers pharms pres prob prod prods prot prots recs refin reg'l rehab resol ret rsrv rts sci secs soc'y std sub sur " +
-    "tchr tchrs techs telecomm temp tpk transcon twp unif util utils vill"
+    "tchr tchrs techs telecomm temp tpk transcon twp unif util utils vill " +
+    "agric alco bev cont harb hum mil nav occ sts unemp veh wat welf"
   ).split(" "),
 );
 

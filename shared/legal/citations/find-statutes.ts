@@ -74,7 +74,8 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
   // Without a section sign an unknown code may be something else: "Tex. Code Jud. Conduct Canon 7".
   if (!first.key && (form.homeState || !lead.includes("§"))) return [];
   const ofList = { end: numberStart + number.length, section: number };
-  const further = readList?.(text, ofList, announcesList(lead)) ?? [];
+  // "art. 38.22, § 3" is a section of the article.
+  const further = (!/\bart\. ?$/.test(lead) && readList?.(text, ofList, announcesList(lead))) || [];
   return [
     first,
     ...further.map((place) => ({

@@ -39,7 +39,7 @@ export function createListReader(section: string): ListReader {
       const after = text.slice(pattern.lastIndex, pattern.lastIndex + 3);
       // "§§ 1331 and 44(d)", "§§ 1343 and 2."
       const isSection = /^\([a-z]\)/.test(after) || (isAnnounced && /^[.;:)]|^$/.test(after) && /and|&/.test(match[0]));
-      const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:]\d/.test(further);
+      const isPlain = !isAnnounced && match[1] === undefined && !/\d[-–.:/]\d/.test(further);
       if (!isSection && digitsOf(further) < (isPlain ? Math.max(3, digitsOf(first)) : digitsOf(first) - 1)) break;
       // "He sued under § 1983, 2014 being the year", but "§ 1983, 1985, and 1988"
       if (
@@ -102,7 +102,7 @@ function digitsOf(section: string): number {
 
 /** Whether what was matched up to the first section announces several. */
 export function announcesList(lead: string): boolean {
-  return /§ ?§|sections|secs\.|ss\./i.test(lead);
+  return /§ ?§|sections|secs\.|ss\.|arts\.|articles/i.test(lead);
 }
 
 /** The lead of a list before one of its further sections: "42 U.S.C. § " for "42 U.S.C. §§ ". */

@@ -1,5 +1,6 @@
 /** Finds cited sections of state codes, such as "§ 768.72, Fla. Stat.", in every order in which they are written. */
-import { STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "../tables/state-codes";
+import { endsSentence } from "../sentence-ends";
+import { OWN_STATE_CODES, STATE_CODES, type StateCodeRow, TITLED_STATE_CODES } from "../tables/state-codes";
 import { createFormTree, nextWord } from "./form-tree";
 import { announcesList, BEFORE_SECTION, createListReader, leadOfOne, type SectionPlace } from "./section-lists";
 
@@ -11,14 +12,16 @@ const WHOLE = "(?![A-Za-z\\d])";
 const BEHIND = new RegExp(`(${BEFORE_SECTION})(${SECTION})${WHOLE}`, "y");
 const readList = createListReader(SECTION);
 
-const ITEM = `${SECTION}(?:\\([\\w.]{1,10}\\))*(?:[-–]\\.\\d{1,5})?`;
+/** "to -102.5", "through 95.15", "–.04" */
+const RANGE_END = "(?: (?:to|through) (?:§ ?)?[-–.]?\\d[\\d.-]{0,12}\\b|[-–]\\.\\d{1,5})?";
+const ITEM = `${SECTION}(?:\\([\\w.]{1,10}\\))*${RANGE_END}`;
 /** "§ 768.72(1), " before "Fla. Stat.", and "sections 768.72 and 768.73 of the " before "Florida Statutes". */
 const BEFORE = new RegExp(
   `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?(?:${ITEM}|\\.\\d{1,5})){0,9})(,? ?(?:of (?:the )?)?)$`,
 );
 const BEFORE_CHARS = 160;
 const SIGN_BEHIND = /^ ?(?:Ann\. ?)?[§\d]/;
-const ITEMS = new RegExp(`(${SECTION})(?:\\([\\w.]{1,10}\\))*(?:[-–]\\.\\d{1,5})?`, "g");
+const ITEMS = new RegExp(`(${SECTION})(?:\\([\\w.]{1,10}\\))*${RANGE_END}`, "g");
 
 const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
 const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);
@@ -32,9 +35,16 @@ type Code = { written: string; row: StateCodeRow; isTitled: boolean };
 
 const codes = createFormTree([...STATE_CODES.flatMap(toCodes(false)), ...TITLED_STATE_CODES.flatMap(toCodes(true))]);
 
+const ownCodes = createFormTree(OWN_STATE_CODES.flatMap(toCodes(false)));
+
 export function* findStateStatutes(text: string): Generator<StateStatute> {
+  const spoken = new Set<StateCodeRow>(OWN_STATE_CODES.filter(({ marks }) => marks.test(text)));
   for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
     const names = codes.at(text, at);
+    if (spoken.size > 0) {
+      const own = ownCodes.at(text, at).filter(({ form }) => spoken.has(form.row));
+      if (own.length > 0 && standsAlone(text, at)) names.push(...own);
+    }
     // Also where it cites nothing: the "Va. Code" in "W. Va. Code" is not Virginia's.
     let end = names[0]?.end ?? 0;
     for (const name of names) {
@@ -47,6 +57,17 @@ export function* findStateStatutes(text: string): Generator<StateStatute> {
     }
     at = Math.max(at, end - 1);
   }
+}
+
+/** "Code § 8.01-243", but not "Commercial Code § 9-610". */
+function standsAlone(text: string, at: number): boolean {
+  const before = /\S+(?= $)/.exec(text.slice(Math.max(0, at - 30), at))?.[0] ?? "";
+  return (
+    !/^[("“'[]*[A-Z&]/.test(before) ||
+    /[:;]$/.test(before) ||
+    endsSentence(before) ||
+    /^(?:See|Under|And|But|Per|In)$/.test(before)
+  );
 }
 
 function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow): StateStatute[] {
@@ -98,7 +119,7 @@ function sectionsBehind(text: string, start: number, end: number): (Cited & { se
   if (!section) return [];
   const first = { start, end: BEHIND.lastIndex, section };
   const lead = text.slice(start, first.end - section.length);
-  const further: SectionPlace[] = signs.trim() ? readList(text, first, announcesList(signs)) : [];
+  const further: SectionPlace[] = readList(text, first, announcesList(signs));
   return [first, ...further.map((place) => ({ ...place, raw: leadOfOne(lead) + place.section }))];
 }
 

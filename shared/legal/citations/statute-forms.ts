@@ -44,9 +44,11 @@ const WORD = "(?!(?:Ann|ANN)\\b)[A-Z][A-Za-z']{0,20}";
 const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and|AND) ?)?${WORD}){0,4}`;
 const CODE = `(?:(${CODE_NAME})\\.? ?(?:Code|CODE)|(?:Code (?:of )?|CODE (?:OF )?)(${CODE_NAME}))\\.?`;
 const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
-const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12})?(?![A-Za-z\\d])";
+const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12}(?:[-–][A-Za-z])?)?(?![A-Za-z\\d])";
 const MD_SECTION = "\\d{1,2}(?:\\.\\d)?-\\d{1,4}(?:\\.\\d{1,2})?(?![A-Za-z\\d])";
-const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?";
+const LA_ARTICLE = "\\d{1,4}(?:\\.\\d{1,3})*";
+/** "9-610" is a section of the Uniform Commercial Code, and no range. */
+const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?(?!(?<=\\D\\d)-\\d{2})";
 
 const anyCase = (pattern: string) => new RegExp(pattern, "gi");
 const exact = (pattern: string) => new RegExp(pattern, "g");
@@ -160,15 +162,23 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     ...nyList,
   }),
   ofState("ny", {
+    pattern: exact(
+      `${START}(?:N\\. ?Y\\. ?)?(Fam(?:ily|\\.) C(?:our)?t\\.?|C(?:our)?t\\.? (?:of )?Cl(?:aims|\\.)|Surrogate's Court Procedure) Act,? §§? ?(${NY_SECTION})`,
+    ),
+    key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
+    ...nyList,
+  }),
+  ofState("ny", {
     pattern: exact(`${OF_CODE}(${LAW_NAME}) Law`),
     key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
     startsWithSection: true,
   }),
   ofState("il", {
     pattern: anyCase(
-      `${START}(\\d{1,4}) ?(?:ILCS|Ill\\. ?Comp\\. ?Stat\\.(?: ?Ann\\.)?) ?(\\d{1,5}[a-z]?)/([a-z\\d][a-z\\d.-]{0,20})`,
+      `${START}(\\d{1,4}) ?(?:ILCS|Ill\\. ?Comp\\. ?Stat\\.(?: ?Ann\\.)?) ?(\\d{1,5}[a-z]?/[a-z\\d][a-z\\d.-]{0,20})`,
     ),
-    key: ([chapter, act, section = ""]) => `${chapter}-${act}/${plainSection(section)}`,
+    key: ([chapter, section = ""]) => `${chapter}-${plainSection(section)}`,
+    readList: createListReader("\\d{1,5}[A-Za-z]?/\\d[A-Za-z\\d.-]{0,19}[A-Za-z\\d]|\\d{1,5}[A-Za-z]?/\\d"),
   }),
   ofState("ca", {
     pattern: exact(
@@ -209,9 +219,10 @@ export const STATE_FORMS: readonly StatuteForm[] = [
   }),
   ofState("la", {
     pattern: exact(
-      `${START}(?:La\\. ?|Louisiana |LSA-)(?:Civ(?:\\.|il) ?Code|C\\. ?C\\.)(?: ?Ann\\.)?,? ?[Aa]rt(?:s?\\.|icles?) ?(\\d{1,4}(?:\\.\\d{1,3})*)`,
+      `${START}(?:La\\. ?|Louisiana |LSA-)(?:Civ(?:\\.|il) ?Code|C\\. ?C\\.)(?: ?Ann\\.)?,? ?[Aa]rt(?:s?\\.|icles?) ?(${LA_ARTICLE})`,
     ),
     key: ([article = ""]) => inCode("cc", article),
+    readList: createListReader(LA_ARTICLE),
   }),
 ];
 

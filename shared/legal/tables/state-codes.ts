@@ -19,6 +19,7 @@ export const STATE_CODES: readonly StateCodeRow[] = [
       "Florida Stat.",
       "Fla. Stats.",
       "Fla. Statutes",
+      "Florida Evidence Code",
       "F.S.",
       "F.S.A.",
     ],
@@ -101,7 +102,11 @@ export const STATE_CODES: readonly StateCodeRow[] = [
 /** Codes whose sections are numbered anew in each title or chapter: "8 Del. C. § 141", "Mass. Gen. Laws ch. 93A, § 2". */
 export const TITLED_STATE_CODES: readonly StateCodeRow[] = [
   { jurisdiction: "de", names: ["Del. C.", "Del. Code", "Delaware Code"], parts: 1 },
-  { jurisdiction: "ma", names: ["Mass. Gen. Laws", "M.G.L.", "G.L.", "Massachusetts General Laws"], parts: 1 },
+  {
+    jurisdiction: "ma",
+    names: ["Mass. Gen. Laws", "M.G.L.", "G.L.", "General Laws", "Massachusetts General Laws"],
+    parts: 1,
+  },
   { jurisdiction: "me", names: ["Me. Rev. Stat.", "M.R.S.", "M.R.S.A.", "Maine Revised Statutes"], parts: 1 },
   { jurisdiction: "ok", names: ["Okla. Stat.", "O.S.", "Oklahoma Statutes"], parts: 1 },
   {
@@ -111,4 +116,13 @@ export const TITLED_STATE_CODES: readonly StateCodeRow[] = [
   },
   { jurisdiction: "pr", names: ["P.R. Laws", "L.P.R.A."], parts: 1 },
   { jurisdiction: "vt", names: ["Vt. Stat.", "V.S.A.", "Vermont Statutes"], parts: 1 },
+];
+
+/** How courts cite their own state's code, which means another one, or nothing, in the papers of other states. */
+export const OWN_STATE_CODES: readonly (StateCodeRow & { marks: RegExp })[] = [
+  { jurisdiction: "ct", names: ["General Statutes"], parts: 2, marks: /\bConn(?:\.|ecticut\b)/ },
+  { jurisdiction: "id", names: ["I.C."], parts: 2, marks: /\bIdaho\b/ },
+  { jurisdiction: "nc", names: ["G.S."], parts: 2, marks: /\bN\. ?C\.|\bNorth Carolina\b/ },
+  { jurisdiction: "ri", names: ["G.L."], parts: 3, marks: /\bR\. ?I\.|\bRhode Island\b/ },
+  { jurisdiction: "va", names: ["Code"], parts: 2, marks: /(?<!W\. ?)\bVa\.|(?<!West )\bVirginia\b/ },
 ];
