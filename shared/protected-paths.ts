@@ -10,6 +10,7 @@ import {
   TOLVO_APPROVED_SKILLS_FILE,
   TOLVO_KNOWLEDGE_DIR,
   TOLVO_LEGACY_CITATION_CACHE_FILE,
+  TOLVO_LENT_DIR,
   TOLVO_LETTERHEAD_DIR,
   TOLVO_ORIGINALS_DIR,
   TOLVO_RENDER_DIR,
@@ -36,7 +37,7 @@ const MODEL_IMMUTABLE: ProtectedSet = {
 /** Closed to the assistant's write tools: its own page renders land there, and the firm's record is fetched there. */
 const WRITE_TOOL_ONLY_DENY: ProtectedSet = {
   set: "write-tool-only",
-  dirs: [TOLVO_RENDER_DIR, TOLVO_ORIGINALS_DIR],
+  dirs: [TOLVO_RENDER_DIR, TOLVO_ORIGINALS_DIR, TOLVO_LENT_DIR],
   files: [],
 };
 
@@ -47,7 +48,7 @@ type ProtectedPathHit = { entry: string; kind: "dir" | "file"; set: ProtectedSet
  * that asks the user first: nobody is asked about what a script does.
  */
 export const JAIL_READ_ONLY = {
-  dirs: [...MODEL_IMMUTABLE.dirs, SOURCES_DIR, TOLVO_ORIGINALS_DIR],
+  dirs: [...MODEL_IMMUTABLE.dirs, SOURCES_DIR, TOLVO_ORIGINALS_DIR, TOLVO_LENT_DIR],
   files: MODEL_IMMUTABLE.files,
 } as const;
 

@@ -24,6 +24,8 @@ export const TOLVO_RENDER_DIR = ".tolvo/render";
 export const TOLVO_BUILD_DIR = ".tolvo/build";
 /** Holds the firm's own version of documents whose copy was changed on this computer. */
 export const TOLVO_ORIGINALS_DIR = ".tolvo/originals";
+/** Copies of the assistant's papers, while one of its programs works on them. */
+export const TOLVO_LENT_DIR = ".tolvo/lent";
 export const TOLVO_APPROVED_SKILLS_FILE = ".tolvo/approved-skills.json";
 export const TOLVO_LEGACY_CITATION_CACHE_FILE = ".tolvo/citation-cache.json";
 /** Below the user-data `Tolvo` folder, not inside a workspace. */

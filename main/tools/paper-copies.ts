@@ -1,14 +1,17 @@
 /** Keeps both versions where a program has written over a paper that it was not to replace. */
-import { constants, copyFileSync, mkdirSync, mkdtempSync, renameSync, rmSync, statSync, utimesSync } from "node:fs";
+import { constants, mkdirSync, mkdtempSync, renameSync, rmSync, statSync } from "node:fs";
+import { copyFile, stat, utimes } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { TOLVO_BUILD_DIR } from "../../shared/workspace-paths";
+import { hostWritePathInRoot } from "../workspace/safe-paths";
 
 export const asidePath = (paper: string) => `${TOLVO_BUILD_DIR}/${basename(paper)}`;
 
-export function putAside(root: string, paper: string): void {
-  mkdirSync(join(root, TOLVO_BUILD_DIR), { recursive: true });
-  renameSync(join(root, paper), join(root, asidePath(paper)));
+export function putAside(root: string, paper: string, written = join(root, paper)): void {
+  // A program may have put a link there, which leads out of the workspace.
+  mkdirSync(hostWritePathInRoot(root, TOLVO_BUILD_DIR), { recursive: true });
+  renameSync(written, hostWritePathInRoot(root, asidePath(paper)));
 }
 
 /** For papers that the jail can't hold: those that the program has changed, or removed, are as before again. */
@@ -23,7 +26,7 @@ export async function runWithCopies<Result>(
   const folder = mkdtempSync(join(tmpdir(), "tolvo-papers-"));
   let isNeeded = false;
   try {
-    for (const [place, paper] of papers.entries()) copyWithDates(join(root, paper), join(folder, String(place)));
+    for (const [place, paper] of papers.entries()) await copyWithDates(join(root, paper), join(folder, String(place)));
     isNeeded = true;
     const result = await run();
     const undone = papers.filter(isChanged);
@@ -31,7 +34,7 @@ export async function runWithCopies<Result>(
       const file = join(root, paper);
       if (statSync(file, { throwIfNoEntry: false })) putAside(root, paper);
       mkdirSync(dirname(file), { recursive: true });
-      copyWithDates(join(folder, String(papers.indexOf(paper))), file);
+      await copyWithDates(join(folder, String(papers.indexOf(paper))), file);
     }
     isNeeded = false;
     return { result, undone };
@@ -41,8 +44,8 @@ export async function runWithCopies<Result>(
   }
 }
 
-function copyWithDates(from: string, to: string): void {
-  copyFileSync(from, to, constants.COPYFILE_FICLONE);
-  const { atime, mtime } = statSync(from);
-  utimesSync(to, atime, mtime);
+export async function copyWithDates(from: string, to: string): Promise<void> {
+  await copyFile(from, to, constants.COPYFILE_FICLONE);
+  const { atime, mtime } = await stat(from);
+  await utimes(to, atime, mtime);
 }

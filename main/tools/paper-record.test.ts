@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
+import { listFilesRel } from "../workspace/files-on-disk";
 import { createPaperWriters, UNSURE } from "../workspace/generated/paper-writers";
 import { runInSandbox } from "./jail/run";
 import { MAX_READ_ONLY_FILES } from "./jail/types";
@@ -69,8 +70,46 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
   expect(letter()).toBe("with a second paragraph");
 });
 
-test("what a run wrote is what has changed meanwhile, less the work of others", async () => {
+test("what people save while a program runs stays theirs, and the program's work is kept", async () => {
+  for (const name of ["Brief.md", "Order.md", "Set/Old.md", "Set/Gone.md"]) {
+    await call("writeFile", { path: `Generated Documents/${name}`, content: "by Tolvo" });
+  }
+  papers.begin();
+  meanwhile = () => {
+    for (const name of ["Note.md", "Brief.md", "Clash.md"]) save(name, "by a lawyer");
+    expect(writers.chatOf(root, join(root, "Generated Documents/Note.md"))).toBeUndefined();
+  };
+  const { stderr } = await python(`import os; os.chdir("Generated Documents")
+for name in ["Brief.md", "Clash.md", "Order.md", "New/Draft.md"]:
+  os.makedirs(os.path.dirname(name) or ".", exist_ok=True)
+  open(name, "w").write("by the program")
+os.remove("Set/Gone.md")
+os.rename("Set", "Exhibits")
+os.mkdir("Later")
+os._exit(3)`);
+  expect(written().sort()).toEqual(["Exhibits/Old.md", "New/Draft.md", "Order.md"]);
+  const here = listFilesRel(join(root, "Generated Documents"), () => undefined).sort();
+  expect(here.map((name) => `${name}: ${readFileSync(join(root, "Generated Documents", name), "utf8")}`)).toEqual([
+    "Brief.md: by a lawyer",
+    "Clash.md: by a lawyer",
+    "Exhibits/Old.md: by Tolvo",
+    "Letter to June Calloway.md: with the partner's paragraph",
+    "New/Draft.md: by the program",
+    "Note.md: by a lawyer",
+    "Order.md: by the program",
+  ]);
+  expect(["Set", "Later"].map((name) => existsSync(join(root, "Generated Documents", name)))).toEqual([false, true]);
+  expect(stderr).toContain('Somebody saved "Generated Documents/Brief.md" while the program ran');
+  expect(readFileSync(join(root, ".tolvo/build/Clash.md"), "utf8")).toBe("by the program");
+  expect(existsSync(join(root, ".tolvo/lent"))).toBe(false);
+});
+
+test("where papers are too large to be copied, a run wrote what has changed meanwhile, less the work of others", async () => {
   save("Before.md");
+  await call("writeFile", { path: "Generated Documents/Exhibits.md", content: "" });
+  const large = join(root, "Generated Documents/Exhibits.md");
+  await writers.mend(large, async () => truncateSync(large, 1024 ** 3) === undefined);
+  papers.begin();
   let meantime: unknown[] = [];
   meanwhile = () => {
     save("From the firm.md");

@@ -14,8 +14,9 @@ import { isOpenElsewhere } from "../workspace/generated/open-elsewhere";
 import { createPaperWriters, type PaperWriters, versionOnDisk } from "../workspace/generated/paper-writers";
 import { corpusPathsInShellInput } from "../workspace/turns/documents-in-tool-calls";
 import { keyOf, papersIn, savedAt, versionOf } from "./generated-papers";
-import { MAX_READ_ONLY_FILES, type RunInSandbox } from "./jail/types";
+import { MAX_READ_ONLY_FILES, type RunInSandbox, type SandboxResult } from "./jail/types";
 import { asidePath, putAside, runWithCopies } from "./paper-copies";
+import { type Loan, lendPapers } from "./paper-loan";
 
 export type PaperChange = {
   /** In the workspace. */
@@ -63,6 +64,51 @@ export function createPaperRecord({
     changed.set(paper, now());
     writers.note(join(root, paper), self);
     if (isWhollySeen) seen.set(keyOf(paper), versionOf(root, paper));
+  }
+
+  async function runOnLoan(loan: Loan, run: () => Promise<SandboxResult>, { before, unseen, held }: Facts) {
+    try {
+      const result = await run();
+      if (result.floodedDisk) return { result, notes: [] };
+      const {
+        taken,
+        putAside: aside,
+        kept,
+      } = loan.takeBack((paper) => {
+        if (isBesideHeld(held, paper)) return "drop";
+        return !unseen.has(paper) && onDisk(paper) === (before.get(paper) ?? "") ? "take" : "aside";
+      });
+      for (const paper of taken) noteWritten(paper, true);
+      const noteOf = (paper: string) => {
+        if (!unseen.has(paper)) return savedMeanwhile(paper);
+        return before.get(paper) === "" ? paperPutAside(paper) : heldPaper(paper);
+      };
+      return { result, notes: [...kept.map(heldPaper), ...aside.map(noteOf)] };
+    } finally {
+      await loan.end();
+    }
+  }
+
+  /** Of what is new or changed, only that is a person's of which it is known. */
+  async function runInPlace(run: () => Promise<SandboxResult>, { before, unseen, held, open }: Facts) {
+    const guarded = open.filter((paper) => unseen.has(paper));
+    const { result, undone } = await runWithCopies(root, guarded, run, (paper) => {
+      const file = join(root, paper);
+      // Whoever has it open saves from there.
+      return onDisk(paper) !== before.get(paper) && !writers.isOfAnother(file, self) && !isOpenElsewhere(file);
+    });
+    const replaced: string[] = [];
+    for (const [paper, version] of versions()) {
+      if (version === "" || version === before.get(paper) || held.includes(paper) || guarded.includes(paper)) continue;
+      if (writers.isOfAnother(join(root, paper), self)) continue;
+      if (isBesideHeld(held, paper)) rmSync(join(root, paper));
+      // Of a colleague's paper that is not on this disk there was nothing to hold.
+      else if (unseen.has(paper)) replaced.push(paper);
+      // Whoever has it open saves from there: it may be his version that lies here now.
+      else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
+    }
+    for (const paper of replaced) putAside(root, paper);
+    return { result, notes: [...undone.map(heldPaper), ...replaced.map(paperPutAside)] };
   }
 
   return {
@@ -121,46 +167,35 @@ export function createPaperRecord({
       (options) =>
         writers.oneProgramAtATime(root, async () => {
           const before = versions();
-          const unseen = [...before.keys()].filter(isUnseen);
-          const guarded = unseen.filter((paper) => before.get(paper) !== "").sort(byNewest(root));
-          const held = guarded.slice(0, MAX_READ_ONLY_FILES);
-          writers.hold(
-            root,
-            held.map((paper) => join(root, paper)),
-          );
-          const { result, undone } = await runWithCopies(
-            root,
-            guarded.slice(MAX_READ_ONLY_FILES),
-            () => run({ ...options, readOnly: held }),
-            (paper) => {
-              const file = join(root, paper);
-              // Whoever has it open saves from there.
-              return onDisk(paper) !== before.get(paper) && !writers.isOfAnother(file, self) && !isOpenElsewhere(file);
-            },
-          );
+          const unseen = new Set([...before.keys()].filter(isUnseen));
+          const here = [...before.keys()].filter((paper) => before.get(paper) !== "").sort(byNewest(root));
+          const held = here.filter((paper) => unseen.has(paper)).slice(0, MAX_READ_ONLY_FILES);
+          const open = here.filter((paper) => !held.includes(paper));
+          const facts = { before, unseen, held, open };
+          const loan = await lendPapers(root, open, reportCaught);
+          const heldFiles = new Set(held.map((paper) => join(root, paper)));
+          writers.hold(root, (file) => loan !== undefined || heldFiles.has(file));
+          const jailed = () => run({ ...options, readOnly: held, onCopies: loan !== undefined });
+          const { result, notes } = await (loan ? runOnLoan(loan, jailed, facts) : runInPlace(jailed, facts));
           readNow.push(...corpusPathsInShellInput(options));
-
-          const replaced: string[] = [];
-          for (const [paper, version] of versions()) {
-            if (version === "" || version === before.get(paper) || guarded.includes(paper)) continue;
-            if (writers.isOfAnother(join(root, paper), self)) continue;
-            // Written beside a held paper to take its place, and left there when that failed.
-            if (held.some((other) => paper.startsWith(`${other}.`))) rmSync(join(root, paper));
-            // Of a colleague's paper that is not on this disk there was nothing to hold.
-            else if (unseen.includes(paper)) replaced.push(paper);
-            // Whoever has it open saves from there: it may be his version that lies here now.
-            else noteWritten(paper, !isOpenElsewhere(join(root, paper)));
-          }
-          for (const paper of replaced) putAside(root, paper);
-          const notes = [
-            ...held.filter(isRefusedIn(result.stderr)).map(heldPaper),
-            ...undone.map(heldPaper),
-            ...replaced.map(paperPutAside),
-          ];
-          return notes.length > 0 ? { ...result, stderr: [result.stderr.trimEnd(), ...notes].join("\n") } : result;
+          const all = [...held.filter(isRefusedIn(result.stderr)).map(heldPaper), ...notes];
+          return all.length > 0 ? { ...result, stderr: [result.stderr.trimEnd(), ...all].join("\n") } : result;
         }),
   };
 }
+
+/** The workspace's papers before a program runs, the newest first. */
+type Facts = {
+  before: ReadonlyMap<string, string>;
+  unseen: ReadonlySet<string>;
+  /** The jail lets nobody change them. */
+  held: readonly string[];
+  open: readonly string[];
+};
+
+/** A held paper itself, or what was written beside it to take its place, and left there when that failed. */
+const isBesideHeld = (held: readonly string[], paper: string) =>
+  held.some((other) => paper === other || paper.startsWith(`${other}.`));
 
 const byNewest = (root: string) => (one: string, other: string) => savedAt(root, other) - savedAt(root, one);
 
@@ -180,5 +215,7 @@ const unseenPaper = (paper: string) =>
   `Nothing was written, because "${paper}" may hold changes that somebody made in it and that you have not seen. ${READ_FIRST}`;
 const heldPaper = (paper: string) =>
   `[run] "${paper}" was not written, because it may hold changes that somebody made in it and that you have not seen. ${READ_FIRST}`;
+const savedMeanwhile = (paper: string) =>
+  `[run] Somebody saved "${paper}" while the program ran, and it stays as they saved it. What the program wrote is at "${asidePath(paper)}" instead. ${READ_FIRST}`;
 const paperPutAside = (paper: string) =>
   `[run] A colleague's "${paper}" is among the matter's papers, though not on this computer, and you have not seen it as it stands. What was written is at "${asidePath(paper)}" instead. ${READ_FIRST}`;

@@ -35,9 +35,12 @@ export function isDiskFull(folder: string): boolean {
 }
 
 /** All names below the folder where a jailed program may write; with `known` only the topmost that are not among them. */
-export async function writableNames(root: string, known?: ReadonlySet<string>): Promise<Set<string>> {
+export async function writableNames(
+  root: string,
+  { known, closed: alsoClosed = [] }: { known?: ReadonlySet<string>; closed?: readonly string[] } = {},
+): Promise<Set<string>> {
   const names = new Set<string>();
-  const closed = new Set(immutableRelPaths());
+  const closed = new Set([...immutableRelPaths(), ...alsoClosed]);
   const waiting = [""];
   for (let folder = waiting.pop(); folder !== undefined; folder = waiting.pop()) {
     try {

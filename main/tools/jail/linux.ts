@@ -4,7 +4,7 @@ import { existsSync, lstatSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { immutableRelPaths } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
-import { TOLVO_DIR } from "../../../shared/workspace-paths";
+import { GENERATED_DIR, TOLVO_DIR, TOLVO_LENT_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { isPlainFile } from "../../workspace/safe-paths";
 import { callFilter } from "./call-filter";
@@ -54,7 +54,7 @@ export function planBubblewrap(
     "--tmpfs",
     "/tmp",
     ...readableFolders(options).flatMap((folder) => ["--ro-bind", folder, folder]),
-    ...roots.flatMap((place) => bindWorkspace(realRoot, place, options.readOnly)),
+    ...roots.flatMap((place) => bindWorkspace(realRoot, place, options)),
     // What is left of these lies in memory without a limit, or changes the settings of the whole computer.
     "--remount-ro",
     "/dev",
@@ -81,11 +81,12 @@ export function planBubblewrap(
 }
 
 /** A mount can't be renamed or removed, so neither can the protected folders nor the one they lie in. */
-function bindWorkspace(realRoot: string, place: string, readOnly: readonly string[] = []): string[] {
+function bindWorkspace(realRoot: string, place: string, { readOnly = [], onCopies }: SandboxRunOptions): string[] {
   const protectedPaths = [
     ...immutableRelPaths().filter((path) => existsSync(join(realRoot, path))),
     ...readOnly.filter((path) => isPlainFile(join(realRoot, path))),
   ];
+  const lent = join(place, TOLVO_LENT_DIR);
   return [
     "--bind",
     realRoot,
@@ -93,7 +94,10 @@ function bindWorkspace(realRoot: string, place: string, readOnly: readonly strin
     "--bind",
     join(realRoot, TOLVO_DIR),
     join(place, TOLVO_DIR),
+    ...(onCopies ? ["--bind", join(realRoot, TOLVO_LENT_DIR), join(place, GENERATED_DIR)] : []),
     ...protectedPaths.flatMap((path) => ["--ro-bind", join(realRoot, path), join(place, path)]),
+    // Nobody should find them twice.
+    ...(onCopies ? ["--tmpfs", lent, "--remount-ro", lent] : []),
   ];
 }
 

@@ -24,7 +24,7 @@ test("the profile of macOS opens the workspace and closes what is protected in i
     "(allow file-read-metadata)",
     `(allow file-read* (literal "/") (subpath "/usr") (subpath ${JSON.stringify(root)}))`,
     `(allow file-write* (subpath ${JSON.stringify(root)}) (subpath "/private/tmp/run") (literal "/dev/null") (literal "/dev/dtracehelper"))`,
-    `(deny file-write* (subpath ${inRoot(".tolvo/text")}) (subpath ${inRoot(".tolvo/skills")}) (subpath ${inRoot(".tolvo/letterhead")}) (subpath ${inRoot(".tolvo/knowledge")}) (subpath ${inRoot("Client Files")}) (subpath ${inRoot("Related Matters")}) (subpath ${inRoot("sources")}) (subpath ${inRoot(".tolvo/originals")}) (literal ${inRoot(".tolvo/approved-skills.json")}) (literal ${inRoot(".tolvo/citation-cache.json")}) (literal ${inRoot(".tolvo")}))`,
+    `(deny file-write* (subpath ${inRoot(".tolvo/text")}) (subpath ${inRoot(".tolvo/skills")}) (subpath ${inRoot(".tolvo/letterhead")}) (subpath ${inRoot(".tolvo/knowledge")}) (subpath ${inRoot("Client Files")}) (subpath ${inRoot("Related Matters")}) (subpath ${inRoot("sources")}) (subpath ${inRoot(".tolvo/originals")}) (subpath ${inRoot(".tolvo/lent")}) (literal ${inRoot(".tolvo/approved-skills.json")}) (literal ${inRoot(".tolvo/citation-cache.json")}) (literal ${inRoot(".tolvo")}))`,
     "(deny network*)",
   ]);
   expect(lines(true)[3]).toBe("(deny process-fork)");

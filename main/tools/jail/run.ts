@@ -7,6 +7,7 @@ import { existsSync, statSync } from "node:fs";
 import { Writable } from "node:stream";
 import { setTimeout as delay } from "node:timers/promises";
 import { errorCode, messageOf } from "../../../shared/reports";
+import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { DISK_FULL, diskNote, isDiskFull, writableNames } from "./disk-guard";
@@ -42,16 +43,18 @@ export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxRes
   if (process.platform === "win32") return runViaWindowsSidecar(options, cwd, realRoot);
 
   if (isDiskFull(realRoot)) return unavailable(DISK_FULL);
-  const before = await writableNames(realRoot);
+  // Copies are of no use to anybody once the program has flooded the disk, and papers that people save meanwhile are.
+  const closed = options.onCopies ? [GENERATED_DIR] : [];
+  const before = await writableNames(realRoot, { closed });
   // The user may have pressed "Stop" meanwhile, which nobody listened for yet.
   if (signal?.aborted) return abortedResult();
   const plan = buildJailedSpawn(options, cwd, realRoot);
   if ("killedReason" in plan) return plan;
   const { floodedDisk, ...result } = await runProgram(plan, cwd, realRoot, options);
   if (!floodedDisk) return result;
-  const written = await writableNames(realRoot, before);
+  const written = await writableNames(realRoot, { closed, known: before });
   await removeJailed(options, realRoot, written);
-  return { ...result, stderr: result.stderr + diskNote(realRoot, written) };
+  return { ...result, floodedDisk, stderr: result.stderr + diskNote(realRoot, written) };
 }
 
 const REMOVAL_MS = 300_000;

@@ -23,6 +23,8 @@ export type SandboxRunOptions = {
   readableRoots?: string[];
   /** Files of the workspace that the program may read and not write, `MAX_READ_ONLY_FILES` at most. */
   readOnly?: readonly string[];
+  /** Linux: the program finds copies in the place of the papers, which were laid there before. */
+  onCopies?: boolean;
   signal?: AbortSignal;
   /** macOS: the program may start no other. Saves following its processes. */
   denyFork?: boolean;
@@ -42,6 +44,8 @@ export type SandboxResult = {
   killedReason: KilledReason | null;
   networkEnforced: boolean;
   jailEnforced: boolean;
+  /** It was filling the disk, and what it had written is of no use. */
+  floodedDisk?: boolean;
   /** Processes that the program left behind were killed. */
   stragglersKilled?: boolean;
 };

@@ -15,8 +15,8 @@ export type PaperWriters = ReturnType<typeof createPaperWriters>;
 export function createPaperWriters() {
   const last = new Map<string, { writer: Writer; version: string }>();
   const programs = new Map<string, Promise<unknown>>();
-  /** By folder, what its program can only read: whoever changes that meanwhile is somebody else. */
-  const held = new Map<string, ReadonlySet<string>>();
+  /** By folder, what its program can't change: whoever changes that meanwhile is somebody else. */
+  const held = new Map<string, (file: string) => boolean>();
   /** Papers that this process has changed for their writers: what they have seen is the same paper still. */
   const mended = new Map<string, { from: string; to: string }>();
 
@@ -35,12 +35,12 @@ export function createPaperWriters() {
     chatOf(root: string, file: string): string | typeof UNSURE | undefined {
       const known = last.get(file);
       if (known && known.version === versionOnDisk(file)) return known.writer.chatId;
-      return programs.has(root) && !held.get(root)?.has(file) ? UNSURE : undefined;
+      return programs.has(root) && !held.get(root)?.(file) ? UNSURE : undefined;
     },
 
     /** For the program that runs in this folder, until it has ended. */
-    hold(root: string, files: readonly string[]): void {
-      held.set(root, new Set(files));
+    hold(root: string, isHeld: (file: string) => boolean): void {
+      held.set(root, isHeld);
     },
 
     /** For a change that leaves the paper its writer's, such as one that takes out hidden links; `change` says if it was made. */
