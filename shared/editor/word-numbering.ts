@@ -6,6 +6,8 @@ import type { Reading, WordStyles } from "./word-styles";
 export type Numbering = {
   /** The list that a paragraph belongs to, by its own word or that of its style. */
   placeOf: (styleId: string, listId?: string, level?: string) => NumberPlace | undefined;
+  /** Of each list of the file the deepest place, which tells all levels. */
+  lists: () => NumberPlace[];
   /** What the list says of its paragraphs' indents, in `w:ind`. */
   indentOf: <Found>(place: NumberPlace, read: Reading<Found>) => Found | undefined;
   /** What the list says of how the number itself is set, in an element of its text. */
@@ -31,11 +33,32 @@ export type NumberPlace = {
   restarts?: [level: number, start: number][];
 };
 
-/** Whether both are counted together. Of the levels each may tell only some. */
-export const isSameList = (one: NumberPlace, other: NumberPlace): boolean =>
-  one.list === other.list &&
-  one.form === other.form &&
-  one.levels.every((level, at) => !level || !other.levels[at] || level.text === other.levels[at]?.text);
+/** All levels of a paragraph's list, of which the paragraphs tell only some each. */
+export function levelsTold(by: readonly NumberPlace[]): (place: NumberPlace) => NumberPlace["levels"] {
+  const told = new Map<string, NumberPlace["levels"]>();
+  const nameOf = ({ list, form }: NumberPlace) => JSON.stringify([list, form]);
+  for (const place of by) {
+    const known = told.get(nameOf(place)) ?? [];
+    told.set(nameOf(place), known);
+    place.levels.forEach((level, at) => {
+      known[at] ??= level;
+    });
+  }
+  return (place) => told.get(nameOf(place)) ?? [];
+}
+
+/** Whether a paragraph is counted together with some of the others. */
+export function isCountedWith(others: readonly NumberPlace[]): (place: NumberPlace) => boolean {
+  const told = levelsTold(others);
+  return (place) => {
+    const known = told(place);
+    return place.levels.every((level, at) => {
+      const other = known[at];
+      if (!level || !other) return Boolean(other) || at < place.levels.length - 1;
+      return level.text === other.text && level.format === other.format;
+    });
+  };
+}
 
 type Level = {
   format: string;
@@ -83,6 +106,7 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
   const levelOf = ({ list, levels: { length } }: NumberPlace) => lists.get(list)?.elements[length - 1];
   return {
     placeOf,
+    lists: () => [...lists.keys()].flatMap((list) => placeOf("", list, String(MOST_LEVELS - 1)) ?? []),
     indentOf(place, read) {
       const indent = childOf(childOf(levelOf(place), "w:pPr"), "w:ind");
       return indent && read(xml, indent);
@@ -98,8 +122,8 @@ export function readNumbering(xml: string, styles: WordStyles): Numbering {
   };
 }
 
-/** Counts paragraphs in their order. */
-export function countNumbers(): (place: NumberPlace) => Mark | undefined {
+/** Counts paragraphs in their order. `all`: those that are to be counted, where the one that told a level may be gone. */
+export function countNumbers(all: readonly NumberPlace[] = []): (place: NumberPlace) => Mark | undefined {
   type Count = {
     told?: Level;
     number?: number | undefined /** The outermost level that was counted since. */;
@@ -107,6 +131,14 @@ export function countNumbers(): (place: NumberPlace) => Mark | undefined {
   };
   const forms = new Map<string, Count[]>();
   const begun = new Set<string>();
+  for (const { form, levels } of all) {
+    const counts = forms.get(form) ?? [];
+    forms.set(form, counts);
+    levels.forEach((told, level) => {
+      counts[level] ??= {};
+      if (told) counts[level].told ??= told;
+    });
+  }
 
   return ({ list, form, levels, restarts = [] }) => {
     const counts = forms.get(form) ?? [];

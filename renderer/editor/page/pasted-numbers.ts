@@ -6,35 +6,40 @@ import { Extension } from "@tiptap/core";
 import { Fragment, type Node, Slice } from "@tiptap/pm/model";
 import { Plugin } from "@tiptap/pm/state";
 import type { ParagraphLook } from "../../../shared/editor/word-look";
-import { isSameList, type NumberPlace } from "../../../shared/editor/word-numbering";
+import { isCountedWith, levelsTold, type NumberPlace } from "../../../shared/editor/word-numbering";
+import { numbersIn } from "./word-numbers";
 
-const numberOf = ({ attrs }: Node) => (attrs.look as ParagraphLook | null | undefined)?.number;
+type Change = (number: NumberPlace) => NumberPlace;
 
-function numbersIn(content: Fragment): NumberPlace[] {
-  const found: NumberPlace[] = [];
-  content.descendants((node) => {
-    const number = numberOf(node);
-    if (number) found.push(number);
-    return !node.isTextblock;
-  });
-  return found;
+function changeNumbers(content: Fragment, change: Change): Fragment {
+  const changed = (node: Node): Node => {
+    if (!node.isTextblock) return node.isLeaf ? node : node.copy(changeNumbers(node.content, change));
+    const look = node.attrs.look as ParagraphLook | null | undefined;
+    if (!look?.number) return node;
+    const own = { ...look, number: change(look.number) };
+    return node.type.create({ ...node.attrs, look: own }, node.content, node.marks);
+  };
+  return Fragment.fromArray(content.content.map(changed));
 }
 
-function withOwnNames(content: Fragment, known: readonly NumberPlace[]): Fragment {
-  const isTaken = (number: NumberPlace) =>
-    known.some(({ list, form }) => list === number.list || form === number.form) &&
-    !known.some((each) => isSameList(each, number));
-  const taken = new Set(numbersIn(content).flatMap((number) => (isTaken(number) ? [number.form] : [])));
-  if (taken.size === 0) return content;
+/** `known`: the numbers of the paper, and those that were copied from it. */
+export function withOwnNames(content: Fragment, known: readonly NumberPlace[]): Fragment {
+  const isKnown = isCountedWith(known);
+  const foreign = new Set(numbersIn(content).flatMap((number) => (isKnown(number) ? [] : [number.form])));
+  if (foreign.size === 0) return content;
   const mark = crypto.randomUUID().slice(0, 8);
-  const named = (node: Node): Node => {
-    if (!node.isTextblock) return node.isLeaf ? node : node.copy(Fragment.fromArray(node.content.content.map(named)));
-    const number = numberOf(node);
-    if (!number || !taken.has(number.form)) return node;
-    const own = { ...number, list: `${number.list}-${mark}`, form: `${number.form}-${mark}` };
-    return node.type.create({ ...node.attrs, look: { ...node.attrs.look, number: own } }, node.content, node.marks);
-  };
-  return Fragment.fromArray(content.content.map(named));
+  return changeNumbers(content, (number) =>
+    foreign.has(number.form) ? { ...number, list: `${number.list}-${mark}`, form: `${number.form}-${mark}` } : number,
+  );
+}
+
+/** What the paper's other paragraphs tell of a level isn't known where these are pasted. */
+export function withAllLevels(content: Fragment, paper: readonly NumberPlace[]): Fragment {
+  const told = levelsTold(paper);
+  return changeNumbers(content, (number) => {
+    const all = told(number);
+    return { ...number, levels: number.levels.map((level, at) => level ?? all[at] ?? null) };
+  });
 }
 
 export const PastedNumbers = Extension.create({
@@ -45,12 +50,13 @@ export const PastedNumbers = Extension.create({
     return [
       new Plugin({
         props: {
-          transformCopied(slice) {
-            copied = numbersIn(slice.content);
-            return slice;
+          transformCopied({ content, openStart, openEnd }, { state }) {
+            const whole = withAllLevels(content, numbersIn(state.doc));
+            copied = numbersIn(whole);
+            return new Slice(whole, openStart, openEnd);
           },
           transformPasted: ({ content, openStart, openEnd }, { state }) =>
-            new Slice(withOwnNames(content, [...copied, ...numbersIn(state.doc.content)]), openStart, openEnd),
+            new Slice(withOwnNames(content, [...copied, ...numbersIn(state.doc)]), openStart, openEnd),
         },
       }),
     ];

@@ -1,15 +1,26 @@
 /** Counts the paragraphs of a Word file as Word does, also those that somebody has just added, and draws their numbers. */
 import { Extension } from "@tiptap/core";
-import type { Node } from "@tiptap/pm/model";
+import type { Fragment, Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import type { ParagraphLook } from "../../../shared/editor/word-look";
-import { countNumbers } from "../../../shared/editor/word-numbering";
+import { countNumbers, type NumberPlace } from "../../../shared/editor/word-numbering";
 
 const placeOf = ({ attrs }: Node) => (attrs.look as ParagraphLook | null | undefined)?.number;
 
+/** Of the paragraphs in their order. */
+export function numbersIn(content: Node | Fragment): NumberPlace[] {
+  const found: NumberPlace[] = [];
+  content.descendants((node) => {
+    const place = node.isTextblock ? placeOf(node) : undefined;
+    if (place) found.push(place);
+    return !node.isTextblock;
+  });
+  return found;
+}
+
 function drawNumbers(doc: Node): DecorationSet {
-  const count = countNumbers();
+  const count = countNumbers(numbersIn(doc));
   const drawn: Decoration[] = [];
   doc.descendants((node, position) => {
     const place = node.isTextblock ? placeOf(node) : undefined;

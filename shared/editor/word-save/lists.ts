@@ -3,7 +3,8 @@ import { attributeOf, childOf, escapeXml, parseXml, type XmlElement } from "../.
 import { applyEdits, insert } from "../../xml-edits";
 import { NUMBERING, type PartText } from "../word-file";
 import type { ParagraphLook } from "../word-look";
-import { isSameList, type NumberPlace } from "../word-numbering";
+import { isCountedWith, type NumberPlace, readNumbering } from "../word-numbering";
+import type { WordStyles } from "../word-styles";
 import type { Surroundings } from "./flat";
 import type { OldText } from "./old-blocks";
 import { setProperties } from "./properties";
@@ -18,7 +19,7 @@ const OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationsh
 
 const numberOf = (line: OldText | undefined) => (line?.node.attrs.look as ParagraphLook | null)?.number;
 
-export function createLists(textOf: PartText, old: readonly OldText[]) {
+export function createLists(textOf: PartText, old: readonly OldText[], styles: WordStyles) {
   const original = textOf(NUMBERING);
   let xml = original ?? `<w:numbering xmlns:w="${MAIN}"></w:numbering>`;
   const made = new Map<number, Numbered>();
@@ -76,11 +77,10 @@ export function createLists(textOf: PartText, old: readonly OldText[]) {
   const foreignForms = new Map<string, { id: string; levels: NumberPlace["levels"] }>();
   const foreignLists = new Map<string, string>();
 
-  const isOfFile = (number: NumberPlace) =>
-    old.some((line) => {
-      const own = numberOf(line);
-      return own !== undefined && isSameList(own, number);
-    });
+  const isOfFile = isCountedWith([
+    ...old.flatMap((line) => numberOf(line) ?? []),
+    ...readNumbering(original ?? "", styles).lists(),
+  ]);
 
   function foreignList({ list, form, levels, restarts = [] }: NumberPlace): string {
     const known = foreignForms.get(form) ?? { id: addForm(""), levels: [] };

@@ -58,7 +58,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
     if (!byKind.has(kind)) byKind.set(kind, line);
     if (!byLevel.has(level) && (level > 0 || isUsual(line.node))) byLevel.set(level, line);
   }
-  const lists = createLists(partText, old);
+  const lists = createLists(partText, old, styles);
   /** Headings of a level that the file has had none of. */
   const newStyles = new Map<number, string>();
 
@@ -107,7 +107,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
         if (!styles.idOfHeading(level)) newStyles.set(level, headingStyle(style, level));
         properties = setProperty("w:pPr", properties, "w:pStyle", `<w:pStyle w:val="${escapeXml(style)}"/>`);
       }
-      if (hasOwnLook(node) && model && model !== own && kindOf(model.node) !== kindOf(node)) {
+      if (hasOwnLook(node) && model && !isSaid && kindOf(model.node) !== kindOf(node)) {
         const number = look.number ? lists.numberFor(look.number) : "";
         properties = setProperties("w:pPr", properties, { ...lookProperties(look), "w:numPr": number });
       }
