@@ -39,6 +39,7 @@ export function DocxRender({ doc, ...quoted }: DocxProps) {
       ({ html, warnings }) => isStale || setRendered({ html: cleanHtml(html), warnings }),
       (error) => {
         if (isStale) return;
+        console.warn("[DocxRender]", error);
         reportCaught("docx-render", errKind(error), { documentId });
         setRendered({ failure: extractError(error) ?? String(error ?? "unknown error") });
       },

@@ -1,5 +1,5 @@
 /** When the viewer switches to the draft that Tolvo is working on: always, after a question, or not at all. */
-import { errName, readStored, reportCaught } from "../../../kit";
+import { errName, reportCaught } from "../../../kit";
 import type { DocumentId, DocumentRecord } from "../../../viewer/document-record";
 
 export type Draft = Pick<DocumentRecord, "_id" | "filename" | "createdAt" | "versionMeta" | "generatedFromMessageId">;
@@ -8,7 +8,14 @@ export type FollowPref = "always" | "ask";
 
 const PREF_KEY = "tolvo-law.drafts.follow";
 
-export const readDraftFollowPref = (): FollowPref => (readStored(PREF_KEY) === "always" ? "always" : "ask");
+export function readDraftFollowPref(): FollowPref {
+  try {
+    return localStorage.getItem(PREF_KEY) === "always" ? "always" : "ask";
+  } catch (error) {
+    reportCaught("draft-follow-pref", errName(error));
+    return "ask";
+  }
+}
 
 export function writeDraftFollowPref(pref: FollowPref): void {
   try {
