@@ -1,12 +1,11 @@
-"use node";
-
+/** Shows Word files where their own look can't be shown. */
 import { v } from "convex/values";
+import { escapeXml } from "../shared/xml";
 import { api } from "./_generated/api";
 import { action } from "./_generated/server";
 import { notFound } from "./lib/errors";
 import { findToRead } from "./lib/findToRead";
-import { readObject } from "./lib/objectStorage";
-import { textToHtml, toHtml } from "./lib/word/wordHtml";
+import { readAsHtml } from "./lib/word/wordService";
 
 const ONLY_TEXT = "These are the words of the file. Download it to see its layout and pictures.";
 
@@ -16,7 +15,7 @@ export const renderDocxHtml = action({
   handler: async (ctx, args): Promise<{ html: string; warnings: string[] }> => {
     const document = await findToRead(ctx, args.documentId);
     if (!document) return notFound("This document is no longer there, or not open to you.");
-    const rendered = await toHtml(await readObject(document.storageKey));
+    const rendered = await readAsHtml(document.storageKey);
     if (rendered.html) return rendered;
     // Papers from before 2007, for example: their words have been read, and only their look is unknown.
     const pages = await ctx.runQuery(api.documents.getExtractedPages, args);
@@ -24,3 +23,10 @@ export const renderDocxHtml = action({
     return html ? { html, warnings: [ONLY_TEXT] } : rendered;
   },
 });
+
+/** Words that were read from a file in some other way, a paragraph for each line. */
+function textToHtml(pages: readonly string[]): string {
+  const lines = pages.flatMap((page) => page.split(/[\n\f]/)).filter((line) => line.trim() !== "");
+  // In running text a tab is no wider than a blank, and the cells of a table would run together.
+  return lines.map((line) => `<p>${escapeXml(line.trimEnd()).replaceAll("\t", "\u2003")}</p>`).join("");
+}

@@ -1,8 +1,5 @@
 /** Takes in a firm's letterhead from a Word file, finds the placeholders in it, and prints a preview. */
 import { v } from "convex/values";
-import { withoutOutsideLinks } from "../shared/outside-links";
-import { sha256 } from "../shared/sha256";
-import { ACCEPTED, AS_PRINTED, readLines } from "../shared/word/paragraphs";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery, type MutationCtx } from "./_generated/server";
@@ -12,26 +9,13 @@ import { invalid, refuse } from "./lib/errors";
 import { downloadAddress, type UploadTicket, uploadTicket } from "./lib/fileAddresses";
 import { logFirmChange } from "./lib/firmChangesLog";
 import { findLetterhead } from "./lib/letterheads";
-import { MIB, readObject, writeObject } from "./lib/objectStorage";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
-import { DOCX_MIME, readWordParts, type WordPart } from "./lib/word/wordFile";
+import { MAX_LETTERHEAD_BYTES } from "./lib/word/letterheadFile";
+import { takeLetterhead } from "./lib/word/wordService";
 import { maybeText } from "./schema/fields";
 import { letterheadFile } from "./schema/people";
-
-const MAX_BYTES = 10 * MIB;
-const MAX_EXEMPLAR_LENGTH = 20_000;
-
-/** The placeholders that are filled in for each letter, and the key that the assistant knows them by. */
-const TOKEN_KEYS: Record<string, string> = {
-  "[Recipient Name]": "recipientName",
-  "[Month D, YYYY]": "date",
-  "[Matter Name]": "matterName",
-  "[Case No. / File No.]": "caseNumber",
-  "[Attorney Name]": "attorneyName",
-  "[Client Name]": "clientName",
-};
 
 const organization = { organizationId: v.id("organizations") };
 const file = { ...organization, fileName: v.string(), contentType: v.string(), sizeBytes: v.number() };
@@ -40,7 +24,7 @@ export const requestUploadUrl = action({
   args: file,
   handler: async (ctx, args): Promise<UploadTicket> => {
     if (extensionOf(args.fileName) !== "docx") invalid("The letterhead must be a Word document (.docx).");
-    if (args.sizeBytes > MAX_BYTES) invalid("The letterhead may have at most 10 MB.");
+    if (args.sizeBytes > MAX_LETTERHEAD_BYTES) invalid("The letterhead may have at most 10 MB.");
     return uploadTicket(await ctx.runMutation(internal.letterheadNode.issue, args), args.contentType);
   },
 });
@@ -60,70 +44,21 @@ export const finalizeUpload = action({
   handler: async (ctx, args): Promise<null> => {
     // The ticket is spent first: only then is it sure that the file may be read at all.
     const organizationId = await ctx.runMutation(internal.letterheadNode.take, { storageKey: args.storageKey });
-    const file = openLetterhead(await readObject(args.storageKey));
+    const file = await takeLetterhead(args.storageKey);
     if ("refused" in file) {
       await ctx.runAction(internal.storage.deleteObjects, { keys: [args.storageKey] });
       return invalid(file.refused);
     }
-    const { bytes, dropped, parts } = file;
-    if (dropped > 0) await writeObject(args.storageKey, bytes, DOCX_MIME);
-    const description = describeLetterhead(parts);
     await ctx.runMutation(internal.letterheadNode.store, {
       ...args,
       organizationId,
-      sizeBytes: bytes.byteLength,
+      ...file,
       // The same file uploaded anew counts as a new one, so that every computer takes it over.
-      contentHash: `${await sha256(bytes)}-${Date.now()}`,
-      ...description,
-      validationWarnings: [
-        ...description.validationWarnings,
-        ...(dropped > 0 ? ["Links that load a template or picture from elsewhere were taken out of the file."] : []),
-      ],
+      contentHash: `${file.contentHash}-${Date.now()}`,
     });
     return null;
   },
 });
-
-function openLetterhead(
-  uploaded: ArrayBuffer,
-): { bytes: ArrayBuffer; dropped: number; parts: WordPart[] } | { refused: string } {
-  const parts = uploaded.byteLength <= MAX_BYTES ? readWordParts(uploaded) : undefined;
-  if (!parts) {
-    return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
-  }
-  const safe = withoutOutsideLinks(uploaded);
-  return "refused" in safe ? safe : { ...safe, parts };
-}
-
-type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnings" | "exemplarBodyText">;
-
-export function describeLetterhead(parts: readonly WordPart[]): Description {
-  const places = new Map<string, Set<string>>();
-  for (const { name, xml } of parts) {
-    const words = readLines(xml, AS_PRINTED)?.join("\n") ?? "";
-    for (const [raw] of words.matchAll(/\[[^[\]\n]{2,60}\]/g)) {
-      places.set(raw, (places.get(raw) ?? new Set()).add(name));
-    }
-  }
-  const detectedTokens = [...places].map(([raw, names]) => {
-    const locations = [...names];
-    // A placeholder of the model letter's body is written anew with the letter, not filled in.
-    const key = locations.some((name) => name !== "body") ? TOKEN_KEYS[raw] : undefined;
-    return { raw, ...(key && { key }), locations };
-  });
-  const frame = parts.filter(({ name }) => name !== "body");
-  const frameIsEmpty = frame.every(({ xml }) => !/<w:t[ >]|<w:drawing|<w:pict/.test(xml));
-  const unknown = detectedTokens.filter(({ key, locations }) => !key && locations.some((name) => name !== "body"));
-  const body = parts.find(({ name }) => name === "body");
-  return {
-    detectedTokens,
-    validationWarnings: [
-      ...(frameIsEmpty ? ["The file has no header or footer, so letters will carry no letterhead."] : []),
-      ...unknown.map(({ raw }) => `${raw} is not a placeholder that is filled in. It will stand in letters as it is.`),
-    ],
-    exemplarBodyText: (readLines(body?.xml ?? "", ACCEPTED) ?? []).join("\n").trim().slice(0, MAX_EXEMPLAR_LENGTH),
-  };
-}
 
 export const take = internalMutation({
   args: { storageKey: v.string() },

@@ -3,6 +3,7 @@ import { ReplaceStep, type Step, Transform } from "@tiptap/pm/transform";
 import { strToU8, zipSync } from "fflate";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { paperSchema } from "../shared/editor/schema";
+import { wordToPaper } from "../shared/editor/word-to-paper";
 import type { StorageKeys } from "../shared/presign";
 import { api } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -23,8 +24,9 @@ beforeEach(() => {
   [failures, whileBuilding, wordFile] = [[], undefined, undefined];
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
-  vi.stubGlobal("fetch", async (address: string, { method = "GET" } = {}) => {
-    if (wordFile && method === "GET") return new Response(wordFile);
+  vi.stubGlobal("fetch", async (address: string) => {
+    if (address.endsWith("/local/word-layout")) return Response.json(null);
+    if (wordFile && address.endsWith("/local/word-paper")) return Response.json(wordToPaper(wordFile.buffer));
     if (address.endsWith("/local/build-paper")) {
       await whileBuilding?.();
       return Response.json({ sizeBytes: 900, failures, checkedAgainst: "Rule 2.520" });

@@ -1,6 +1,5 @@
 /** Opens drafts for editing, and saves what people wrote as new versions of the document. */
 import { v } from "convex/values";
-import { wordToPaper } from "../shared/editor/word-to-paper";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { action, internalAction, internalMutation, internalQuery } from "./_generated/server";
@@ -14,7 +13,7 @@ import { addEdited, type PaperToBuild, type Saved, saveEdited, takeEdited } from
 import { takeReading } from "./lib/drafts/wordReadings";
 import { deleteFiles } from "./lib/erase";
 import { invalid } from "./lib/errors";
-import { readObject } from "./lib/objectStorage";
+import { readAsPaper } from "./lib/word/wordService";
 
 const ofDocument = { documentId: v.id("documents") };
 
@@ -63,7 +62,7 @@ export const importForEditing = action({
   args: ofDocument,
   handler: async (ctx, args): Promise<Opened> => {
     const { storageKey, versionId } = await ctx.runMutation(internal.liveDraftsNode.beginImport, args);
-    const read = wordToPaper(await readObject(storageKey));
+    const read = await readAsPaper(storageKey);
     if (!read.ok)
       return {
         ok: false,
@@ -105,7 +104,7 @@ export const readWordFile = internalAction({
   handler: async (ctx, args): Promise<void> => {
     const newest = await ctx.runQuery(internal.liveDraftsNode.newestFile, args);
     if (!newest) return;
-    const read = wordToPaper(await readObject(newest.storageKey));
+    const read = await readAsPaper(newest.storageKey);
     const spec = read.ok ? JSON.stringify(read.paper) : undefined;
     await ctx.runMutation(internal.liveDraftsNode.finishReading, { ...args, versionId: newest.versionId, spec });
   },

@@ -5,7 +5,6 @@ import { findRecordCites } from "../shared/legal/record-quotes/record-cites";
 import { toPublishedChecks } from "../shared/legal/verifier/published-checks";
 import { type DraftCitation, readDraft } from "../shared/legal/verifier/read-draft";
 import { verifyCitationsInText } from "../shared/legal/verifier/verify";
-import { loadsFromOutside } from "../shared/outside-links";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import {
@@ -24,10 +23,9 @@ import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } fro
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { citationTransport } from "./lib/gateway";
-import { readObject } from "./lib/objectStorage";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
-import { lintLayout, lintText, signedByPeople } from "./lib/word/layoutLint";
-import { readWordParts, type WordPart } from "./lib/word/wordFile";
+import { lintText } from "./lib/word/layoutLint";
+import { checkLayout } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
@@ -52,12 +50,8 @@ export const run = internalAction({
     const draft = await ctx.runQuery(internal.reviews.read, args);
     if (!draft) return;
     const { document, text } = draft;
-    const file = document.fileType === "docx" ? await readObject(args.storageKey) : undefined;
-    const parts = file && readWordParts(file, true);
-    const signature = [...draft.signature, ...(parts ? await ownSignatures(parts, draft) : [])];
-    const layout = parts
-      ? lintLayout(parts, document.docType, signature, loadsFromOutside(file))
-      : lintText(text, document);
+    const layout =
+      (document.fileType === "docx" && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
     const verdicts = await verifyCitationsInText(text, {
@@ -77,11 +71,14 @@ export const run = internalAction({
   },
 });
 
-/** Nobody is asked who signs a paper that they have signed themselves. */
-async function ownSignatures(parts: readonly WordPart[], { assistantsKey }: Draft): Promise<string[]> {
-  if (assistantsKey === undefined) return [];
-  return signedByPeople(parts, assistantsKey ? readWordParts(await readObject(assistantsKey), true) : undefined);
-}
+const lookThrough = (storageKey: string, { document: { docType }, signature, assistantsKey }: Draft) =>
+  checkLayout({
+    storageKey,
+    docType,
+    signature,
+    isByPerson: assistantsKey !== undefined,
+    earlierKey: assistantsKey ?? "",
+  });
 
 /** Holds each cite against the documents that it may mean. */
 async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<RecordCite[]> {

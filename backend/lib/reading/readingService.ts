@@ -14,7 +14,7 @@ export type ExtractionFailure = (typeof FORESEEN)[number];
 export type Extraction = ({ ok: true } & ExtractedText) | { ok: false; reason: ExtractionFailure };
 
 /** Asks the service that reads and converts stored files. */
-async function ask(task: string, request: object) {
+export async function ask(task: string, request: object) {
   const { storage, reader = storage } = services();
   const response = await fetch(`${reader}/local/${task}`, {
     method: "POST",

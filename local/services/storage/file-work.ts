@@ -1,4 +1,5 @@
 /** What the backend has done with the files it registered: their text read, their pages recognised, their form changed. */
+import type { Doc } from "../../../backend/_generated/dataModel";
 import type { FileType } from "../../../backend/lib/fileTypes";
 import { isRecord } from "../../../shared/is-record";
 import { type Exchange, HttpError, readJson, requireProgram } from "../http";
@@ -6,6 +7,7 @@ import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
 import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
+import { checkLayout, readAsHtml, readAsPaper, takeLetterhead } from "../texts/read-word";
 import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
@@ -22,6 +24,9 @@ type WorkRequest = Record<(typeof TEXTS)[number], string> & {
   fileType: FileType;
   pages: number[];
   second: number;
+  docType: Doc<"documents">["docType"];
+  signature: string[];
+  isByPerson: boolean;
 };
 
 const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Promise<unknown>> = {
@@ -36,6 +41,11 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/transcribe": (objects, { storageKey, second }) => transcribe(objects, storageKey, second),
   "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
   "/local/build-paper": buildPaper,
+  "/local/word-html": (objects, { storageKey }) => readAsHtml(objects, storageKey),
+  "/local/word-paper": (objects, { storageKey }) => readAsPaper(objects, storageKey),
+  "/local/word-layout": (objects, { storageKey, earlierKey, ...question }) =>
+    checkLayout(objects, storageKey, earlierKey, question),
+  "/local/letterhead": (objects, { storageKey }) => takeLetterhead(objects, storageKey),
   "/local/unlock": async (objects, request) => {
     await unlockPdf(objects, request);
     return {};
@@ -51,6 +61,9 @@ async function readRequest(exchange: Exchange): Promise<WorkRequest> {
   return {
     ...(Object.fromEntries(TEXTS.map((name) => [name, text(name)])) as Record<(typeof TEXTS)[number], string>),
     fileType: text("fileType") as FileType,
+    docType: text("docType") as Doc<"documents">["docType"],
+    signature: Array.isArray(body.signature) ? body.signature.map(String) : [],
+    isByPerson: body.isByPerson === true,
     second: typeof body.second === "number" ? body.second : 0,
     pages: Array.isArray(body.pages) ? body.pages.filter(Number.isInteger) : [],
   };

@@ -4,19 +4,14 @@ import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import type { BuiltPaper } from "../../../backend/lib/reading/readingService";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
-import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
-import { isChangedInWord, structureFor } from "../../../main/legal/word/built-paper";
-import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
-import { fromStored, type StoredDocument, storedForm } from "../../../shared/editor/compact";
 import { type PaperSpec, readPaper } from "../../../shared/editor/paper";
-import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
-import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
 import { toBuilderRecord } from "../../../shared/legal/court-rules/builder-record";
 import { presetCourtFormat } from "../../../shared/legal/court-rules/presets";
 import { projectFolder } from "../files";
 import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { runScript } from "./programs";
+import { workOnWord } from "./work-on-word";
 
 /**
  * `earlierKey`: the file that is changed in place, or whose header and footer the paper keeps. `earlierSpec`: the paper as
@@ -45,54 +40,20 @@ export async function buildPaper(
   const earlier = earlierKey ? await buffer(objects.read(earlierKey)) : undefined;
   const build = (paper: PaperSpec) =>
     buildAnew(objects, { ...paper, ...(rules && { court_record: rules }) }, paper.stationery && earlier);
-  const before = earlier && !spec.document && isChangedInWord(earlier) ? readPaper(earlierSpec) : undefined;
-  const { document } = spec;
-  const made = document
-    ? changeInPlace(earlier, (textOf) => saveInWord(textOf, fromStored(document)))
-    : earlier && before
-      ? carryOver(earlier, await build(before), await build(spec))
-      : { bytes: await build(spec) };
-  if ("refusal" in made) return { sizeBytes: 0, failures: [], ...made };
-  const { bytes } = made;
-  await objects.put(targetKey, [bytes], DOCX_MIME);
+  const isChanged = earlier && !spec.document && (await workOnWord(targetKey, "isChangedInWord", earlier));
+  const before = isChanged ? readPaper(earlierSpec) : undefined;
   const { font, font_size: preferredSizePt } = rules ?? {};
-  const check = { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt };
-  const { violation, checkedAgainst } = courtFormatGate(bytes, check);
-  const failures = (violation?.violations ?? []).map(({ message }) => ({ message }));
-  return {
-    sizeBytes: bytes.length,
-    failures,
-    ...(checkedAgainst && { checkedAgainst }),
-    ...(document && { spec: JSON.stringify({ ...spec, document: readDocument(bytes) ?? document }) }),
-  };
-}
-
-/** What somebody made a list of in the editor is one of Word's now, with its numbers. */
-function readDocument(bytes: Uint8Array): StoredDocument | undefined {
-  const file = readWordFile(openWordFile(bytes)?.text ?? (() => undefined));
-  return file && storedForm({ type: "doc", content: shownBlocks(file) });
-}
-
-type Made = { bytes: Uint8Array } | { refusal: string };
-
-function changeInPlace(earlier: Uint8Array | undefined, save: (textOf: PartText) => Saved): Made {
-  const file = earlier && openWordFile(earlier);
-  if (!earlier || !file) return { refusal: "Its Word file can't be read any more." };
-  const saved = save(file.text);
-  if (!saved.ok) return { refusal: saved.reason };
-  const bytes = saved.changed.size === 0 ? earlier : withTexts(earlier, saved.changed);
-  return bytes ? { bytes } : { refusal: "A part of its Word file is damaged." };
-}
-
-/** A paper of our own that somebody has changed in Word gets the edits, and keeps what they did. */
-function carryOver(earlier: Uint8Array, before: Uint8Array, after: Uint8Array): Made {
-  return changeInPlace(earlier, (textOf) => {
-    const [old, now] = [before, after].map((built) => openWordFile(built)?.text ?? (() => undefined));
-    const saved = saveEdits(old as PartText, now as PartText, textOf);
-    const model = saved.ok && structureFor(after, saved.changed.get(DOCUMENT) ?? textOf(DOCUMENT) ?? "");
-    if (model) saved.changed.set(...model);
-    return saved;
+  const made = await workOnWord(targetKey, "finishPaper", {
+    earlier,
+    document: spec.document,
+    before: before && (await build(before)),
+    after: spec.document ? undefined : await build(spec),
+    check: { title, isFiling: record !== undefined, record, preferredFaces: [font], preferredSizePt },
   });
+  if ("refusal" in made) return { sizeBytes: 0, failures: [], ...made };
+  const { bytes, document, ...found } = made;
+  await objects.put(targetKey, [bytes], DOCX_MIME);
+  return { sizeBytes: bytes.length, ...found, ...(document && { spec: JSON.stringify({ ...spec, document }) }) };
 }
 
 /** With the same program that the assistant builds its papers with. */

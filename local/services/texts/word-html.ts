@@ -1,12 +1,10 @@
-"use node";
-
+/** Shows a Word file as plain HTML. */
 import { unzipSync, zipSync } from "fflate";
-import { escapeXml } from "../../../shared/xml";
-import { roomFor } from "./wordFile";
+import { roomFor } from "../../../backend/lib/word/wordFile";
 
 /**
- * Nobody else is served while the library works, a second for each megabyte, and it takes hundreds of times the memory.
- * Of longer papers the words are shown that were read from them.
+ * The library takes a second for each megabyte, and hundreds of times the memory. Of longer papers the words are shown
+ * that were read from them.
  */
 const MAX_BYTES = 4 * 1024 * 1024;
 const PICTURES_LEFT_OUT = "Pictures and drawings are left out here.";
@@ -35,13 +33,6 @@ export async function toHtml(bytes: ArrayBuffer): Promise<{ html: string; warnin
   } catch {
     return { html: "", warnings: ["This file can't be read as a Word document."] };
   }
-}
-
-/** Words that were read from a file in some other way, a paragraph for each line. */
-export function textToHtml(pages: readonly string[]): string {
-  const lines = pages.flatMap((page) => page.split(/[\n\f]/)).filter((line) => line.trim() !== "");
-  // In running text a tab is no wider than a blank, and the cells of a table would run together.
-  return lines.map((line) => `<p>${escapeXml(line.trimEnd()).replaceAll("\t", "\u2003")}</p>`).join("");
 }
 
 /** The file without its pictures, and without parts that would fill the memory once unpacked. */

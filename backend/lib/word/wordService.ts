@@ -1,0 +1,43 @@
+/**
+ * Has Word files read by the service that reads stored files. Anybody may have written them, and one that takes too much
+ * is given up there, while everybody else is served here.
+ */
+import type { wordToPaper } from "../../../shared/editor/word-to-paper";
+import type { Doc } from "../../_generated/dataModel";
+import { ask } from "../reading/readingService";
+import type { StoredLetterhead } from "./letterheadFile";
+
+/** Nothing when the file would take too much time or memory. */
+async function askAboutWord<Result>(task: string, request: { storageKey: string }): Promise<Result | undefined> {
+  const { response, answer, code } = await ask(task, request);
+  if (response.ok) return answer as Result;
+  if (code === "too_large") return undefined;
+  throw new Error(`The service that reads Word files answered ${response.status}.`);
+}
+
+/** As plain HTML for reading, which is empty where it can't be had. */
+export const readAsHtml = async (storageKey: string): Promise<{ html: string; warnings: string[] }> =>
+  (await askAboutWord("word-html", { storageKey })) ?? { html: "", warnings: ["This file is too large to show here."] };
+
+/** In the form that the editor needs. */
+export const readAsPaper = async (storageKey: string): Promise<ReturnType<typeof wordToPaper>> =>
+  (await askAboutWord("word-paper", { storageKey })) ?? { ok: false, reasons: ["It is too long."] };
+
+type Question = {
+  storageKey: string;
+  docType: Doc<"documents">["docType"];
+  /** The signature block that an attorney has confirmed. */
+  signature: string[];
+  /** Whoever makes a version themselves signs it themselves. */
+  isByPerson: boolean;
+  /** The assistant's own last version; empty where there is none. */
+  earlierKey: string;
+};
+
+/** What is wrong with the layout of a paper. Nothing when it can't be read. */
+export const checkLayout = async (question: Question): Promise<Doc<"docQuality">["lintVerdict"] | null> =>
+  (await askAboutWord("word-layout", question)) ?? null;
+
+/** Takes out of a new letterhead what it would load from elsewhere. */
+export const takeLetterhead = async (storageKey: string): Promise<StoredLetterhead | { refused: string }> =>
+  (await askAboutWord("letterhead", { storageKey })) ?? { refused: "This file is too large to be a letterhead." };

@@ -1,0 +1,63 @@
+/** Puts an edited paper into the Word file that it came from, and holds the outcome against its court's rules. */
+import { courtFormatGate } from "../../../main/legal/court/docx/court-format-gate";
+import { structureFor } from "../../../main/legal/word/built-paper";
+import { openWordFile, withTexts } from "../../../main/legal/word/docx-parts";
+import { fromStored, type StoredDocument, storedForm } from "../../../shared/editor/compact";
+import { DOCUMENT, type PartText, readWordFile, shownBlocks } from "../../../shared/editor/word-file";
+import { type Saved, saveEdits, saveInWord } from "../../../shared/editor/word-save";
+
+type Made = { bytes: Uint8Array } | { refusal: string };
+
+export type PaperToFinish = {
+  /** The file that the paper came from. */
+  earlier: Uint8Array | undefined;
+  /** The text of a paper that is changed in place. */
+  document: StoredDocument | undefined;
+  /** Built anew from the paper as it was before the edits, where somebody has changed its file in Word since. */
+  before: Uint8Array | undefined;
+  /** Built anew with the edits. */
+  after: Uint8Array | undefined;
+  check: Parameters<typeof courtFormatGate>[1];
+};
+
+export function finishPaper({ earlier, document, before, after, check }: PaperToFinish) {
+  const made = document
+    ? changeInPlace(earlier, (textOf) => saveInWord(textOf, fromStored(document)))
+    : earlier && before && after
+      ? carryOver(earlier, before, after)
+      : { bytes: after ?? new Uint8Array() };
+  if ("refusal" in made) return made;
+  const { violation, checkedAgainst } = courtFormatGate(made.bytes, check);
+  return {
+    ...made,
+    failures: (violation?.violations ?? []).map(({ message }) => ({ message })),
+    ...(checkedAgainst && { checkedAgainst }),
+    ...(document && { document: readDocument(made.bytes) ?? document }),
+  };
+}
+
+/** What somebody made a list of in the editor is one of Word's now, with its numbers. */
+function readDocument(bytes: Uint8Array): StoredDocument | undefined {
+  const file = readWordFile(openWordFile(bytes)?.text ?? (() => undefined));
+  return file && storedForm({ type: "doc", content: shownBlocks(file) });
+}
+
+function changeInPlace(earlier: Uint8Array | undefined, save: (textOf: PartText) => Saved): Made {
+  const file = earlier && openWordFile(earlier);
+  if (!earlier || !file) return { refusal: "Its Word file can't be read any more." };
+  const saved = save(file.text);
+  if (!saved.ok) return { refusal: saved.reason };
+  const bytes = saved.changed.size === 0 ? earlier : withTexts(earlier, saved.changed);
+  return bytes ? { bytes } : { refusal: "A part of its Word file is damaged." };
+}
+
+/** A paper of our own that somebody has changed in Word gets the edits, and keeps what they did. */
+function carryOver(earlier: Uint8Array, before: Uint8Array, after: Uint8Array): Made {
+  return changeInPlace(earlier, (textOf) => {
+    const [old, now] = [before, after].map((built) => openWordFile(built)?.text ?? (() => undefined));
+    const saved = saveEdits(old as PartText, now as PartText, textOf);
+    const model = saved.ok && structureFor(after, saved.changed.get(DOCUMENT) ?? textOf(DOCUMENT) ?? "");
+    if (model) saved.changed.set(...model);
+    return saved;
+  });
+}

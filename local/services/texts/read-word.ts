@@ -1,0 +1,36 @@
+/** Answers what the backend wants to know of a stored Word file. */
+import { buffer } from "node:stream/consumers";
+import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
+import type { Objects } from "../storage/objects";
+import { refuse } from "./problems";
+import { unlessTooMuch } from "./too-much";
+import type { LayoutQuestion } from "./word-work";
+import { workOnWord } from "./work-on-word";
+
+export const readAsHtml = (objects: Objects, key: string) =>
+  unlessTooMuch(objects, key, "html", async () => workOnWord(key, "html", await bytesOf(objects, key)));
+
+export const readAsPaper = (objects: Objects, key: string) =>
+  unlessTooMuch(objects, key, "paper", async () => workOnWord(key, "paper", await bytesOf(objects, key)));
+
+/** `assistantsKey`: the assistant's own last version; empty where there is none. */
+export const checkLayout = (objects: Objects, key: string, assistantsKey: string, question: LayoutQuestion) =>
+  unlessTooMuch(objects, key, "layout", async () => {
+    const assistants = assistantsKey ? await bytesOf(objects, assistantsKey) : undefined;
+    return workOnWord(key, "layout", await bytesOf(objects, key), assistants, question);
+  });
+
+/** Stores the letterhead anew when something had to be taken out of it. */
+export const takeLetterhead = (objects: Objects, key: string) =>
+  unlessTooMuch(objects, key, "letterhead", async () => {
+    const taken = await workOnWord(key, "letterhead", await bytesOf(objects, key));
+    if ("refused" in taken) return taken;
+    const { bytes, ...found } = taken;
+    if (bytes) await objects.put(key, [new Uint8Array(bytes)], DOCX_MIME);
+    return { ...found, ...(await objects.measure(key)) };
+  });
+
+async function bytesOf(objects: Objects, key: string): Promise<ArrayBuffer> {
+  if (!(await objects.find(key))) refuse("not_found");
+  return new Uint8Array(await buffer(objects.read(key))).buffer;
+}

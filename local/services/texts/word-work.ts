@@ -1,0 +1,42 @@
+/** What is found out about Word files and done to them, by its name, as the thread for it knows it. */
+import type { Doc } from "../../../backend/_generated/dataModel";
+import { fitsStructure } from "../../../backend/lib/drafts/editorStructures";
+import { lintLayout, signedByPeople } from "../../../backend/lib/word/layoutLint";
+import { openLetterhead } from "../../../backend/lib/word/letterheadFile";
+import { readWordParts } from "../../../backend/lib/word/wordFile";
+import { isChangedInWord } from "../../../main/legal/word/built-paper";
+import { wordToPaper } from "../../../shared/editor/word-to-paper";
+import { loadsFromOutside } from "../../../shared/outside-links";
+import { finishPaper } from "./finish-paper";
+import { toHtml } from "./word-html";
+
+export type LayoutQuestion = {
+  docType: Doc<"documents">["docType"];
+  /** The signature block that an attorney has confirmed. */
+  signature: string[];
+  /** Somebody has made this version, and signs by themselves. */
+  isByPerson: boolean;
+};
+
+export const WORD_WORK = {
+  html: toHtml,
+  /** What the editor couldn't keep isn't even sent to it. */
+  paper(file: ArrayBuffer): ReturnType<typeof wordToPaper> {
+    const read = wordToPaper(file);
+    const fits = !read.ok || fitsStructure(JSON.stringify(read.paper));
+    return fits ? read : { ok: false, reasons: ["It is too long."] };
+  },
+  letterhead: openLetterhead,
+  isChangedInWord,
+  finishPaper,
+
+  /** Nothing when it is no Word file. `assistants`: the assistant's own last version, where there is one. */
+  layout(file: ArrayBuffer, assistants: ArrayBuffer | undefined, question: LayoutQuestion) {
+    const parts = readWordParts(file, true);
+    if (!parts) return null;
+    const own = question.isByPerson ? signedByPeople(parts, assistants && readWordParts(assistants, true)) : [];
+    return lintLayout(parts, question.docType, [...question.signature, ...own], loadsFromOutside(file));
+  },
+};
+
+export type WordWork = typeof WORD_WORK;
