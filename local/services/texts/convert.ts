@@ -1,10 +1,8 @@
-/**
- * Makes the PDF or picture in which a window shows a Word file, e-mail or scan. Office files are converted one at a
- * time.
- */
+/** Makes the PDF or picture in which a window shows a Word file, e-mail or scan. */
 import { createReadStream, existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
-import { basename, extname, join } from "node:path";
+import { availableParallelism } from "node:os";
+import { basename, dirname, extname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import type { Conversion } from "../../../backend/lib/reading/readingService";
@@ -16,11 +14,15 @@ import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf, refuse } from "./problems";
 import { isOnPath, MissingProgram, runScript } from "./programs";
+import { unlessTooMuch } from "./too-much";
+import { createTurns } from "./turns";
 import { runWalled } from "./walls";
 import { withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
 const TYPICAL_MS = 6000;
+/** An office program takes a core and up to a gigabyte: where there are few, everybody's files go one by one. */
+const turns = createTurns(availableParallelism() < 4 ? 1 : 2, TYPICAL_MS);
 
 const SCRIPTING = "org.openoffice.Office.Common/Security/Scripting";
 const NETWORK = "org.openoffice.Inet/Settings";
@@ -53,22 +55,40 @@ ${[
  */
 const OFFICE_FILE = /^(?:PK|\xd0\xcf\x11\xe0)/;
 
-const MAIL: FileType[] = ["eml", "msg"];
-
 /** Stores a copy that a window can show: a JPEG of a picture, a PDF of anything else, as the target's ending says. */
 export async function convertFile(objects: Objects, storageKey: string, targetKey: string): Promise<Conversion> {
-  const isPicture = extname(targetKey) === ".jpg";
+  const fileType = fileTypeOf(storageKey);
+  if (extname(targetKey) === ".jpg") return storeCopy(objects, storageKey, targetKey, copyPicture);
+  if (fileType === "eml" || fileType === "msg") {
+    return storeCopy(objects, storageKey, targetKey, (path, folder) => printMail(path, fileType, folder));
+  }
   // While it is missing it is asked for again and again, and large files need not be copied for that.
-  if (!isPicture && !MAIL.includes(fileTypeOf(storageKey)) && !isOnPath("soffice")) return { status: "unavailable" };
+  if (!isOnPath("soffice")) return { status: "unavailable" };
+  const matter = dirname(dirname(storageKey));
+  const waitMs = turns.take(matter);
+  if (waitMs > 0) return { busySeconds: waitMs / 1000 };
   try {
-    return await withCopy(objects, storageKey, async (path, folder) => {
-      const copy = await (isPicture ? copyPicture(path, folder) : printFile(path, folder));
+    return await storeCopy(objects, storageKey, targetKey, printOfficeFile);
+  } finally {
+    turns.end(matter);
+  }
+}
+
+type Copy = (path: string, folder: string) => Promise<string | Conversion | undefined>;
+
+async function storeCopy(objects: Objects, storageKey: string, targetKey: string, make: Copy): Promise<Conversion> {
+  const isPicture = extname(targetKey) === ".jpg";
+  const convert = () =>
+    withCopy(objects, storageKey, async (path, folder): Promise<Conversion> => {
+      const copy = await make(path, folder);
       if (copy === undefined) return { status: "unneeded" };
       if (typeof copy !== "string") return copy;
       if (!existsSync(copy)) return { status: "failed" };
       await objects.put(targetKey, createReadStream(copy), isPicture ? "image/jpeg" : "application/pdf");
       return { status: "ready" };
     });
+  try {
+    return await unlessTooMuch(objects, storageKey, "copy", convert);
   } catch (error) {
     if (error instanceof MissingProgram) return { status: "unavailable" };
     if (error instanceof HttpError) return { status: "failed" };
@@ -85,11 +105,6 @@ async function copyPicture(path: string, folder: string): Promise<string | undef
   return copy;
 }
 
-function printFile(path: string, folder: string): Promise<string | Conversion> {
-  const fileType = fileTypeOf(path);
-  return fileType === "eml" || fileType === "msg" ? printMail(path, fileType, folder) : printOfficeFile(path, folder);
-}
-
 async function printMail(path: string, fileType: "eml" | "msg", folder: string): Promise<string> {
   const copy = join(folder, "copy.pdf");
   const message = (await openFile(path, fileType, folder)).pages.join("\n").replace(/\r\n?/g, "\n");
@@ -97,47 +112,33 @@ async function printMail(path: string, fileType: "eml" | "msg", folder: string):
   return copy;
 }
 
-let isConverting = false;
-/** When the callers who were sent away will have had their turns. */
-let busyUntil = 0;
-
-/** One at a time, and nobody waits here: a large import would hold up all other work of the backend. */
 async function printOfficeFile(path: string, folder: string): Promise<string | Conversion> {
   if (!OFFICE_FILE.test((await readHead(path)).toString("latin1", 0, 4))) return { status: "failed" };
-  if (isConverting) {
-    busyUntil = Math.max(busyUntil, Date.now()) + TYPICAL_MS;
-    return { busySeconds: (busyUntil - Date.now()) / 1000 };
-  }
-  isConverting = true;
+  const profile = join(folder, "profile");
+  await mkdir(join(profile, "user"), { recursive: true });
+  await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
+  const printed = async (file: string, exporting = "") => {
+    const options = [
+      "--headless",
+      `-env:UserInstallation=${pathToFileURL(profile)}`,
+      "--convert-to",
+      `pdf${exporting}`,
+    ];
+    const args = [...options, "--outdir", join(folder, "out"), file];
+    const fonts = await courtFonts();
+    const bounds = { seconds: 60, megabytes: 6000, settings: fonts };
+    outputOf(await runWalled("soffice", args, { ...bounds, folder, read: [fonts.XDG_DATA_HOME] }));
+    // An office program that can't open a file ends as if all were well, without a copy.
+    const copy = join(folder, "out", `${basename(file, extname(file))}.pdf`);
+    return existsSync(copy) ? copy : refuse("unreadable");
+  };
   try {
-    const profile = join(folder, "profile");
-    await mkdir(join(profile, "user"), { recursive: true });
-    await writeFile(join(profile, "user", "registrymodifications.xcu"), SETTINGS);
-    const printed = async (file: string, exporting = "") => {
-      const options = [
-        "--headless",
-        `-env:UserInstallation=${pathToFileURL(profile)}`,
-        "--convert-to",
-        `pdf${exporting}`,
-      ];
-      const args = [...options, "--outdir", join(folder, "out"), file];
-      const fonts = await courtFonts();
-      const bounds = { seconds: 60, megabytes: 6000, settings: fonts };
-      outputOf(await runWalled("soffice", args, { ...bounds, folder, read: [fonts.XDG_DATA_HOME] }));
-      // An office program that can't open a file ends as if all were well, without a copy.
-      const copy = join(folder, "out", `${basename(file, extname(file))}.pdf`);
-      return existsSync(copy) ? copy : refuse("unreadable");
-    };
-    try {
-      return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
-    } catch (error) {
-      if (error instanceof HttpError && !(await printsBlank(fileTypeOf(path), folder, printed))) {
-        return { status: "unavailable" };
-      }
-      throw error;
+    return await (fileTypeOf(path) === "docx" ? printPaper(path, folder, printed) : printed(path));
+  } catch (error) {
+    if (error instanceof HttpError && !(await printsBlank(fileTypeOf(path), folder, printed))) {
+      return { status: "unavailable" };
     }
-  } finally {
-    isConverting = false;
+    throw error;
   }
 }
 

@@ -1,0 +1,73 @@
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { afterAll, afterEach, expect, test, vi } from "vitest";
+import { refuse } from "./problems";
+import { unlessTooMuch } from "./too-much";
+import { createTurns } from "./turns";
+import { runApart } from "./work-on-word";
+
+const folder = mkdtempSync(join(tmpdir(), "tolvo-hostile-"));
+afterAll(() => rmSync(folder, { recursive: true }));
+afterEach(() => void vi.useRealTimers());
+
+test("a file that takes too long or too much memory is given up, while everybody else is served", async () => {
+  const run = (work: string) => {
+    const file = join(folder, `${work.length}.mjs`);
+    writeFileSync(file, `import { parentPort } from "node:worker_threads";\n${work}`);
+    return runApart(pathToFileURL(file), { name: "html", input: [] }, { seconds: 5, megabytes: 50 });
+  };
+  let ticks = 0;
+  const clock = setInterval(() => ticks++, 10);
+  await expect(run("for (;;);")).rejects.toMatchObject({ code: "too_large" });
+  expect(ticks).toBeGreaterThan(20);
+  clearInterval(clock);
+  const hoard = "const all = []; for (;;) all.push(Array(1000).fill(all.length));";
+  await expect(run(hoard)).rejects.toMatchObject({ code: "too_large" });
+  await expect(run('throw new TypeError("A fault of ours");')).rejects.toThrow("A fault of ours");
+  expect(await run('parentPort.postMessage("read");')).toBe("read");
+});
+
+test("a file that took too much isn't tried again for a while, whatever its name", async () => {
+  vi.useFakeTimers();
+  const objects = { find: async (key: string) => ({ contentType: "", etag: "", size: 1, contentHash: key.slice(-1) }) };
+  let tries = 0;
+  const read = (key: string) =>
+    unlessTooMuch(objects, key, "html", async () => {
+      tries++;
+      return key.endsWith("bad") ? refuse("too_large") : "words";
+    });
+  for (const key of ["a/bad", "b/bad"]) await expect(read(key)).rejects.toMatchObject({ code: "too_large" });
+  expect(tries).toBe(1);
+  expect(await read("a/good!")).toBe("words");
+  vi.advanceTimersByTime(11 * 60_000);
+  await expect(read("a/bad")).rejects.toMatchObject({ code: "too_large" });
+  expect(tries).toBe(3);
+});
+
+test("whoever brings many files takes turns with everybody else", () => {
+  vi.useFakeTimers();
+  const turns = createTurns(1, 6000);
+  expect(turns.take("large")).toBe(0);
+  expect([1, 2, 3].map(() => turns.take("large"))).toEqual([6000, 12_000, 18_000]);
+  vi.advanceTimersByTime(1000);
+  // Nobody waits for the whole import of another.
+  expect(turns.take("small")).toBe(6000);
+  vi.advanceTimersByTime(5000);
+  turns.end("large");
+  expect(turns.take("large")).toBe(0);
+  turns.end("large");
+  expect(turns.take("large")).toBeGreaterThan(0);
+  expect(turns.take("small")).toBe(0);
+  turns.end("small");
+  expect(turns.take("large")).toBe(0);
+});
+
+test("one owner never has all the turns", () => {
+  const turns = createTurns(2, 6000);
+  expect(turns.take("hostile")).toBe(0);
+  expect(turns.take("hostile")).toBeGreaterThan(0);
+  expect(turns.take("other")).toBe(0);
+  expect(turns.take("third")).toBeGreaterThan(0);
+});
