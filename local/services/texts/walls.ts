@@ -1,8 +1,17 @@
 /** What a program may see that opens files from outside: a file can name others, whose pictures it then shows. */
-import { existsSync } from "node:fs";
+import { existsSync, realpathSync } from "node:fs";
+import { join } from "node:path";
 import { folderOf, isOnPath, type Options, type Outcome, runProgram } from "./programs";
 
-const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc", "/opt", "/var/lib/libreoffice"];
+/** Programs, typefaces, and the office program's own settings; other settings of a machine may hold secrets. */
+const SYSTEM_PLACES = [
+  "/usr",
+  "/bin",
+  "/lib",
+  "/lib64",
+  "/var/lib/libreoffice",
+  ...["alternatives", "fonts", "ld.so.cache", "libreoffice", "localtime"].map((name) => `/etc/${name}`),
+];
 const WALLS = "--unshare-all --die-with-parent --cap-drop ALL --proc /proc --dev /dev --tmpfs /tmp".split(" ");
 
 /**
@@ -14,10 +23,17 @@ export async function runWalled(
   args: string[],
   { folder, read, ...options }: Options & { folder: string; read: string[] },
 ): Promise<Outcome> {
-  const readable = [...SYSTEM_FOLDERS.filter(existsSync), folderOf(program) ?? [], ...read].flat();
+  const readable = [...SYSTEM_PLACES.filter(existsSync), ...placesOf(program), ...read];
   const shown = readable.flatMap((place) => ["--ro-bind", place, place]);
   const walls = [...WALLS, ...shown, "--bind", folder, folder, "--chdir", folder];
   // Some systems have the program for it and don't let it work.
   const hasWalls = isOnPath("bwrap") && (await runProgram("bwrap", [...walls, "true"])).code === 0;
   return hasWalls ? runProgram("bwrap", [...walls, program, ...args], options) : runProgram(program, args, options);
+}
+
+/** Some are installed in a folder of their own, to which a link leads from where the system finds them. */
+function placesOf(program: string): string[] {
+  const folder = folderOf(program);
+  if (!folder) return [];
+  return [folder, ...(/^\/opt\/[^/]+/.exec(realpathSync(join(folder, program))) ?? [])];
 }
