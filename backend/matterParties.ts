@@ -12,7 +12,7 @@ import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
 import { lastWriter, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
-import { markFormerClient } from "./lib/parties/clientMark";
+import { rememberPlace } from "./lib/parties/formerPlaces";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { completeParty, requireLivingParty, toPartyForGuests, toPartyRecord } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
@@ -132,7 +132,7 @@ export const update = mutation({
         await refuseRoleConflict(ctx, party, role, place);
       }
     }
-    if (changesRole) await markFormerClient(ctx, link);
+    if (changesRole) await rememberPlace(ctx, link);
     await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
     if (changesRole && role === "client") await noteClient(ctx, link.partyId);
     if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, link.matterId, link.partyId);
@@ -148,7 +148,7 @@ export const remove = mutation({
     if (!(await ctx.db.get(id))) return;
     const link = await requireRecord(ctx, "write", id);
     await refuseClientOfRecord(ctx, link);
-    await markFormerClient(ctx, link);
+    await rememberPlace(ctx, link);
     await ctx.db.delete(id);
     const metadata = { partyName: (await ctx.db.get(link.partyId))?.name, role: link.role };
     await audit(ctx, { action: "matter_party.remove", matterId: link.matterId, partyId: link.partyId, metadata });

@@ -239,6 +239,58 @@ test("whoever was a matter's client is found by later checks, unless it was a sl
   expect(await status()).toBe("active");
 });
 
+test("whoever the firm was against is found after their removal, and named as no longer there", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const names = ["Quorum Mills", "Wexley Farms", "Ovid Press"];
+  const [quorum, wexley, ovid] = await Promise.all(
+    names.map((name) => lead.mutation(api.parties.create, { organizationId, name })),
+  );
+  if (!quorum || !wexley || !ovid) throw new Error("All three are on file.");
+  const add = (partyId: Id<"parties">, to = matterId) =>
+    lead.mutation(api.matterParties.add, { matterId: to, partyId, role: "opposing_party" });
+  const placeOf = async (partyId: Id<"parties">) => {
+    const place = (await lead.query(api.matterParties.list, { matterId })).find((row) => row.partyId === partyId);
+    if (!place) throw new Error("They stand on the matter.");
+    return { id: place._id };
+  };
+  const found = async () =>
+    (await lead.query(api.conflicts.preview, { organizationId, names })).map((hit) => [
+      hit.matchedPartyName,
+      hit.matchedRole,
+      hit.isFormer ?? false,
+    ]);
+  await add(quorum);
+  await add(ovid);
+  vi.advanceTimersByTime(2 * DAY_MS);
+  // By a slip, on the wrong side.
+  await add(wexley);
+  for (const partyId of [quorum, wexley]) await lead.mutation(api.matterParties.remove, await placeOf(partyId));
+  await lead.mutation(api.matterParties.update, { ...(await placeOf(ovid)), role: "witness" });
+  expect(await found()).toEqual([
+    ["Quorum Mills", "opposing_party", true],
+    ["Ovid Press", "witness", false],
+    ["Ovid Press", "opposing_party", true],
+  ]);
+
+  const next = { organizationId, clientPartyId: quorum, name: "Lease", conflictsAsResult: true };
+  expect(await lead.mutation(api.projects.create, next)).toMatchObject({ conflicts: [{ isFormer: true }] });
+  const other = await lead.mutation(api.projects.create, { ...next, clientPartyId: wexley });
+  if (!("matterId" in other)) throw new Error("Wexley Farms was never an opponent.");
+  const asClient = { matterId: other.matterId, partyId: quorum, role: "client" } as const;
+  await expect(lead.mutation(api.matterParties.add, asClient)).rejects.toThrow(/Quorum Mills was on the other side/);
+
+  // Two records of one company: the kept one has been an opponent as well.
+  const keepId = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills Holding" });
+  await as("owner").mutation(api.parties.merge, { keepId, mergeId: quorum });
+  expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", true]);
+  // Back on the matter they stand there as anybody does.
+  await add(keepId);
+  expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", false]);
+});
+
 test("a conflict check never names a matter to somebody who can't open it", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const outsider = as("outsider");
@@ -323,6 +375,14 @@ test("whoever is entered twice on a matter is so once, and on both sides if they
   await owner.mutation(api.matterParties.dedupeOne, { matterId, partyId });
   const roles = (await owner.query(api.matterParties.list, { matterId })).map(({ role }) => role);
   expect([roles, await report()]).toEqual([["client", "opposing_party"], []]);
+
+  // Whom the firm is against must not be left there as a mere witness.
+  const opponent = await owner.mutation(api.parties.create, { organizationId, name: "Quorum Mills" });
+  for (const role of ["witness", "opposing_party"] as const)
+    await owner.mutation(api.matterParties.add, { matterId, partyId: opponent, role });
+  await owner.mutation(api.matterParties.dedupeOne, { matterId, partyId: opponent });
+  const left = (await owner.query(api.matterParties.list, { matterId })).filter((row) => row.partyId === opponent);
+  expect(left.map(({ role }) => role)).toEqual(["opposing_party"]);
 });
 
 test("the firm's report proposes only who is surely the same, and finds them on both sides", async () => {

@@ -200,6 +200,7 @@ import type * as lib_parties_changeClient from "../lib/parties/changeClient.js";
 import type * as lib_parties_clientMark from "../lib/parties/clientMark.js";
 import type * as lib_parties_clientWithMatters from "../lib/parties/clientWithMatters.js";
 import type * as lib_parties_eraseParty from "../lib/parties/eraseParty.js";
+import type * as lib_parties_formerPlaces from "../lib/parties/formerPlaces.js";
 import type * as lib_parties_keptParty from "../lib/parties/keptParty.js";
 import type * as lib_parties_libraryReach from "../lib/parties/libraryReach.js";
 import type * as lib_parties_mergeParties from "../lib/parties/mergeParties.js";
@@ -522,6 +523,7 @@ declare const fullApi: ApiFromModules<{
   "lib/parties/clientMark": typeof lib_parties_clientMark;
   "lib/parties/clientWithMatters": typeof lib_parties_clientWithMatters;
   "lib/parties/eraseParty": typeof lib_parties_eraseParty;
+  "lib/parties/formerPlaces": typeof lib_parties_formerPlaces;
   "lib/parties/keptParty": typeof lib_parties_keptParty;
   "lib/parties/libraryReach": typeof lib_parties_libraryReach;
   "lib/parties/mergeParties": typeof lib_parties_mergeParties;

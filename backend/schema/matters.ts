@@ -50,6 +50,8 @@ export const conflictHit = v.object({
   matchedMatterId: v.optional(matterId),
   /** Looked for because the matter's own name has them on the other side. */
   isOpponent: v.optional(v.literal(true)),
+  /** Stood there once, and was taken off since. */
+  isFormer: v.optional(v.literal(true)),
   /** A client who was deleted, and can still come back. */
   isDeleted: v.optional(v.literal(true)),
 });

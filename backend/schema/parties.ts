@@ -84,6 +84,8 @@ export const parties = {
     deletedAt: maybeNumber,
     deletedByUserId: v.optional(v.id("users")),
     mergedInto: v.optional(partyId),
+    /** Where the firm was against them, who no longer stand there: conflict checks go on finding it. */
+    formerlyAgainst: v.optional(v.array(v.object({ matterId, role: partyRole }))),
     /** Spellings that a correction replaced: nobody needs to read them as long as a check finds the party by them. */
     replacedNames: v.optional(texts),
     /** The version of the keys under which `partyNames` holds the party's names. */

@@ -22,7 +22,8 @@ export const CLASHING: Record<PartyRole, readonly PartyRole[]> = {
  * Whoever is on both sides is no entry too many: conflict checks must find both.
  */
 export function doubledPlaces<Place extends { role: PartyRole }>(places: readonly Place[]): Place[] {
-  const kept = places.find(({ role }) => role === "client") ?? places[0];
+  const kept =
+    places.find(({ role }) => role === "client") ?? places.find(({ role }) => OTHER_SIDE.includes(role)) ?? places[0];
   return places.filter((place) => kept && place !== kept && !areOpposed(place.role, kept.role));
 }
 

@@ -9,7 +9,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
 import { linksOfParty } from "../placesOnMatters";
-import { areOpposed, CLASHING, OTHER_SIDE, type PartyRole } from "./clashingRoles";
+import { areOpposed, CLASHING, OTHER_SIDE, OUR_SIDE, type PartyRole } from "./clashingRoles";
 import { allNamesOf, findNamesakes } from "./filedNames";
 import { opponentInCaption } from "./opponentInCaption";
 import { SCORE } from "./scores";
@@ -36,6 +36,19 @@ export async function standings(ctx: QueryCtx, partyId: Id<"parties">, { withDel
   );
 }
 
+/** Where the firm was against the party, who was taken off since. Whoever is on a side there today was put right. */
+async function formerOpposition(ctx: QueryCtx, party: Doc<"parties">, today: Awaited<ReturnType<typeof standings>>) {
+  const sided = today.filter(({ link }) => OUR_SIDE.includes(link.role) || OTHER_SIDE.includes(link.role));
+  const corrected = new Set(sided.map(({ matter }) => matter._id));
+  const former = (party.formerlyAgainst ?? []).filter(({ matterId }) => !corrected.has(matterId));
+  const found = await Promise.all(
+    former.map(async ({ matterId, role }) => ({ role, matter: await ctx.db.get(matterId) })),
+  );
+  return found.flatMap(({ role, matter }) =>
+    matter && (isAlive(matter) || mayComeBack(matter)) ? [{ role, matter, isFormer: true as const }] : [],
+  );
+}
+
 /** An insurer may stand on more of the firm's matters than a transaction can look up. */
 async function mattersAround(ctx: QueryCtx, partyId: Id<"parties">): Promise<Map<Id<"projects">, Doc<"projects">>> {
   const party = await ctx.db.get(partyId);
@@ -57,13 +70,16 @@ export async function conflictHits(
   const hits: ConflictHit[] = [];
   for (const { party, matches } of await findNamesakes(ctx, organizationId, names)) {
     // Whose matter as a client was deleted is marked as one.
-    const counted = (await standings(ctx, party._id, { withDeleted: true })).filter(
-      ({ link, matter }) => isAlive(matter) || link.role !== "client",
-    );
-    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted">[] = [
+    const own = await standings(ctx, party._id, { withDeleted: true });
+    const counted = own.filter(({ link, matter }) => isAlive(matter) || link.role !== "client");
+    const former = (await formerOpposition(ctx, party, own)).slice(0, MOST_PLACES);
+    const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted" | "isFormer">[] = [
       ...groupBy(counted, ({ link }) => link.role).values(),
     ].flatMap((inRole) =>
       inRole.slice(0, MOST_PLACES).map(({ link, matter }) => ({ matchedRole: link.role, matchedMatterId: matter._id })),
+    );
+    places.push(
+      ...former.map(({ role, matter, isFormer }) => ({ matchedRole: role, matchedMatterId: matter._id, isFormer })),
     );
     // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
     if ((await isClientOfFirm(ctx, party)) && places.every(({ matchedRole }) => matchedRole !== "client"))
@@ -144,11 +160,11 @@ export async function checkNames(
   return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
 }
 
-/** The hits as a person reviews them: one for each party and asked name. */
+/** The hits as a person reviews them: one for each party and asked name, and one for what is over. */
 export function foldHits(hits: readonly ConflictHit[]) {
   const folded = new Map<string, { first: ConflictHit; roles: Set<PartyRole>; matters: Set<string> }>();
   for (const hit of hits) {
-    const key = `${hit.matchedPartyId} ${hit.matchedQueryName}`;
+    const key = `${hit.matchedPartyId} ${hit.matchedQueryName} ${hit.isFormer}`;
     const entry = folded.get(key) ?? { first: hit, roles: new Set(), matters: new Set() };
     entry.roles.add(hit.matchedRole);
     if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
@@ -160,12 +176,13 @@ export function foldHits(hits: readonly ConflictHit[]) {
     matchedQueryName: first.matchedQueryName,
     matchType: first.matchType,
     ...(first.isDeleted && { isDeleted: true }),
+    ...(first.isFormer && { isFormer: true }),
     roles: [...roles],
     matters: matters.size,
   }));
 }
 
-export type RoleClash = { party: Doc<"parties">; role: PartyRole; matter?: Doc<"projects"> };
+export type RoleClash = { party: Doc<"parties">; role: PartyRole; matter?: Doc<"projects">; isFormer?: true };
 
 /**
  * Where the party stands on the opposite side of other matters, or somebody who may be the same under another name: a
@@ -181,7 +198,8 @@ export async function roleConflicts(
   if (clashing.length === 0) return [];
   const own = await standings(ctx, party._id, { withDeleted: true });
   const places = own.map(({ link, matter }) => ({ party, role: link.role, matter }));
-  const found = [...places, ...(await alikeElsewhere(ctx, party, allNamesOf(party)))];
+  const former = (await formerOpposition(ctx, party, own)).map((place) => ({ party, ...place }));
+  const found: RoleClash[] = [...places, ...(await alikeElsewhere(ctx, party, allNamesOf(party))), ...former];
   const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
   const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
   if (role !== "witness" && role !== "expert") return clashes;
@@ -210,10 +228,10 @@ async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: reado
     (hit) => hit.matchedPartyId !== party._id || !hit.matchedMatterId,
   );
   const once = new Map(hits.map((hit) => [`${hit.matchedPartyId} ${hit.matchedMatterId} ${hit.matchedRole}`, hit]));
-  const clashes = [...once.values()].map(async ({ matchedPartyId, matchedMatterId, matchedRole }) => {
+  const clashes = [...once.values()].map(async ({ matchedPartyId, matchedMatterId, matchedRole, isFormer }) => {
     const alike = await ctx.db.get(matchedPartyId);
     const matter = matchedMatterId && (await ctx.db.get(matchedMatterId));
-    return alike ? [{ party: alike, role: matchedRole, ...(matter && { matter }) }] : [];
+    return alike ? [{ party: alike, role: matchedRole, ...(matter && { matter }), ...(isFormer && { isFormer }) }] : [];
   });
   return (await Promise.all(clashes)).flat();
 }

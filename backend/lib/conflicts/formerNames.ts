@@ -33,7 +33,7 @@ export async function keepFormerNames(ctx: MutationCtx, party: Doc<"parties">, a
   if (earlier.every((name) => likeness(name, after) === SCORE.same)) return { aliases };
   const places = await standings(ctx, party._id, { withDeleted: true });
   const isFirm = (await ctx.db.get(party.organizationId))?.edition === "firm";
-  if (!isFirm || (places.length === 0 && !isMarkedClient(party))) return { aliases };
+  if (!isFirm || (places.length === 0 && !isMarkedClient(party) && !party.formerlyAgainst)) return { aliases };
 
   const kept = { ...after, aliases: [...aliases] };
   const replacedOwn = replacedNames.filter((name) => likeness(name, { ...party, aliases: [] }));

@@ -53,16 +53,17 @@ async function refuseClashes(
   found: readonly RoleClash[],
   isHere = false,
 ): Promise<void> {
-  const [first] = found;
+  const first = found.find(({ isFormer }) => !isFormer) ?? found[0];
   if (!first) return;
   const conflicts = await Promise.all(
     found.map(async (clash) => ({
       partyId: clash.party._id,
       matterId: clash.matter?._id ?? "",
-      matterName: [
-        ...(clash.party._id === party._id ? [] : [clash.party.name]),
-        clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
-      ].join(" in "),
+      matterName:
+        [
+          ...(clash.party._id === party._id ? [] : [clash.party.name]),
+          clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
+        ].join(" in ") + (clash.isFormer ? " (taken off since)" : ""),
       role: clash.role,
     })),
   );
@@ -73,7 +74,8 @@ async function refuseClashes(
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
 }
 
-function placeOf({ role, matter }: RoleClash): string {
+function placeOf({ role, matter, isFormer }: RoleClash): string {
+  if (isFormer) return "was on the other side of another matter of this firm";
   if (!OUR_SIDE.includes(role)) return "is on the other side of another matter of this firm";
   return matter ? "stands on this firm's side of another matter" : "is a client of this firm";
 }

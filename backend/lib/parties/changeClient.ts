@@ -7,7 +7,8 @@ import { areReviewed } from "../conflicts/reviewedHits";
 import { refuse } from "../errors";
 import { linksOfMatter, putParty } from "../placesOnMatters";
 import { forgetReviews } from "../relatedMatters";
-import { markFormerClient, reopenClient } from "./clientMark";
+import { reopenClient } from "./clientMark";
+import { rememberPlace } from "./formerPlaces";
 
 /** Gives the matter another client, after the same look at conflicts as a new matter gets. */
 export async function changeClient(
@@ -52,7 +53,7 @@ async function setClientOfRecord(
   for (const link of clients) {
     const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
     if (!wasClient) continue;
-    await markFormerClient(ctx, link);
+    await rememberPlace(ctx, link);
     await ctx.db.delete(link._id);
   }
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {

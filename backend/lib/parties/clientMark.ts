@@ -1,5 +1,4 @@
 /** The mark that somebody is, or was, the firm's client: it outlives their matters. */
-import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 
@@ -38,18 +37,4 @@ export async function markClientsOf(ctx: MutationCtx, matter: Doc<"projects">): 
     const mark = { userId: matter.createdByUserId, source: "matter", since: matter._creationTime };
     if (party) await markAsClient(ctx, party, mark);
   }
-}
-
-/**
- * To be called for a place on a matter that somebody loses. A former client stays one for conflict checks; whoever was
- * put there by a slip is taken off on the same day.
- */
-export async function markFormerClient(ctx: MutationCtx, place: Doc<"matterParties">): Promise<void> {
-  const { matterId, partyId, role, _creationTime: since } = place;
-  if (role !== "client" || Date.now() - since < DAY_MS) return;
-  const party = await ctx.db.get(partyId);
-  if (!party || (await ctx.db.get(matterId))?.firmRole === "observer") return;
-  const links = ctx.db.query("matterParties").withIndex("by_party", (q) => q.eq("partyId", partyId));
-  const other = links.filter((q) => q.and(q.eq(q.field("role"), "client"), q.neq(q.field("_id"), place._id)));
-  await markAsClient(ctx, party, { source: "matter", since, status: (await other.first()) ? "active" : "inactive" });
 }

@@ -105,9 +105,11 @@ export function joinFacts(keep: Party, merged: Party): Partial<Party> {
   ]);
   const own = new Set([keep.name, keep.legalName ?? ""].map((name) => name.toLowerCase()));
   const replacedNames = [...(keep.replacedNames ?? []), ...(merged.replacedNames ?? [])];
+  const formerlyAgainst = [...(keep.formerlyAgainst ?? []), ...(merged.formerlyAgainst ?? [])];
   return {
     ...Object.fromEntries(missing.map((field) => [field, merged[field]])),
     ...(replacedNames.length > 0 && { replacedNames }),
+    ...(formerlyAgainst.length > 0 && { formerlyAgainst }),
     ...(notes && { notes }),
     aliases: names.filter((name) => !own.has(name.toLowerCase())),
     phones: joinLists(keep.phones, merged.phones, ({ number, extension = "" }) => `${number} ${extension}`),
@@ -237,7 +239,7 @@ async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Pro
   const say = await sayIn(ctx, organizationId);
   const side = OUR_SIDE.includes(clash.role) ? say("on the firm's side") : "on the other side";
   const where = clash.matter
-    ? `stands ${side} of ${await placeForCheck(ctx, clash.matter)}`
+    ? `${clash.isFormer ? "stood" : "stands"} ${side} of ${await placeForCheck(ctx, clash.matter)}`
     : say("is a client of the firm");
   refuse(
     "ROLE_CONFLICT",

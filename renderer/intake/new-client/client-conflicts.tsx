@@ -64,7 +64,7 @@ function HitRow({ flow, hit, matters, matterIds }: HitRowProps) {
       <MattersOfHit matterIds={matterIds} />
       {clash && (
         <p className="text-ui text-danger">
-          {hit.isOpponent
+          {hit.isOpponent || hit.isFormer
             ? clash
             : "The firm is against this person on another matter. Making them a client is a role conflict, not just a name match."}
         </p>

@@ -25,7 +25,7 @@ export function nameConflictsFromError(error: unknown): ConflictHit[] | undefine
 export function foldHits(hits: readonly ConflictHit[], opposing: readonly string[] = []) {
   const found = new Map<string, { hit: ConflictHit; matters: Set<string> }>();
   for (const hit of hits) {
-    const key = [hit.matchedPartyId, hit.matchedRole, sidesClash(hit, opposing)].join(" ");
+    const key = [hit.matchedPartyId, hit.matchedRole, hit.isFormer, sidesClash(hit, opposing)].join(" ");
     const entry = found.get(key) ?? { hit, matters: new Set() };
     if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
     found.set(key, hit.score > entry.hit.score ? { ...entry, hit } : entry);
@@ -36,8 +36,11 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
     .map(({ hit, matters }) => ({ hit, matters: matters.size, matterIds: [...matters] }));
 }
 
-/** Where somebody stands: on another matter, on several, or on none so far. */
-export const placesOf = (matters: number, { isDeleted }: { isDeleted?: boolean } = {}, other = "other"): string =>
+/** Where somebody stands, or stood: on another matter, on several, or on none so far. */
+export const placesOf = (matters: number, hit: { isDeleted?: boolean; isFormer?: boolean } = {}, other?: string) =>
+  `${mattersOf(matters, hit.isDeleted, other)}${hit.isFormer ? " (taken off since)" : ""}`;
+
+const mattersOf = (matters: number, isDeleted = false, other = "other"): string =>
   matters === 0
     ? `of the firm, ${isDeleted ? "deleted but not erased yet" : "without a matter at present"}`
     : matters === 1
@@ -46,6 +49,8 @@ export const placesOf = (matters: number, { isDeleted }: { isDeleted?: boolean }
 
 const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
+const WAS_AGAINST_CLIENT =
+  "The firm was against this person on another matter, from which they were removed. Check whether it may act for them.";
 const againstOpposing = ({ matchedMatterId }: ConflictHit) =>
   `This person is ${matchedMatterId ? "the firm's client on another matter" : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
 
@@ -54,7 +59,8 @@ export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): 
   const isOpposing = hit.isOpponent || opposing.some((name) => plain(name) === plain(hit.matchedQueryName));
   const side = sideOf(hit.matchedRole);
   if (isOpposing) return side === "ours" ? againstOpposing(hit) : undefined;
-  return side === "opposing" ? AGAINST_CLIENT : undefined;
+  if (side !== "opposing") return undefined;
+  return hit.isFormer ? WAS_AGAINST_CLIENT : AGAINST_CLIENT;
 }
 
 const plain = (name: string) => name.trim().toLowerCase();

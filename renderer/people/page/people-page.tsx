@@ -224,10 +224,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
         open={dialog?.kind === "remove-party"}
         tone="danger"
         title={`Remove ${dialog?.kind === "remove-party" ? say(partyRoleLabel(dialog.party.role)).toLowerCase() : ""}?`}
-        body={[
-          say`${dialog?.kind === "remove-party" ? dialog.party.party.name : ""} comes off this matter and stops appearing in its conflict scan. They stay in the firm's directory, and on any other matter they're on.`,
-          ...(dialog?.kind === "remove-party" && people.shouldStay(dialog.party) ? [FORMER_OPPONENT] : []),
-        ]}
+        body={dialog?.kind === "remove-party" && people.removalText(dialog.party).map(say)}
         confirmLabel="Remove from matter"
         onConfirm={() => dialog?.kind === "remove-party" && people.removeParty(dialog.party._id)}
         onClose={close}
@@ -235,10 +232,6 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
     </>
   );
 }
-
-/** Removing puts a mistake right. Whom the firm was against in truth has to be found when they come as a client. */
-const FORMER_OPPONENT =
-  "If they settled or were dismissed, leave them here and say so in their notes. Otherwise no conflict check finds them on this matter when they ask to become a client.";
 
 /** What taking somebody off the team changes for them. */
 const removalText = (opensAllMatters: boolean) =>

@@ -7,6 +7,7 @@ import { useEdition } from "../../platform/firm";
 import { isGuest, isMatterAdmin } from "../../platform/matter-rights";
 import type { TeamRole } from "../team-roles";
 import { groupParties, type PartyOnMatter } from "./people-by-side";
+import { removalText } from "./removal-text";
 
 /**
  * Who is on the matter, which client is a co-client, and what changes it. Until the answer is here the controls show:
@@ -30,8 +31,7 @@ export function useMatterPeople(matterId: Id<"projects">) {
     mayChangePlace: (role: TeamRole) => !isGuest(access) && (!access || isMatterAdmin(access) || !runsMatter(role)),
     /** Every matter of a legal department is its company's. */
     mayRemove: ({ partyId }: PartyOnMatter) => !inHouse || partyId !== companyPartyId,
-    /** Also when the dispute with them is over. A legal department takes no clients on. */
-    shouldStay: ({ role }: PartyOnMatter) => !inHouse && role === "opposing_party",
+    removalText: (place: PartyOnMatter) => removalText(place, !inHouse && matter?.firmRole !== "observer"),
     team,
     groups,
     /** A second client stands beside the one whom the matter names. */

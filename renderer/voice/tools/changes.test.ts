@@ -117,6 +117,7 @@ test("many conflicts are counted, not read out", () => {
   const hits = Array.from({ length: 7 }, (_, place) => ({
     matchedPartyName: `P${place}`,
     matchedRole: "opposing_party",
+    matchedMatterId: "m1",
   }));
   expect(conflictSummary(hits, []).spoken).toMatch(
     /^Possible conflicts: P0 \(opposing party on another matter\); .*, and 2 more\.$/,

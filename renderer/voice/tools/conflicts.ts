@@ -2,7 +2,7 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { VoiceWorld } from "./world";
 
-type Hit = { matchedPartyName: string; matchedRole: string };
+type Hit = { matchedPartyName: string; matchedRole: string; matchedMatterId?: string; isFormer?: boolean };
 type ConflictSummary = { conflicts: number; spoken: string };
 
 const MOST_NAMED = 5;
@@ -10,9 +10,10 @@ const MOST_NAMED = 5;
 /** `checked` are the names that were asked for: nobody must take it that others were, too. */
 export function conflictSummary(hits: readonly Hit[], checked: readonly string[]): ConflictSummary {
   if (hits.length === 0) return { conflicts: 0, spoken: `No conflicts found for ${checked.join(", ")}.` };
-  const named = hits
-    .slice(0, MOST_NAMED)
-    .map((hit) => `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} on another matter)`);
+  const named = hits.slice(0, MOST_NAMED).map((hit) => {
+    const place = hit.matchedMatterId ? "on another matter" : "of the firm";
+    return `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} ${place}${hit.isFormer ? ", taken off since" : ""})`;
+  });
   const more = hits.length > MOST_NAMED ? `, and ${hits.length - MOST_NAMED} more` : "";
   return { conflicts: hits.length, spoken: `Possible conflicts: ${named.join("; ")}${more}.` };
 }
