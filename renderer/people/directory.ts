@@ -36,9 +36,11 @@ export function useDirectory(organizationId: Id<"organizations">) {
 export const isCurrent = (party: PartyRecord): boolean =>
   !party.benchmark && !party.mergedInto && !party.deletedAt && !party.archivedAt;
 
+type ClientMarks = Pick<PartyRecord, "clientOfFirm" | "clientStatus" | "isOnMatterAsClient">;
+
 /** Or was one; the others are known as opponents, witnesses and the like. */
-export const isClient = ({ clientOfFirm, clientStatus }: PartyRecord): boolean =>
-  clientOfFirm !== undefined || clientStatus !== undefined;
+export const isClient = ({ clientOfFirm, clientStatus, isOnMatterAsClient }: ClientMarks): boolean =>
+  clientOfFirm !== undefined || clientStatus !== undefined || isOnMatterAsClient === true;
 
 type Named = Pick<PartyRecord, "name" | "aliases">;
 const plainNames = new WeakMap<Named, string[]>();

@@ -2,11 +2,12 @@ import { expect, test } from "vitest";
 import { type Client, clientSince, contactFacts, documentsLabel, type FirmMember } from "./client-facts";
 
 const since = Date.UTC(2026, 2, 18, 23);
-const client = { _creationTime: since, phones: [], addresses: [] } as unknown as Client;
+const client = { _creationTime: since, isOnMatterAsClient: true, phones: [], addresses: [] } as unknown as Client;
 const members = [{ userId: "u1", name: "", email: "daniel@firm.example" }] as unknown as FirmMember[];
 
 test.each([
   [{}, "client since 2026-03-18 · no lead attorney assigned"],
+  [{ isOnMatterAsClient: undefined }, "not a client of the firm"],
   [
     { clientOfFirm: { since: 0, byUserId: "u1" }, relationshipAttorneyId: "u1" },
     "client since 1970-01-01 · added by daniel@firm.example · lead daniel@firm.example",

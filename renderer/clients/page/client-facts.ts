@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import type { api as backend } from "../../../backend/_generated/api";
 import { formatPhone } from "../../kit/phone";
 import { displayHost } from "../../knowledge/websites/site-reading";
+import { isClient } from "../../people/directory";
 
 export type Client = NonNullable<FunctionReturnType<typeof backend.parties.get>>;
 export type FirmMember = FunctionReturnType<typeof backend.organizationMembers.list>[number];
@@ -41,8 +42,9 @@ export const memberName = (members: readonly FirmMember[] | undefined, userId: s
   return member && (member.name || member.email);
 };
 
-/** Since when, through whom, and with whom the client is with the firm. */
+/** Since when, through whom, and with whom the client is with the firm. Opponents have such a page, too. */
 export function clientSince(client: Client, members: readonly FirmMember[] | undefined): string {
+  if (!isClient(client)) return "not a client of the firm";
   const mark = client.clientOfFirm;
   const day = new Date(mark?.since ?? client._creationTime).toISOString().slice(0, 10);
   const marker = memberName(members, mark?.byUserId);

@@ -20,6 +20,7 @@ import {
   tellFailure,
   WithViewer,
 } from "../../kit";
+import { isClient } from "../../people/directory";
 import { NewMatterModal } from "../../people/new-matter/new-matter-modal";
 import { ChangeRoleModal } from "../../people/party/change-role-modal";
 import { MergeClientModal } from "../../people/party/merge-client-modal";
@@ -258,7 +259,7 @@ function ClientHead({ client, members, isCompany, onNameInView, onNewMatter }: C
           >
             {name}
           </h1>
-          {!isCompany && <StatusStamp client={client} />}
+          {!isCompany && isClient(client) && <StatusStamp client={client} />}
           {!isCompany && entityType && <Stamp>{ENTITY_LABEL[entityType] ?? "Other"}</Stamp>}
         </div>
         <p className="text-ui text-muted wrap-anywhere">

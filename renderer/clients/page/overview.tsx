@@ -2,6 +2,7 @@
 import { useQuery } from "convex/react";
 import { api as backend } from "../../../backend/_generated/api";
 import { Bones, Door, EditButton, Fact, Facts, GroupHead, PrimaryButton } from "../../kit";
+import { isClient } from "../../people/directory";
 import { StatusStamp } from "../status-stamp";
 import { ClientActivity } from "./client-activity";
 import { type Client, contactFacts, type FirmMember, memberName } from "./client-facts";
@@ -61,10 +62,10 @@ export function ClientOverview(props: OverviewProps) {
             <Contact client={client} onEdit={onEdit} />
             <Door label="Relationship">
               <Facts look="apart" className="p-4">
-                <Fact label="Status">
-                  <StatusStamp client={client} />
+                <Fact label="Status" empty="not a client">
+                  {isClient(client) ? <StatusStamp client={client} /> : undefined}
                 </Fact>
-                <Fact label="Lead attorney" empty="none">
+                <Fact label="Lead attorney" empty={client.relationshipAttorneyId && !members ? "…" : "none"}>
                   {memberName(members, client.relationshipAttorneyId)}
                 </Fact>
               </Facts>
