@@ -55,7 +55,11 @@ export function ConnectionsSection({ matterId }: { matterId: MatterId }) {
         id="connections"
         title="Connections"
         count={links && connectionCount(pools?.length ?? 0, rows.length - apart.length)}
-        summary={connectionSummary(pools ?? [], library, apart.length, say)}
+        summary={
+          links && pools && sameClient && library !== undefined
+            ? connectionSummary(pools, library, apart.length, say)
+            : "Loading…"
+        }
         openSignal={openings}
         actions={
           hasActions && (

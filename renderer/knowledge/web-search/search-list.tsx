@@ -21,7 +21,7 @@ export const SearchList = ({ rows, counts, onOpen }: SearchListProps) => (
             <ListRow key={id} lines={2} className={COLUMNS}>
               <RowName name={title} facts={goal} onOpen={() => onOpen(id)} />
               <span className="hidden text-right text-small text-muted @3xl:block">
-                {results} found · {accepted} filed
+                {counts && `${results} found · ${accepted} filed`}
                 {waiting > 0 && <Waits> · {waiting} to review</Waits>}
               </span>
               <span className="grid justify-items-start gap-1">

@@ -59,7 +59,7 @@ export function SearchPage({ matterId, onOpenWebResult, webResultId, onActiveCha
   return (
     <div className="@container/search grid grid-cols-[minmax(0,1fr)] gap-5">
       <PageHead
-        eyebrow={`Web Search · ${counted(searches.length, "search", "searches")}`}
+        eyebrow={["Web Search", all && counted(searches.length, "search", "searches")].filter(Boolean).join(" · ")}
         title="Search the Web"
         facts={
           <span className="block max-w-thread text-pretty">

@@ -32,7 +32,7 @@ export function QueriesColumn({ search, queries, canRun }: QueriesColumnProps) {
           </button>
           <span className="hidden @min-[61rem]/search:inline">What Tolvo searched</span>
         </h2>
-        <span className="text-small text-muted">{counted(queries?.length ?? 0, "search", "searches")}</span>
+        <span className="text-small text-muted">{queries && counted(queries.length, "search", "searches")}</span>
         <ChevronDown
           aria-hidden="true"
           className={`icon icon-sm text-muted transition-transform duration-(--fast) @min-[61rem]/search:hidden ${isOpen ? "rotate-180" : ""}`}

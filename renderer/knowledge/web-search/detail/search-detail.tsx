@@ -66,8 +66,10 @@ export function SearchDetail({ search, searchCount, hasFailed, canRun, onNewSear
               </span>
             )}
             <span className="flex flex-wrap items-center gap-x-2">
-              Started {STARTED.format(search.createdAt)} · {counted(visible?.length ?? 0, "search", "searches")} ·{" "}
-              {counted(tally.all, "page")} found
+              Started {STARTED.format(search.createdAt)}
+              {visible &&
+                found &&
+                ` · ${counted(visible.length, "search", "searches")} · ${counted(tally.all, "page")} found`}
               {search.status === "stopped" && canRun ? (
                 <ResumeButton disabled={steering.isBusy} onClick={steering.resume} />
               ) : (
