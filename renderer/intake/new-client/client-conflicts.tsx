@@ -81,7 +81,8 @@ function HitRow({ flow, hit, matters, matterIds }: HitRowProps) {
           disabled={flow.isBusy}
           onClick={() => flow.takeSameClient(hit.matchedPartyId)}
         >
-          {isChosen && "✓ "}This is the same client — open the matter under {hit.matchedPartyName}
+          {isChosen && "✓ "}This is the same client —{" "}
+          {flow.form.opensMatter ? "open the matter under" : "use the record of"} {hit.matchedPartyName}
         </SecondaryButton>
       )}
     </li>

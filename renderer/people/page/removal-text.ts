@@ -11,7 +11,9 @@ export function removalText(place: PartyOnMatter, isChecked: boolean): string[] 
   return [
     `${name} comes off this matter and stops appearing in its conflict scan. ${stays}`,
     ...(found
-      ? ["If the firm was truly against them or for them here, leave them: whoever goes within a day counts as a slip."]
+      ? [
+          "They were added less than a day ago, so this counts as undoing a slip, and later conflict checks won't find them here. If they truly belong on this matter, leave them.",
+        ]
       : []),
   ];
 }
