@@ -73,13 +73,14 @@ function NameClashModal({ conflict: first, retry, end }: Omit<Held, "leave">) {
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<string>();
   const canSave = !isBusy && isReason(reason);
+  const isShown = useShown();
   const save = async () => {
     setIsBusy(true);
     setError(undefined);
     try {
       await retry(reasonFor(conflict, reason));
       setIsSaved(true);
-      beginExit();
+      if (isShown.current) beginExit();
     } catch (failure) {
       // A colleague may have added somebody else meanwhile.
       setConflict(roleConflictFromError(failure) ?? conflict);
