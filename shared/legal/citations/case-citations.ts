@@ -21,7 +21,7 @@ const NEUTRAL_CITATION = new RegExp(
   [
     `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|\\(U\\)|M)?(?!\\w)|\\d{1,2}M?(?= ?(?:[,;.:)¶([]|$)))`,
     "(?<!\\w)T\\.? ?C\\.? (?:Memo|Summ\\.? Op)\\.? (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
-    "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}(?!\\w)",
+    "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}[a-z]?(?!\\w)",
   ].join("|"),
   "g",
 );
@@ -83,7 +83,7 @@ export function findIncompleteCitations(text: string): Piece[] {
 
 /** "Doe v. Roe, No. 1:19-cv-01234, slip op. at 4 (S.D. Fla. Jan. 15, 2020)" */
 const UNREPORTED_CITATION =
-  /(?<!\w)(?:(?:Case|Cause|Civ(?:il)?|C|Crim(?:inal)?|Docket)\.? (?:A(?:ction|\.)? )?)?Nos?\. ?\d[^,;()\s]{2,30}(?: [^,;()\s]{1,12}){0,2}(?:,? (?:(?:mem\. |slip )op\.|ECF|Dkt\.|Doc\.|D\.E\.|No\.|at|\*?\d[\d*–-]*),?){0,8} \((?:[^()]{1,40} )?(?:19|20)\d\d\)/g;
+  /(?<!\w)(?:(?:Case|Cause|Civ(?:il)?|C|Crim(?:inal)?|Docket)\.? (?:A(?:ction|\.)? )?)?Nos?\. ?(?:[A-Z]{1,3}-)?\d[^,;()\s]{2,30}(?: [^,;()\s]{1,12}){0,2}(?:,? (?:(?:mem\. |slip )op\.|ECF|Dkt\.|Doc\.|D\.E\.|No\.|at|\*?\d[\d*–-]*),?){0,8} \((?:[^()]{1,40} )?(?:19|20)\d\d\)/g;
 
 /** Cases that only their docket's number names. */
 export function findUnreportedCitations(text: string): Piece[] {
@@ -149,8 +149,10 @@ export function isLikelyCaseCite(text: string, start: number, matched: string, p
   const middle = middleOf(printed);
   if (HAS_PUBLISHER.test(matched)) return true;
   if (/^\d+[A-Z]|\.\d+$/.test(printed) || (!isKnown(middle) && IN_CAPITALS.test(middle))) return false;
-  if (NO_REPORTERS.some((pattern) => pattern.test(middle))) return false;
+  if (!isKnown(middle) && (IS_DOCKET.test(matched) || NO_REPORTERS.some((pattern) => pattern.test(middle))))
+    return false;
   const before = text.slice(Math.max(0, start - CONTEXT_BEFORE), start);
+  if (middle === "Mass." && RULE_BEFORE.test(before)) return false;
   const after = text.slice(start + matched.length, start + matched.length + CONTEXT_AFTER);
   // A year alone also follows journals whose names are whole words: "40 Anesthesiology 51 (1985)".
   const isAmongCases = CAPTION_BEFORE.test(before) || (middle.includes(".") && YEAR_AFTER.test(after));
@@ -166,6 +168,11 @@ export function isLikelyCaseCite(text: string, start: number, matched: string, p
   return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
 }
 
+/** "1234 EDA 2019" and "56 C.D. 2020" are numbers of Pennsylvania's dockets. */
+const IS_DOCKET = /^\d+ (?:[EMW]DA|[EMW]AP|C\. ?D\.) (?:19|20)\d\d$/;
+/** Massachusetts says where its rules are printed: "Mass. R. Civ. P. 12 (b) (6), 365 Mass. 754 (1974)". */
+const RULE_BEFORE =
+  /\b(?:R(?:ule)?\.?|P\.|C\.) ?\d[\w.:]*(?: ?\(\w{1,4}\))*, (?:as (?:amended(?: through)?,?|appearing in) )?$/;
 const HAS_PUBLISHER = new RegExp(PUBLISHER);
 /** "12-year-olds", "12 points". */
 const COUNTED = /^(?:[-–][A-Za-z]| (?:years?|months?|weeks?|days?|hours?|minutes?|points?|miles?|percent)\b)/;

@@ -18,10 +18,13 @@ export type CaseName = {
 const WINDOW = 400;
 const WINDOW_BEHIND = 200;
 
+/** "504 Mich 152, 159-160; 934 NW2d 665" cites one case. */
+const MICHIGAN_PARALLEL = /(\d Mich(?: App)? \d{1,4}[\d\s,n–-]{0,30});(\s*)$/;
+
 /** `from` is the end of what can't belong to the name, such as the citation before. */
 export function caseNameBefore(text: string, place: number, from = 0): CaseName | undefined {
   const offset = Math.max(from, place - WINDOW);
-  const before = text.slice(offset, place);
+  const before = text.slice(offset, place).replace(MICHIGAN_PARALLEL, "$1,$2");
   const between = readBetween(before);
   if (!between) return undefined;
   const cut = endOfCitation(before.slice(0, between.start));
@@ -73,14 +76,17 @@ export function caseNameBehind(text: string, place: number): string | undefined 
 
 type Found = Omit<CaseName, "start"> & { start: number };
 
-const PARALLEL = /,\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}(?:[\s\d,&*–-]|\bat |nn?\.)*$/u;
+const PARALLEL =
+  /(?:,|\[|(?<=\d\)))[\s*_]*(?:\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}|(?:19|20)\d\d-\p{Lu}\w{2,5}-\d+)(?:[\s\d,&*¶–-]|\bat |nn?\.)*$/u;
 const HISTORY =
   /(?:^|[\s,;(])(?:aff['’]?(?:d|g)|affirm(?:ed|ing)|rev['’]?(?:d|g)|revers(?:ed|ing)|vacat(?:ed|ing)|remanded|cert\. (?:denied|granted|dismissed)|(?:reh['’]?g|appeal) (?:denied|dismissed)|modified|superseded|abrogated|overruled)(?: (?:in part|on other grounds|on reh['’]?g|per curiam|mem\.|and remanded|as modified|en banc|sub nom\.?))*$/;
 const BARE_YEAR = /,\s*(?:1[6-9]|20)\d\d$/;
 const COURT_AND_YEAR = /\s*[([](?:[^()[\]]{0,50}\s)?(?:1[6-9]|20)\d\d[)\]]$/;
 /** "(Lujan I)", "(per curiam)" */
 const IN_PARENTHESES = /\s*\([^()]{1,60}\)$/;
-const DOCKET = /,\s*(?:[\p{Lu}][\w.]*\s){0,3}Nos?\.\s[^,;()\n]{1,50}$/u;
+/** Louisiana leaves out "No.": "Samaha v. Rau, 2007-1726, p. 4 (La. 2/26/08)" */
+const DOCKET =
+  /,\s*(?:(?:[\p{Lu}\d][\w.]*\s){0,4}Nos?\.\s[^,;()\n]{1,50}|(?<!\d,\s*)\d{2,4}-\d{3,5}(?:, pp?\. ?[\d–-]+)?)$/u;
 const REPORTED = /,?\s(?:(?:reported|cited|published|found) (?:at|as|in)|at)$/;
 const SUPRA = /,\s*[*_]*supra[*_]*(?:,? (?:note|at) \d+)?$/;
 const LINK_TARGET = /\]\([^()\s]{1,200}\)$/;
@@ -205,7 +211,7 @@ const MAX_PARTY_WORDS = 24;
 
 /** "the Poe v. Doe decision", "as Poe v. Doe held" */
 const BEHIND_NAME =
-  /\s(?:decision|opinion|ruling|holding|judgment|case|[Cc]ourt|test|standard|framework|factors|analysis|held|holds|teaches|explains|explained|makes clear)$/;
+  /\s(?:decision|opinion|ruling|holding|judgment|case|(?<!\b(?:Superior|District|Circuit|County|Municipal|Family|Probate|Juvenile|Justice|City|Dist\.|Super\.) )[Cc]ourt|test|standard|framework|factors|analysis|held|holds|teaches|explains|explained|makes clear)$/;
 
 function partiesAtEnd(head: string, words = wordsOf(head)): Found | undefined {
   if (BEHIND_NAME.test(head)) return partiesAtEnd(head.replace(BEHIND_NAME, ""));

@@ -39,6 +39,38 @@ test.each<[text: string, cite: string, context: object]>([
     "182 AD2d 213",
     { name: "Smith v Jones", court: "1st Dept", year: 1992 },
   ],
+  [
+    "Doe v. Roe, 595 S.W.3d 1, 3 (Tex. App.—Houston [14th Dist.] 2020, pet. denied)",
+    "595 S.W.3d 1",
+    { name: "Doe v. Roe", court: "Tex. App.—Houston [14th Dist.]", year: 2020 },
+  ],
+  [
+    "Doe v Roe, Inc, 504 Mich 152, 159-160; 934 NW2d 665 (2019)",
+    "504 Mich 152",
+    { name: "Doe v Roe, Inc", year: 2019 },
+  ],
+  [
+    "Doe v Roe, Inc, 504 Mich 152, 159-160; 934 NW2d 665 (2019)",
+    "934 NW2d 665",
+    { name: "Doe v Roe, Inc", year: 2019 },
+  ],
+  ["Doe v. Roe, 287 Ga. 622, 624 (1) (a) (697 SE2d 779) (2010)", "287 Ga. 622", { name: "Doe v. Roe", year: 2010 }],
+  [
+    "Doe v. Roe, 2007-1726, p. 4 (La. 2/26/08), 977 So. 2d 880",
+    "977 So. 2d 880",
+    { name: "Doe v. Roe", court: "La.", year: 2008 },
+  ],
+  [
+    "State v. Roe, 120 Ohio St.3d 23, 2008-Ohio-4912, 896 N.E.2d 124",
+    "896 N.E.2d 124",
+    { name: "State v. Roe", year: 2008 },
+  ],
+  [
+    "Doe v. Superior Court (1985) 39 Cal.3d 311, 318 [216 Cal.Rptr. 718, 703 P.2d 58]",
+    "703 P.2d 58",
+    { name: "Doe v. Superior Court", year: 1985 },
+  ],
+  ["see _Doe v. Roe,_ 443 U.S. 76, 89, 99 S.Ct. 2655 (1979)", "99 S.Ct. 2655", { name: "Doe v. Roe", year: 1979 }],
   ["State v. Roe, 2013-Ohio-1234, ¶ 5", "2013-Ohio-1234", { name: "State v. Roe", year: 2013 }],
 ])("around the citation in %j", (text, cite, context) => {
   const start = text.indexOf(cite);

@@ -1,5 +1,6 @@
 /** Reads a cited case's name, court and year, and says for which reporters and years the case index has gaps. */
 import { STATE_OF_COURT } from "../tables/courts-of-states";
+import { NEUTRAL_COURTS } from "../tables/reporters";
 import { caseNameBefore } from "./case-name-before";
 import { readPlainly } from "./plain-text";
 
@@ -14,12 +15,25 @@ const YEAR_WINDOW = 80;
 const YEAR = "((?:1[6-9]|20)\\d\\d)";
 const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
 const PINPOINT_BEHIND = "(?:at |¶¶? ?)?[*\\d][*\\d–-]*(?: ?&? ?nn?\\. ?\\d[\\d–-]*)?";
+/** Georgia: "261 Ga. 491, 492 (1) (a) (405 SE2d 474) (1991)" */
+const DIVISIONS_BEHIND = `(?: \\((?:\\d{1,2}|[a-z])\\)){0,3}(?: \\(${PARALLEL_BEHIND}\\))?`;
+/** Texas: "(Tex. App.—Houston [14th Dist.] 2020, pet. denied)" */
+const COURT_BEHIND = "((?:[^()[\\]]|\\[\\d{1,2}[a-z]{1,2} Dist\\.\\]){0,60}?)";
+const WHAT_BECAME_OF_IT = "(?:, (?:no |orig\\. )?(?:pet|writ|proceeding)[^()[\\]]{0,30})?";
 /** Behind pinpoints and parallel citations; New York writes its years in brackets. */
 const COURT_AND_YEAR = new RegExp(
-  `^(?: ?, ?(?:${PARALLEL_BEHIND}|${PINPOINT_BEHIND}))* ?(?:\\(|\\[(?!\\d+ [A-Z]))([^()[\\]]{0,60}?) ?\\b${YEAR}[)\\]]`,
+  `^(?:\\)(?= \\(\\d{4}\\)))?(?: ?[,;] ?(?:${PARALLEL_BEHIND}|${PINPOINT_BEHIND}))*${DIVISIONS_BEHIND} ?(?:\\(|\\[(?!\\d+ [A-Z]))${COURT_BEHIND} ?\\b${YEAR}${WHAT_BECAME_OF_IT}[)\\]]`,
 );
 /** California writes them before the citation: "People v. Doe (2021) 11 Cal.5th 66". */
-const COURT_AND_YEAR_FIRST = new RegExp(` \\(([^()]{0,40}?) ?\\b${YEAR}\\) $`);
+const COURT_AND_YEAR_FIRST = new RegExp(
+  ` \\(([^()]{0,40}?) ?\\b${YEAR}\\) (?:${PARALLEL_BEHIND}[\\d, –-]{0,20} \\[(?:${PARALLEL_BEHIND}, ){0,2})?$`,
+);
+/** Louisiana too: "Doe v. Roe, 2007-1726, p. 4 (La. 2/26/08), 977 So. 2d 880". */
+const COURT_AND_DAY_FIRST = / \((La\.[^()]{0,20}?) \d{1,2}\/\d{1,2}\/(\d\d)\), $/;
+/** A parallel citation that names the year: "896 N.E.2d 124" behind "2008-Ohio-4912", "373 P.3d 588" behind "2016 CO 50, ¶ 9". */
+const NEUTRAL = `\\b((?:19|20)\\d\\d)[- ](?:${NEUTRAL_COURTS.map((court) => court.replace(/[.()]/g, "\\$&")).join("|")})[- ]\\d`;
+const NEUTRAL_BEFORE = new RegExp(`${NEUTRAL}[^;()]{0,40}, $`);
+const NEUTRAL_BEHIND = new RegExp(`^[^;()]{0,40}, ${NEUTRAL}`);
 /** Some volumes are years: "2015 IL 117090", "T.C. Memo. 2011-84". */
 const YEAR_AS_VOLUME = /^(?:T\. ?C\. [A-Z][A-Za-z. ]{1,12})?((?:19|20)\d\d)[ -]/;
 
@@ -31,12 +45,21 @@ export function caseCiteContext(text: string, start: number, end: number): CaseC
 
 /** The court and year in the parentheses around a citation. */
 export function datingAt(text: string, start: number, end: number): Dating {
-  const first = COURT_AND_YEAR_FIRST.exec(plain(text.slice(Math.max(0, start - FIRST_WINDOW), start)));
-  const found = courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ?? first;
+  const before = plain(text.slice(Math.max(0, start - FIRST_WINDOW), start));
+  const found =
+    courtAndYearAfter(text, end, PARENTHETICAL_WINDOW) ??
+    COURT_AND_YEAR_FIRST.exec(before) ??
+    COURT_AND_DAY_FIRST.exec(before);
   const court = normalizeCourtText(found?.[1] ?? "");
-  const year = found?.[2] ?? YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1];
+  const year =
+    (found?.[2]?.length === 2 ? wholeYear(found[2]) : found?.[2]) ??
+    YEAR_AS_VOLUME.exec(text.slice(start, end))?.[1] ??
+    (NEUTRAL_BEHIND.exec(plain(text.slice(end, end + PARENTHETICAL_WINDOW))) ?? NEUTRAL_BEFORE.exec(before))?.[1];
   return { ...(court && { court }), ...(year && { year: Number(year) }) };
 }
+
+/** "98" and "08": no court has written so before 1940. */
+const wholeYear = (year: string) => (Number(year) < 40 ? `20${year}` : `19${year}`);
 
 /** The year of decision in the parentheses behind a citation. */
 export function decisionYearAfter(text: string, end: number): number | undefined {
