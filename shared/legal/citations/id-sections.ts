@@ -31,7 +31,28 @@ export function findIdSections(text: string, laws: readonly FoundStatute[], home
     const [cited] = raw ? findStatutes(raw, home) : [];
     if (!raw || !cited?.key) continue;
     last = { ...cited, raw, start: index, end: index + written.length };
-    found.push(last);
+    found.push(last, ...(tail || !/§ ?§/.test(written) ? [] : furtherOfList(text, last, lead, section, home)));
   }
   return found;
+}
+
+const LIST_CHARS = 200;
+
+/** "33.001" and "41.003" in "id. §§ 16.004(a)(5), 33.001, 41.003". */
+function furtherOfList(
+  text: string,
+  first: FoundStatute,
+  lead: string,
+  section: string,
+  home: HomeState,
+): FoundStatute[] {
+  const from = text.indexOf(section, first.start);
+  const announced = lead.replace(/§ ?§?/, "§§");
+  const [, ...others] = findStatutes(announced + text.slice(from, from + LIST_CHARS), home);
+  const end = others.findIndex(({ raw, kind }) => !raw || kind !== first.kind);
+  return (end < 0 ? others : others.slice(0, end)).map((item) => ({
+    ...item,
+    start: item.start - announced.length + from,
+    end: item.end - announced.length + from,
+  }));
 }

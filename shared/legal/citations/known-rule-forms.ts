@@ -62,7 +62,9 @@ export function pinpointAfter(text: string, end: number): string | undefined {
 }
 
 const PINPOINT_WINDOW = 48;
-const PINPOINT_AFTER = new RegExp(`^(?:\\r\\n|\\s)?(${PINPOINT_SRC})`);
+/** New York and Massachusetts set them apart: "Mass. R. Civ. P. 12 (b) (6)". */
+const SET_APART = "(?:\\s\\((?:[A-Za-z]|\\d{1,2}|[ivx]{1,4})\\))*(?=[.,;:)\\]]|$|\\s(?:and|or|to|is|was)\\s)";
+const PINPOINT_AFTER = new RegExp(`^(?:\\r\\n|\\s)?(${PINPOINT_SRC}(?:${SET_APART})?)`);
 
 function toForm([jurisdiction, written, keyPrefix, colonToHyphen]: RuleFormRow): RuleForm {
   return { jurisdiction, written, keyPrefix, colonToHyphen: colonToHyphen ?? 0 };

@@ -1,5 +1,6 @@
 /** Finds the rules that courts cite without naming their own state: "CR 56(c)" in Washington, "Civ.R. 56(C)" in Ohio. */
-import { PINPOINT_SRC, RULE_NUMBER_SRC } from "./known-rule-forms";
+import { cleanPinpoint, PINPOINT_SRC, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
+import { readRuleList } from "./rule-lists";
 
 type StateRules = {
   jurisdiction: string;
@@ -8,6 +9,7 @@ type StateRules = {
   /** What stands before a rule's number, and before it in the key. */
   sets: Record<string, string>;
   number?: RegExp;
+  colonToHyphen?: 1;
 };
 
 const STATES: readonly StateRules[] = [
@@ -20,33 +22,127 @@ const STATES: readonly StateRules[] = [
   {
     jurisdiction: "wa",
     marks: /\bRCW\b|\bWn\. ?(?:2d|App)|\bWash\.|\bWashington\b(?!,? D\. ?C\.)/,
-    sets: { CR: "washsuperctcivr-", CrR: "washsuperctcrimr-", RAP: "washrappp-", ER: "washrevid-" },
+    sets: {
+      CR: "washsuperctcivr-",
+      CrR: "washsuperctcrimr-",
+      RAP: "washrappp-",
+      ER: "washrevid-",
+      GR: "washgenr-",
+      RPC: "washrproflconduct-",
+    },
   },
   {
     jurisdiction: "oh",
     marks: /\bOhio\b|\bR\.C\. \d/,
-    sets: { "Civ.R.": "ohiocivr-", "Crim.R.": "ohiocrimr-", "Evid.R.": "ohioevidr-", "App.R.": "ohioappr-" },
+    sets: {
+      "Civ.R.": "ohiocivr-",
+      "Crim.R.": "ohiocrimr-",
+      "Evid.R.": "ohioevidr-",
+      "App.R.": "ohioappr-",
+      "Juv.R.": "ohiojuvr-",
+      "Prof.Cond.R.": "ohioprofcondr-",
+      "S.Ct.Prac.R.": "ohiosctpracr-",
+    },
   },
-  { jurisdiction: "nj", marks: /\bN\. ?J\.|\bNew Jersey\b/, sets: { "R.": "njctr-" }, number: /^\d:\d/ },
+  {
+    jurisdiction: "nj",
+    marks: /\bN\. ?J\.|\bNew Jersey\b/,
+    sets: { "R.": "njctr-", Rule: "njctr-" },
+    number: /^\d:\d+[A-Z]?-\d/,
+  },
+  {
+    jurisdiction: "va",
+    marks: /(?<!W\. ?)\bVa\.|(?<!West )\bVirginia\b/,
+    sets: { Rule: "r-" },
+    number: /^\d[A-C]?:\d+[A-Z]?$/,
+    colonToHyphen: 1,
+  },
+  {
+    jurisdiction: "il",
+    marks: /\bILCS\b|\bIll\.|\bIllinois\b/,
+    sets: { "Supreme Court Rule": "sct-" },
+    number: /^\d{1,3}$/,
+  },
+  { jurisdiction: "in", marks: /\bInd\.|\bIndiana\b/, sets: { "T.R.": "intr-", "Trial Rule": "intr-" } },
+  {
+    jurisdiction: "ms",
+    marks: /\bMiss\.|\bMississippi\b/,
+    sets: { "M.R.C.P.": "missrcivp-", "M.R.A.P.": "missrappp-", "M.R.E.": "missrevid-" },
+  },
+  { jurisdiction: "mi", marks: /\bMich\b|\bMichigan\b|\bMC[LR]\b/, sets: { "M.R.E.": "mre-" } },
+  {
+    jurisdiction: "mt",
+    marks: /\bMont\.|\bMontana\b|\bMCA\b/,
+    sets: { "M. R. Civ. P.": "montrcivp-", "M. R. Evid.": "montrevid-", "M. R. App. P.": "montrappp-" },
+  },
 ];
+
+const SETS = [...new Set(STATES.flatMap(({ sets }) => Object.keys(sets)))]
+  .sort((a, b) => b.length - a.length)
+  .map((set) => set.replace(/\./g, "\\.").replace(/ /g, " ?"))
+  .join("|");
 
 /** "1 CR 56" is a page of the clerk's record, and so may be "CR 56"; no page has a subdivision. */
 const CITED = new RegExp(
-  `(?<![\\w.]|\\d |[A-Z]\\. )(CR|CrR|RCr|RAP|ER|KRE|Civ\\.R\\.|Crim\\.R\\.|Evid\\.R\\.|App\\.R\\.|R\\.) ?(${RULE_NUMBER_SRC})(${PINPOINT_SRC})?`,
+  `(?<![\\w.]|\\d |(?<![A-Za-z])[A-Z]\\. )(${SETS}) ?(${RULE_NUMBER_SRC})(${PINPOINT_SRC})?`,
   "g",
 );
+/** North Carolina enacts its rules within two sections: "N.C. Gen. Stat. § 1A-1, Rule 12(b)(6)". */
+const WITHIN_SECTION = new RegExp(`(?<=\\b(1A|8C)-1, )Rule (\\d{1,4})(?![\\w:.-]\\d)(${PINPOINT_SRC})?`, "g");
 
-type OwnRule = { jurisdiction: string; key: string; start: number; end: number; pinpoint?: string };
+type OwnRule = { jurisdiction: string; key: string; start: number; end: number; raw?: string; pinpoint?: string };
 
 export function findOwnStateRules(text: string): OwnRule[] {
   const found = Array.from(text.matchAll(CITED));
-  if (found.length === 0) return [];
-  const spoken = STATES.filter(({ marks }) => marks.test(text));
-  return found.flatMap(({ index, 0: written, 1: set = "", 2: number = "", 3: pinpoint }) => {
-    const state = spoken.find(({ sets, number: form }) => sets[set] !== undefined && (form?.test(number) ?? true));
-    if (!state) return [];
-    const end = index + written.length - (pinpoint?.length ?? 0);
-    const key = `${state.jurisdiction}:${state.sets[set]}${number.toLowerCase()}`;
-    return [{ jurisdiction: state.jurisdiction, key, start: index, end, ...(pinpoint && { pinpoint }) }];
-  });
+  const spoken = found.length > 0 ? STATES.filter(({ marks }) => marks.test(text)) : [];
+  return [...found.flatMap((match) => readCited(text, match, spoken)), ...findWithinSections(text)];
+}
+
+function readCited(text: string, match: RegExpExecArray, spoken: readonly StateRules[]): OwnRule[] {
+  const { index: start, 0: written, 1: set = "", 2: first = "", 3: groups = "" } = match;
+  const prefixIn = ({ sets }: StateRules) =>
+    Object.entries(sets).find(([name]) => name.replace(/ /g, "") === set.replace(/ /g, ""))?.[1];
+  const state = spoken.find((each) => prefixIn(each) !== undefined && (each.number?.test(first) ?? true));
+  if (!state) return [];
+  const cite = (number: string, from: number, to: number, subdivisions: string | undefined) => {
+    const pinpoint = cleanPinpoint(subdivisions);
+    const key = `${state.jurisdiction}:${prefixIn(state)}${ruleKeyNumber(number, state.colonToHyphen ?? 0)}`;
+    return { jurisdiction: state.jurisdiction, key, start: from, end: to, ...(pinpoint && { pinpoint }) };
+  };
+  const end = start + written.length - groups.length;
+  const further = readRuleList(text, { end, section: first }).filter(
+    ({ section }) => state.number?.test(section) ?? true,
+  );
+  return [
+    cite(first, start, end, groups),
+    ...further.map((place) => ({
+      ...cite(
+        place.section,
+        place.start,
+        place.end,
+        GROUPS.exec(text.slice(place.end, place.end + LONGEST_GROUPS))?.[0],
+      ),
+      raw: `${set} ${place.section}`,
+    })),
+  ];
+}
+
+const GROUPS = new RegExp(`^${PINPOINT_SRC}`);
+const LONGEST_GROUPS = 48;
+
+function findWithinSections(text: string): OwnRule[] {
+  return Array.from(text.matchAll(WITHIN_SECTION), ({ index, 0: written, 1: section, 2: number, 3: groups = "" }) => ({
+    jurisdiction: "nc",
+    key: `nc:${section === "1A" ? "ncrcivp" : "ncrevid"}-${number}`,
+    start: index,
+    end: index + written.length - groups.length,
+    raw: `N.C. Gen. Stat. § ${section}-1, Rule ${number}`,
+    ...(groups && { pinpoint: groups }),
+  }));
+}
+
+/** Montana and Mississippi write some of their rules as Maine and Michigan do. */
+export function isOtherStates(jurisdiction: string, written: string, text: string): boolean {
+  if (jurisdiction !== "me" || !/^M\.R\. ?(?:Civ|Evid|App)/.test(written)) return false;
+  return /\bMont\.|\bMontana\b|\bMCA\b/.test(text) && !/\bMaine\b|\bMe\. (?!at\b)|\bM\.R\.S/.test(text);
 }

@@ -260,6 +260,8 @@ test.each<[text: string, subdivisions: string[]]>([
   ["28 U.S.C. § 1332(a)(1)–(2), (c)(1) and (d), (2) venue", ["(a)(1)", "(a)(2)", "(c)(1)", "(d)"]],
   ["Fed. R. Civ. P. 26(a)(1)(A)(i)–(iv), (b)(1), 3 times", ["(a)(1)(A)(i)", "(a)(1)(A)(iv)", "(b)(1)"]],
   ["section 57.105(7), Florida Statutes", ["(7)"]],
+  ["Code Civ. Proc., § 430.10, subds. (e), (f); Labor Law § 240 (1).", ["(1)", "(e)", "(f)"]],
+  ["under 42 U.S.C. § 1983 (1) damages and (2) fees", []],
   ["Treas. Reg. § 1.401(a)(9)-5(b)(2) and 26 C.F.R. § 1.401(a)(9)-1", ["(b)(2)"]],
 ])("the subdivisions in %s", (text, subdivisions) =>
   expect(parseCitations(text).flatMap(({ pinpoints = [] }) => pinpoints)).toEqual(subdivisions),
@@ -290,6 +292,10 @@ test.each<[text: string, keys: string[]]>([
   ["9 U.S.C. §§ 3, 4; id. § 5", ["9:3", "9:4", "9:5"]],
   ["28 U.S.C. § 1331; the lease § 12. Id. § 13", ["28:1331"]],
   ["ERISA § 502(a), 29 U.S.C. § 1132(a); id. § 503", ["29:1132"]],
+  [
+    "28 U.S.C. § 1331; id. §§ 1332(a), 1367; Cal. Civ. Code §§ 5, 6",
+    ["28:1331", "ca:civ-5", "ca:civ-6", "28:1332", "28:1367"],
+  ],
 ])("sections cited by “id.”: %s", (text, keys) => expect(found(text)).toEqual(keys));
 
 test("a citation is one record with every place where it stands in the text as it was passed", () => {
@@ -374,6 +380,22 @@ test.each([
   ["Rhode Island: G.L. 1956 § 9-1-14(b)", "ri:9-1-14"],
   ["Idaho: I.C. § 5-219(4), and not Indiana's I.C. § 34-11-2-4", "id:5-219, in:34-11-2-4"],
   ["Virginia: Code § 8.01-273, Commercial Code § 9-610. General Statutes § 52-577", "va:8.01-273"],
+  ["Practice Book § 10-39 (a).", "ct:pb-10-39 (a)"],
+  ["CPLR 3211 (a) (7); Mass. R. Civ. P. 12 (b) (6), 365 Mass. 754 (1974)", "ny:CVP-3211, ma:massrcivp-12 (b)(6)"],
+  ["2008-Ohio-4912; Evid.R. 403(A) and 801(D)(2)", "oh:ohioevidr-403 (A), oh:ohioevidr-801 (D)(2), 2008-Ohio-4912"],
+  ["RCW 4.16.080. RAP 2.5(a)(3), 10.3(a)(6)", "wa:4.16.080, wa:washrappp-2.5 (a)(3), wa:washrappp-10.3 (a)(6)"],
+  ["New Jersey: Rule 4:46-2(c)", "nj:njctr-4:46-2 (c)"],
+  ["Virginia: Rule 5A:18; Rule 1:1(a)", "va:r-5a-18, va:r-1-1 (a)"],
+  ["735 ILCS 5/2-619; Supreme Court Rule 341(h)(7)", "il:735-5/2-619, il:sct-341 (h)(7)"],
+  ["N.C. Gen. Stat. § 1A-1, Rule 12(b)(6)", "nc:1A-1, nc:ncrcivp-12 (b)(6)"],
+  ["Montana: M. R. Civ. P. 56(c)(3)", "mt:montrcivp-56 (c)(3)"],
+  ["Mississippi: M.R.E. 702; M.R.C.P. 56(c)", "ms:missrevid-702, ms:missrcivp-56 (c)"],
+  [
+    "CJP § 3-2A-04(b); § 5-101 of the Courts and Judicial Proceedings Article",
+    "md:cts-jud-proc-3-2A-04, md:cts-jud-proc-5-101",
+  ],
+  // A docket's number is no reporter's page.
+  ["Doe v. Roe, 1234 EDA 2019, 2020 WL 123456 (Pa. Super. 2020)", "2020 WL 123456 database"],
   // Several states have such rules, and a clerk's record has such pages.
   ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],

@@ -10,9 +10,9 @@ import {
   type RuleForm,
   ruleKeyNumber,
 } from "./known-rule-forms";
-import { findOwnStateRules } from "./own-state-rules";
+import { findOwnStateRules, isOtherStates } from "./own-state-rules";
 import type { PlainText } from "./plain-text";
-import { createListReader } from "./section-lists";
+import { readRuleList } from "./rule-lists";
 
 type RuleCitationMatch = {
   key: string;
@@ -26,13 +26,6 @@ type RuleCitationMatch = {
 };
 
 const LEADING_NUMBER = new RegExp(` ?(?:,? ?[Rr](?:ule|ULE) )?(${RULE_NUMBER_SRC})`, "y");
-/**
- * "9(b)" and "56" in "Fed. R. Civ. P. 8(a), 9(b) and 56.": a bare number within a clause may count something else, as in
- * "and 3 cases".
- */
-const readList = createListReader(
-  `${RULE_NUMBER_SRC}(?=\\([A-Za-z\\d]{1,3}\\)|[.;:)\\]]|$|,? (?:and|or|&) \\d|, (?:\\d|[a-z])| (?:govern|require|provide|permit|allow|apply|are|do|to|as|because|for)\\b)`,
-);
 const RULE = `(${RULE_NUMBER_SRC})((?:\\([\\w.]{1,20}\\))*)`;
 const RULE_FIRST = new RegExp(
   `\\b(?:R(?:ules?|ULES?)|rules?) ${RULE}((?:(?:, ?(?:and |or )?| (?:and|or|&|AND|OR) )(?:(?:[Rr](?:ule|ULE) )?${RULE_NUMBER_SRC}(?:\\([\\w.]{1,20}\\))*|(?:\\([\\w.]{1,20}\\))+)){0,9})`,
@@ -52,10 +45,10 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
     for (const { form, end } of forms.at(text, at)) {
       LEADING_NUMBER.lastIndex = end;
       const number = LEADING_NUMBER.exec(text);
-      if (!number) continue;
+      if (!number || isOtherStates(form.jurisdiction, form.written, text)) continue;
       const match = { start: at, end: LEADING_NUMBER.lastIndex };
       yield { ...target(form, number[1]), ...match, ...pinpoint(sourcePinpoint(plain, match)) };
-      const places = readList(text, { end: match.end, section: number[1] ?? "" });
+      const places = readRuleList(text, { end: match.end, section: number[1] ?? "" });
       for (const { section, ...place } of places) {
         const raw = `${text.slice(at, end)} ${section}`;
         yield { ...target(form, section), ...place, raw, ...pinpoint(sourcePinpoint(plain, place)) };

@@ -55,15 +55,22 @@ export function createListReader(section: string): ListReader {
 }
 
 /** "(West)" and "(2020)" are none. */
-const SUBDIVISION = "\\((?:[a-z]{1,2}|[A-Z]{1,2}|\\d{1,3}|[ivx]{3,5}|[IVX]{3,5})\\)";
+const SUBDIVISION = "\\((?:[a-z]{1,2}|[A-Z]{1,2}|\\d{1,3}[a-z]?|[ivx]{3,5}|[IVX]{3,5})\\)";
 /** In "1.401(a)(9)-1" they are part of the section's number. */
 const INSIDE = new RegExp(`\\w((?:${SUBDIVISION})+)(?![\\w(]|[-–]\\d)`, "g");
-const BEHIND = new RegExp(`(?<=\\w)(?:${SUBDIVISION})+`, "y");
+/** "CPLR 3211 (a) (7)", but not "under § 1983 (1) damages and (2) fees". */
+const SET_APART = `(?: ${SUBDIVISION})+(?=[.,;:)\\]]|$| (?:and|or|to|through) )`;
+const BEHIND = new RegExp(
+  `(?<=\\w)(?:(?:${SUBDIVISION})+(?:${SET_APART})?|${SET_APART}|,? (?:subds?\\.|subdivisions?) ?(?:${SUBDIVISION})+)`,
+  "y",
+);
 
 /** "(b)(1)" of a section that is cited at this place as "§ 1332(b)(1)". */
 export function subdivisionOf(text: string, { start, end }: { start: number; end: number }): string | undefined {
   BEHIND.lastIndex = end;
-  return BEHIND.exec(text)?.[0] ?? Array.from(text.slice(start, end).matchAll(INSIDE)).at(-1)?.[1];
+  return (
+    BEHIND.exec(text)?.[0].replace(/^[^(]+|\s/g, "") ?? Array.from(text.slice(start, end).matchAll(INSIDE)).at(-1)?.[1]
+  );
 }
 
 const MORE = new RegExp(

@@ -59,16 +59,15 @@ export function* findStateStatutes(text: string): Generator<StateStatute> {
   }
 }
 
-/** "Code § 8.01-243", but not "Commercial Code § 9-610". */
+/** "Code § 8.01-243", but not "Commercial Code § 9-610" or "Minn.Legis.Code § 292.02". */
 function standsAlone(text: string, at: number): boolean {
-  const before = /\S+(?= $)/.exec(text.slice(Math.max(0, at - 30), at))?.[0] ?? "";
-  return (
-    !/^[("“'[]*[A-Z&]/.test(before) ||
-    /[:;]$/.test(before) ||
-    endsSentence(before) ||
-    /^(?:See|Under|And|But|Per|In)$/.test(before)
-  );
+  const [, before = "", blank] = /(\S*)( ?)$/.exec(text.slice(Math.max(0, at - 30), at)) ?? [];
+  if (!/[\w.&]/.test(before)) return true;
+  if (!blank) return false;
+  return !/^[("“'[]*[A-Z&]/.test(before) || /[:;]$/.test(before) || endsSentence(before) || LEADS_TO_CODE.test(before);
 }
+
+const LEADS_TO_CODE = /^(?:See|Under|And|But|Per|In)$/;
 
 function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow): StateStatute[] {
   const isWhole = ({ section }: { section: string }) => countParts(section) >= row.parts;

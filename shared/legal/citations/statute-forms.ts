@@ -1,5 +1,5 @@
 /** All ways to cite the U.S. Code, federal regulations, tax law and state statutes that are recognised in a text. */
-import { CA_CODE_IDS, NY_LAW_IDS, TX_CODE_IDS } from "../tables/code-names";
+import { CA_CODE_IDS, MD_ARTICLES, NY_LAW_IDS, TX_CODE_IDS } from "../tables/code-names";
 import { STATE_OF_COURT } from "../tables/courts-of-states";
 import type { CitationKind } from "./citation";
 import { BEFORE_SECTION, createListReader, type ListReader, SUBDIVISIONS } from "./section-lists";
@@ -45,7 +45,7 @@ const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and|AND) ?)?${WORD}){0,4}`;
 const CODE = `(?:(${CODE_NAME})\\.? ?(?:Code|CODE)|(?:Code (?:of )?|CODE (?:OF )?)(${CODE_NAME}))\\.?`;
 const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
 const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12}(?:[-–][A-Za-z])?)?(?![A-Za-z\\d])";
-const MD_SECTION = "\\d{1,2}(?:\\.\\d)?-\\d{1,4}(?:\\.\\d{1,2})?(?![A-Za-z\\d])";
+const MD_SECTION = "\\d{1,2}(?:\\.\\d)?-(?:\\d{1,2}[A-Z]{1,2}-)?\\d{1,4}(?:\\.\\d{1,2})?(?![A-Za-z\\d])";
 const LA_ARTICLE = "\\d{1,4}(?:\\.\\d{1,3})*";
 /** "9-610" is a section of the Uniform Commercial Code, and no range. */
 const SUBJECT_SECTION = "\\d{1,6}[A-Za-z]?(?:\\.\\d[A-Za-z\\d]{0,8})?(?!(?<=\\D\\d)-\\d{2})";
@@ -124,8 +124,12 @@ export const FEDERAL_FORMS: readonly StatuteForm[] = [
 /** "Code Civ. Proc., § 437c", "Labor Code section 1102.5", "section 16.003 of the Texas Civil Practice and Remedies Code" */
 const SECTION_WORD = "(?:,? §§? ?|,? [Ss]ec(?:tions?|s?\\.) )";
 const OF_CODE = `${START}[Ss]ections? (${SUBJECT_SECTION})${SUBDIVISIONS} of (?:the )?(?:California |Texas |New York )?`;
+/** "Conn.", "N. Y." */
+export const STATE_SHORT = STATE_OF_COURT.map(([name]) =>
+  name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()).replace(/\./g, "\\. ?"),
+).join("|");
 /** "Conn. Code Evid. § 7" */
-const NO_STATE = `(?<!(?:${STATE_OF_COURT.map(([name]) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()).replace(/\./g, "\\. ?")).join("|")}|California|Texas) ?)`;
+const NO_STATE = `(?<!(?:${STATE_SHORT}|California|Texas) ?)`;
 
 /** Courts of California and Texas leave out their state; the codes of both have the same names. */
 export type HomeState = "ca" | "tx";
@@ -210,12 +214,29 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     key: ([before, after, section = ""]) => inCode(idOf(TX_CODE_IDS, before ?? after), section),
     ...subjectList,
   }),
+  ofState("tx", {
+    pattern: exact(`${START}(?:CPRC|C\\.P\\.R\\.C\\.),? (?:§§? ?|[Ss]ections? )(${SUBJECT_SECTION})`),
+    key: ([section = ""]) => inCode("cp", section),
+    ...subjectList,
+  }),
   ofState("md", {
     pattern: exact(
-      `${START}M(?:d\\.|ARYLAND|aryland) ?Code(?: ?Ann\\.?)?,? \\(?(${CODE_NAME})\\.?\\)?,? ?§§? ?(${MD_SECTION})`,
+      `${START}M(?:d\\.|ARYLAND|aryland) ?Code(?: ?Ann\\.?)?(?: \\([^()]{4,30}\\))?,? \\(?(${CODE_NAME})\\.?\\)?,? ?§§? ?(${MD_SECTION})`,
     ),
     key: ([name = "", section = ""]) => inCode(slugOf(name), section),
     readList: createListReader(MD_SECTION),
+  }),
+  ofState("md", {
+    pattern: exact(`${START}(?:CJP|C\\.J\\.P\\.),? §§? ?(${MD_SECTION})`),
+    key: ([section = ""]) => inCode("cts-jud-proc", section),
+    readList: createListReader(MD_SECTION),
+  }),
+  ofState("md", {
+    pattern: exact(
+      `(?:§ ?|${START}[Ss]ection )(${MD_SECTION})${SUBDIVISIONS} of the (${Object.keys(MD_ARTICLES).join("|")}) Article`,
+    ),
+    key: ([name = "", section = ""]) => inCode(MD_ARTICLES[name], section),
+    startsWithSection: true,
   }),
   ofState("la", {
     pattern: exact(

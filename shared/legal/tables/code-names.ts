@@ -130,3 +130,17 @@ export const TX_CODE_IDS: Record<string, readonly string[]> = {
   ut: ["util", "utilities"],
   wa: ["water", "wat"],
 };
+
+/** Articles of Maryland's code by the names that its courts write out, with the short ones that keys have. */
+export const MD_ARTICLES: Record<string, string> = {
+  "Commercial Law": "com-law",
+  "Courts and Judicial Proceedings": "cts-jud-proc",
+  "Courts & Judicial Proceedings": "cts-jud-proc",
+  "Criminal Law": "crim-law",
+  "Criminal Procedure": "crim-proc",
+  "Estates and Trusts": "est-trusts",
+  "Family Law": "fam-law",
+  "Labor and Employment": "lab-empl",
+  "Real Property": "real-prop",
+  "State Government": "state-gov-t",
+};

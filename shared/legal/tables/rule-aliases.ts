@@ -65,6 +65,28 @@ export const RULE_ALIASES: readonly RuleFormRow[] = [
   ["ny", "22 N.Y.C.R.R. §", "nycrr-"],
   ["ny", "22 NYCRR §", "nycrr-"],
   ["ny", "22 NYCRR part", "nycrr-"],
+  ["ak", "Alaska Civil Rule", "civ-"],
+  ["ak", "Alaska Criminal Rule", "alaskarcrimp-"],
+  ["ak", "Alaska Evidence Rule", "alaskarevid-"],
+  ["ak", "Alaska Appellate Rule", "alaskarappp-"],
+  ["ca", "CRC", "crc-"],
+  ["ct", "Practice Book §", "pb-"],
+  ["ct", "Practice Book §§", "pb-"],
+  ["fl", "Fla. Bar R.", ""],
+  ["fl", "Fla. Bar Rule", ""],
+  ["ga", "Uniform Superior Court Rule", "gaunifsuperctr-"],
+  ["ga", "USCR", "gaunifsuperctr-"],
+  ["id", "I.R.C.P.", "idahorcivp-"],
+  ["id", "I.R.E.", "idahorevid-"],
+  ["il", "Illinois Supreme Court Rule", "sct-"],
+  ["ma", "Mass. R. A. P.", "massrappp-"],
+  ["ma", "S.J.C. Rule", "sjc-", 1],
+  ["ne", "Neb. Ct. R. App. P. §", "r-"],
+  ["ne", "Neb. Ct. R. Pldg. §", "r-"],
+  ["nv", "NRAP", "nevrappp-"],
+  ["nv", "NRCP", "nevrcivp-"],
+  ["tx", "Tex. Disciplinary Rules Prof'l Conduct R.", "texdisciplinaryrproflconduct-"],
+  ["va", "Va. Rule", "r-", 1],
 ];
 
 /** Sets that `rule-forms.ts` lacks. */
@@ -74,7 +96,6 @@ export const FURTHER_RULE_SETS: readonly RuleFormRow[] = [
   ["mi", "Mich. Ct. R.", "mcr-"],
   ["mi", "Michigan Court Rule", "mcr-"],
   ["mi", "MRE", "mre-"],
-  ["mi", "M.R.E.", "mre-"],
   ["mi", "Mich. R. Evid.", "mre-"],
   ["mi", "MRPC", "mrpc-"],
   ["pa", "Pa. R. Civ. P.", "parcp-"],
@@ -94,6 +115,11 @@ export const FURTHER_RULE_SETS: readonly RuleFormRow[] = [
   ["in", "Ind. Evidence Rule", "inevid-"],
   ["ky", "Ky. R. Civ. P.", "kycr-"],
   ["nj", "N.J. Court Rule", "njctr-"],
+  ["nm", "NMRA", "nmra-"],
+  ["sc", "SCACR", "scacr-"],
+  ["sc", "SCRCP", "scrcp-"],
+  ["sc", "SCRCrimP", "scrcrimp-"],
+  ["sc", "SCRE", "scre-"],
 ];
 
 /** How courts print the federal rules besides. */
