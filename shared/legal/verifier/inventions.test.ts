@@ -158,15 +158,17 @@ test("parts that the Constitution doesn't have are told, and no others", async (
     "U.S. Const. art. VIII",
     "U.S. Const. amend. IV, § 2",
   ];
-  expect((await check(`${real} ${invented.join("; ")}.`)).map(({ raw, verdict }) => `${raw} ${verdict}`)).toEqual(
-    invented.map((raw) => `${raw} not_found`),
-  );
+  expect((await check(`${real} ${invented.join("; ")}.`)).map(({ raw, verdict }) => `${raw} ${verdict}`)).toEqual([
+    ...invented.map((raw) => `${raw} not_found`),
+    "Fla. Const. art. X, § 29 unverifiable",
+  ]);
 });
 
 test("authorities that no source serves are named, each once, and none that was read", () => {
   const listed =
     "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; 80 Fed. Reg. 29206; " +
-    "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m); CR 56(c)";
+    "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m); CR 56(c); " +
+    "Cal. Const., art. VI, § 13; 12 NYCRR 23-1.7; Fla. Admin. Code R. 64B8-9.003; WAC 296-155-040; San Diego Mun. Code § 98.0101";
   const unread = listed.split("; ");
   const text = `${listed}. Fla. Stat. § 95.11; Minn. Stat. § 541.05; 8 C.F.R. § 214.2; see ${unread[0]}.`;
   expect(findUnreadAuthorities(text, []).map(({ raw }) => raw)).toEqual(unread);

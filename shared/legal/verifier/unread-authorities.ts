@@ -4,11 +4,16 @@
  */
 import type { Span } from "../citations/citation";
 import { readPlainly } from "../citations/plain-text";
+import { STATE_SHORT } from "../citations/statute-forms";
+import { STATE_NAMES } from "../courts/state-names";
 import type { CitationVerdict } from "./verdict";
 
 const SECTION = "\\d[\\w.:–-]*(?:\\([\\w.]{1,6}\\))*";
+const STATE = `(?:${STATE_SHORT}|NY|${Object.values(STATE_NAMES)
+  .map((name) => name.replace(/\b[a-z]/g, (letter) => letter.toUpperCase()))
+  .join("|")})`;
 const KINDS = [
-  `U\\.? ?C\\.? ?C\\.? §* ?\\d{1,2}[A-Z]?-${SECTION}`,
+  `(?:U\\.? ?C\\.? ?C\\.?|Uniform Commercial Code) §* ?\\d{1,2}[A-Z]?-${SECTION}`,
   `Restatement(?: \\((?:First|Second|Third|Fourth)\\))? (?:of )?(?:the )?[A-Z][A-Za-z.,:& ]{2,60}? §+ ?${SECTION}`,
   `U\\.? ?S\\.? ?S\\.? ?G\\.? §* ?${SECTION}`,
   "\\d{1,3} Fed\\. ?Reg\\. \\d(?:[\\d,]*\\d)?",
@@ -17,6 +22,13 @@ const KINDS = [
   "Pub(?:lic|\\.) ?L(?:aw|\\.) ?(?:No\\. ?)?\\d{2,3}[-–]\\d{1,4}",
   `(?:\\d{1,2} C\\.? ?F\\.? ?R\\.? (?:[Pp]art|[Pp]ts?\\.) \\d{1,4})`,
   `(?:ABA )?Model Rules?(?: of Professional Conduct)? ${SECTION}`,
+  // The constitutions and regulations of states, and what cities enact.
+  `${STATE} ?Const(?:\\.|itution)?,? (?:(?:of )?\\d{4},? )?(?:[Aa]rt\\.?|[Aa]rticle) ?[IVXL\\d]{1,6}(?:-[A-Z])?(?:, §+ ?${SECTION})?`,
+  `Const \\d{4}, art \\d{1,2}, §+ ?${SECTION}`,
+  `[Aa]rt(?:\\.|icle) [IVXL]{1,6}, (?:§+|[Ss]ection) ?${SECTION}, ${STATE} ?Const(?:\\.|itution)`,
+  `\\d{1,3} (?:NYCRR|N\\.Y\\.C\\.R\\.R\\.|CMR|C\\.M\\.R\\.|VAC|Code Mass\\. Regs\\.|Colo\\. Code Regs\\.|Pa\\. Code|[A-Z][A-Za-z.]{1,6} Adm(?:in)?\\. Code) §* ?${SECTION}`,
+  `(?:N\\.J\\.A\\.C\\.|A\\.A\\.C\\.|N\\.Y\\. Comp\\. Codes R\\. & Regs\\. tit\\. \\d{1,2}, §+|WAC|OAR|COMAR|IDAPA|Ohio Adm\\.Code|Fla\\. Admin\\. Code(?: Ann\\.)? R\\. ?\\d+[A-Z]?\\d*-?|[A-Z][A-Za-z.]{1,6} (?:Admin\\. Code|Code Regs\\.),? (?:[Tt]it\\. \\d{1,3},? )?§*) ?${SECTION}`,
+  `(?:[A-Z][A-Za-z.-]{1,15} ){1,3}(?:Mun(?:icipal|\\.)|Admin(?:istrative|\\.)|County) Code,? §+ ?${SECTION}`,
   // Of a state that the paper doesn't name.
   "(?<!\\d )CR \\d{1,3}(?:\\.\\d{1,2})?(?:\\([A-Za-z\\d]{1,3}\\))+",
   `(?:RPC|LCvR|LCrR|L\\.R\\.) ${SECTION}`,
@@ -30,7 +42,7 @@ export function findUnreadAuthorities(source: string, read: readonly Span[]): Un
   const { text, spanOf } = readPlainly(source);
   const found = new Map<string, UnreadAuthority>();
   for (const { index, 0: written } of text.matchAll(UNREAD)) {
-    const raw = written.replace(/[.:–-]+$/, "");
+    const raw = written.replace(/(?<!Const)[.:–-]+$/, "");
     const span = spanOf(index, index + raw.length);
     if (read.some(({ start, end }) => start < span.end && span.start < end)) continue;
     const known = found.get(raw);
