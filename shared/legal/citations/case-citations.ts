@@ -165,7 +165,7 @@ export function isLikelyCaseCite(text: string, start: number, matched: string, p
   )
     return false;
   const isFollowedByMark = /^\s?[,;([]/.test(after);
-  return isAmongCases || isReporter(middle, isFollowedByMark, isFollowedByMark || /,\s*$/.test(before));
+  return isAmongCases || isReporter(middle, isFollowedByMark, /,\s*$/.test(before));
 }
 
 /** "1234 EDA 2019" and "56 C.D. 2020" are numbers of Pennsylvania's dockets. */
@@ -211,14 +211,14 @@ const isKnown = (name: string) => {
 
 const isNational = (name: string) => nationalReporters.has(withoutBlanks(name).replace(SERIES, ""));
 
-function isReporter(name: string, isFollowedByMark: boolean, isSetOff: boolean): boolean {
+function isReporter(name: string, isFollowedByMark: boolean, isBehindComma: boolean): boolean {
   const firstSeries = withoutBlanks(name.replace(/’/g, "'")).replace(SERIES, "");
   const hasSeries = firstSeries.length < withoutBlanks(name).length;
-  if (REPORTERS_LIKE_WORDS.has(firstSeries)) return hasSeries || isSetOff;
+  if (REPORTERS_LIKE_WORDS.has(firstSeries)) return hasSeries || isFollowedByMark || isBehindComma;
   if (reporters.has(firstSeries)) return true;
   const letters = bare(firstSeries);
   if (bareReporters.has(letters)) return letters.length > 1 || hasSeries;
-  return otherBareReporters.has(letters) && (hasSeries || (isFollowedByMark && letters.length > 2));
+  return otherBareReporters.has(letters) && (hasSeries || (isFollowedByMark && (letters.length > 2 || isBehindComma)));
 }
 
 function literal(text: string): string {

@@ -71,6 +71,11 @@ test.each<[text: string, cite: string, context: object]>([
     { name: "Doe v. Superior Court", year: 1985 },
   ],
   ["see _Doe v. Roe,_ 443 U.S. 76, 89, 99 S.Ct. 2655 (1979)", "99 S.Ct. 2655", { name: "Doe v. Roe", year: 1979 }],
+  [
+    "Doe v. Roe, 249 Ariz. 123, 125 ¶ 7 (App. 2020)",
+    "249 Ariz. 123",
+    { name: "Doe v. Roe", court: "App.", year: 2020 },
+  ],
   ["State v. Roe, 2013-Ohio-1234, ¶ 5", "2013-Ohio-1234", { name: "State v. Roe", year: 2013 }],
 ])("around the citation in %j", (text, cite, context) => {
   const start = text.indexOf(cite);

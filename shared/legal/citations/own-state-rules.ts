@@ -1,4 +1,5 @@
 /** Finds the rules that courts cite without naming their own state: "CR 56(c)" in Washington, "Civ.R. 56(C)" in Ohio. */
+import { endsSentence } from "../sentence-ends";
 import { cleanPinpoint, PINPOINT_SRC, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
 import { readRuleList } from "./rule-lists";
 
@@ -11,6 +12,16 @@ type StateRules = {
   number?: RegExp;
   colonToHyphen?: 1;
 };
+
+/** Florida's sets of rules are told apart by their first number. */
+const FLORIDA_RULES: readonly (readonly [RegExp, string])[] = [
+  [/^1\.\d{3}$/, "civ-"],
+  [/^2\.\d{3}$/, "jud-"],
+  [/^3\.\d{3}$/, "crim-"],
+  [/^5\.\d{3}$/, "prob-"],
+  [/^9\.\d{3}$/, "app-"],
+  [/^12\.\d{3}$/, "flafamlrp-"],
+];
 
 const STATES: readonly StateRules[] = [
   {
@@ -58,6 +69,29 @@ const STATES: readonly StateRules[] = [
     colonToHyphen: 1,
   },
   {
+    jurisdiction: "ca",
+    marks: /\bCal\.|\bCalifornia\b/,
+    sets: { Rule: "crc-", rule: "crc-" },
+    number: /^(?:\d|10)\.\d{3,4}$/,
+  },
+  {
+    jurisdiction: "la",
+    marks: /\bLa\.|\bLouisiana\b/,
+    sets: { "C.C.P. art.": "lacodecivprocart-", "C.Cr.P. art.": "lacodecrimprocart-", "C.E. art.": "lacodeevidart-" },
+  },
+  ...FLORIDA_RULES.map(([number, prefix]) => ({
+    jurisdiction: "fl",
+    marks: /\bFla\.|\bFlorida\b/,
+    sets: { Rule: prefix, rule: prefix },
+    number,
+  })),
+  {
+    jurisdiction: "mo",
+    marks: /\bMo\.|\bMissouri\b|\bRSMo\b/,
+    sets: { Rule: "morcp-" },
+    number: /^\d\d\.\d\d$/,
+  },
+  {
     jurisdiction: "il",
     marks: /\bILCS\b|\bIll\.|\bIllinois\b/,
     sets: { "Supreme Court Rule": "sct-" },
@@ -94,16 +128,28 @@ type OwnRule = { jurisdiction: string; key: string; start: number; end: number; 
 
 export function findOwnStateRules(text: string): OwnRule[] {
   const found = Array.from(text.matchAll(CITED));
-  const spoken = found.length > 0 ? STATES.filter(({ marks }) => marks.test(text)) : [];
+  const spoken = found.length > 0 ? findSpoken(text) : [];
   return [...found.flatMap((match) => readCited(text, match, spoken)), ...findWithinSections(text)];
 }
 
-function readCited(text: string, match: RegExpExecArray, spoken: readonly StateRules[]): OwnRule[] {
+/** A state that a text speaks of, and how often. */
+type SpokenState = { state: StateRules; count: number };
+
+function findSpoken(text: string): SpokenState[] {
+  return STATES.flatMap((state) => {
+    const count = text.match(new RegExp(state.marks, "g"))?.length ?? 0;
+    return count > 0 ? [{ state, count }] : [];
+  });
+}
+
+function readCited(text: string, match: RegExpExecArray, spoken: readonly SpokenState[]): OwnRule[] {
   const { index: start, 0: written, 1: set = "", 2: first = "", 3: groups = "" } = match;
   const prefixIn = ({ sets }: StateRules) =>
     Object.entries(sets).find(([name]) => name.replace(/ /g, "") === set.replace(/ /g, ""))?.[1];
-  const state = spoken.find((each) => prefixIn(each) !== undefined && (each.number?.test(first) ?? true));
-  if (!state) return [];
+  const state = leading(
+    spoken.filter(({ state: each }) => prefixIn(each) !== undefined && (each.number?.test(first) ?? true)),
+  );
+  if (!state || (/^rule$/i.test(set) && isOfNamedSet(text, start))) return [];
   const cite = (number: string, from: number, to: number, subdivisions: string | undefined) => {
     const pinpoint = cleanPinpoint(subdivisions);
     const key = `${state.jurisdiction}:${prefixIn(state)}${ruleKeyNumber(number, state.colonToHyphen ?? 0)}`;
@@ -125,6 +171,21 @@ function readCited(text: string, match: RegExpExecArray, spoken: readonly StateR
       raw: `${set} ${place.section}`,
     })),
   ];
+}
+
+/** "Local Rule 16.01" is none of the state's own. */
+function isOfNamedSet(text: string, start: number): boolean {
+  const before = /\S+(?= $)/.exec(text.slice(Math.max(0, start - 30), start))?.[0] ?? "";
+  return /^[("“]*[A-Z][\w.']*$/.test(before) && !endsSentence(before) && !LEADS_TO_RULE.test(before);
+}
+
+const LEADS_TO_RULE =
+  /^(?:Under|See|And|But|Both|With|In|The|Per|Unlike|While|Because|Florida|Missouri|Virginia)$|^\(?(?:See|Under)$/;
+
+/** Of several states with such rules, the one that the paper speaks of most; nothing when that is no single one. */
+function leading(states: readonly SpokenState[]): StateRules | undefined {
+  const [most, next] = states.toSorted((a, b) => b.count - a.count);
+  return most && most.count > (next?.count ?? 0) ? most.state : undefined;
 }
 
 const GROUPS = new RegExp(`^${PINPOINT_SRC}`);

@@ -396,6 +396,17 @@ test.each([
   ],
   // A docket's number is no reporter's page.
   ["Doe v. Roe, 1234 EDA 2019, 2020 WL 123456 (Pa. Super. 2020)", "2020 WL 123456 database"],
+  [
+    "§§ 718.116(5)(b)1. and 718.303(3), Florida Statutes; see Rule 1.510(c)(5)",
+    "fl:718.116, fl:718.303, fl:civ-1.510 (c)(5)",
+  ],
+  [
+    "In California, Local Rule 3.125 and rule 8.204(a)(1)(C), not Fla. R. App. P. 9.130",
+    "fl:app-9.130, ca:crc-8.204 (a)(1)(C)",
+  ],
+  ["WIS. STAT. RULE 809.23(3)", "wi:809.23"],
+  ["Louisiana: C.C.P. art. 966(A)(2); R.S. 9:2800.6", "la:9:2800.6, la:lacodecivprocart-966 (A)(2)"],
+  ["Jones v. Acme Corp., 325 Or 404, 413, 939 P2d 608 (1997)", "325 Or 404, 939 P2d 608"],
   // Several states have such rules, and a clerk's record has such pages.
   ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],

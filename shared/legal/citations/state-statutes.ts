@@ -14,14 +14,16 @@ const readList = createListReader(SECTION);
 
 /** "to -102.5", "through 95.15", "–.04" */
 const RANGE_END = "(?: (?:to|through) (?:§ ?)?[-–.]?\\d[\\d.-]{0,12}\\b|[-–]\\.\\d{1,5})?";
-const ITEM = `${SECTION}(?:\\([\\w.]{1,10}\\))*${RANGE_END}`;
+/** Florida numbers on behind its letters: "718.116(5)(b)1.a." */
+const OF_ITEM = "(?:(?:\\([\\w.]{1,10}\\))+(?:\\d{1,2}\\.(?:[a-z]\\.)?)?)?";
+const ITEM = `${SECTION}${OF_ITEM}${RANGE_END}`;
 /** "§ 768.72(1), " before "Fla. Stat.", and "sections 768.72 and 768.73 of the " before "Florida Statutes". */
 const BEFORE = new RegExp(
   `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?(?:${ITEM}|\\.\\d{1,5})){0,9})(,? ?(?:of (?:the )?)?)$`,
 );
 const BEFORE_CHARS = 160;
 const SIGN_BEHIND = /^ ?(?:Ann\. ?)?[§\d]/;
-const ITEMS = new RegExp(`(${SECTION})(?:\\([\\w.]{1,10}\\))*${RANGE_END}`, "g");
+const ITEMS = new RegExp(`(${SECTION})${OF_ITEM}${RANGE_END}`, "g");
 
 const TITLE = "\\d{1,3}[A-Za-z]{0,2}(?:-[A-Z])?";
 const TITLE_BEFORE = new RegExp(`(?<![\\w.-])(${TITLE}) ?$`);

@@ -116,6 +116,8 @@ export const FURTHER_RULE_SETS: readonly RuleFormRow[] = [
   ["ky", "Ky. R. Civ. P.", "kycr-"],
   ["nj", "N.J. Court Rule", "njctr-"],
   ["nm", "NMRA", "nmra-"],
+  ["or", "OEC", "oec-"],
+  ["az", "ARCAP", "arcap-"],
   ["sc", "SCACR", "scacr-"],
   ["sc", "SCRCP", "scrcp-"],
   ["sc", "SCRCrimP", "scrcrimp-"],

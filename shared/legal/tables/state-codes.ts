@@ -39,7 +39,18 @@ export const STATE_CODES: readonly StateCodeRow[] = [
     names: ["N.J. Stat.", "N.J.S.A.", "N.J.S.", "N.J. Rev. Stat.", "New Jersey Statutes"],
     parts: 3,
   },
-  { jurisdiction: "wi", names: ["Wis. Stat.", "Wis. Stats.", "Wisconsin Statutes"], parts: 2 },
+  {
+    jurisdiction: "wi",
+    names: [
+      "Wis. Stat.",
+      "Wis. Stats.",
+      "Wis. Stat. Rule",
+      "Wis. Stat. § (Rule)",
+      "Wis. Stat. §§ (Rules)",
+      "Wisconsin Statutes",
+    ],
+    parts: 2,
+  },
   { jurisdiction: "wi", names: ["Stats."], parts: 2, isBehindOnly: true },
 
   { jurisdiction: "ak", names: ["Alaska Stat.", "Alaska Statutes", "AS"], parts: 3 },
@@ -122,6 +133,7 @@ export const TITLED_STATE_CODES: readonly StateCodeRow[] = [
 export const OWN_STATE_CODES: readonly (StateCodeRow & { marks: RegExp })[] = [
   { jurisdiction: "ct", names: ["General Statutes"], parts: 2, marks: /\bConn(?:\.|ecticut\b)/ },
   { jurisdiction: "id", names: ["I.C."], parts: 2, marks: /\bIdaho\b/ },
+  { jurisdiction: "la", names: ["R.S."], parts: 2, marks: /\bLa\.|\bLouisiana\b/ },
   { jurisdiction: "nc", names: ["G.S."], parts: 2, marks: /\bN\. ?C\.|\bNorth Carolina\b/ },
   { jurisdiction: "ri", names: ["G.L."], parts: 3, marks: /\bR\. ?I\.|\bRhode Island\b/ },
   { jurisdiction: "va", names: ["Code"], parts: 2, marks: /(?<!W\. ?)\bVa\.|(?<!West )\bVirginia\b/ },
