@@ -25,7 +25,7 @@ test("a draft gets a line for each citation, a count and what to do next", async
   const counted: StatuteCheckCount[] = [];
   const unresolved: string[] = [];
   const result = await check(
-    "Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992); Fed. R. Civ. P. 12(b)(6); 28 U.S.C. § 1331; N.C. Gen. Stat. § 1-15; under Uniform Superior Court Rule 6.4(b).",
+    "Lujan v. Defenders of Wildlife, 504 U.S. 555 (1992); Fed. R. Civ. P. 12(b)(6); 28 U.S.C. § 1331; N.C. Gen. Stat. § 1-15; under Uniform Magistrate Court Rule 6.4(b).",
     { recordStatuteChecks: (rows) => counted.push(...rows), recordUnresolved: (keys) => unresolved.push(...keys) },
   );
   expect(result.summary).toBe("5 citations — 3 verified, 0 not found, 0 misquoted, 0 ambiguous, 2 unverifiable.");
@@ -39,7 +39,7 @@ test("a draft gets a line for each citation, a count and what to do next", async
     expect.stringMatching(/^✓ \[verified\] \(court_rule via stattera\) Fed\. R\. Civ\. P\. 12 \(b\)\(6\) — /),
     "✓ [verified] (case via courtlistener) 504 U.S. 555 — Lujan v. Defenders of Wildlife · normalized: 504 U.S. 555",
     expect.stringMatching(
-      /^\? \[unverifiable\] \(court_rule, not recognized\) Uniform Superior Court Rule 6\.4\(b\) — /,
+      /^\? \[unverifiable\] \(court_rule, not recognized\) Uniform Magistrate Court Rule 6\.4\(b\) — /,
     ),
   ]);
   expect(result.note).toMatch(/^Flag unverifiable/);
@@ -89,7 +89,7 @@ test("a verdict line holds what the next step needs", () => {
 });
 
 test.each<[text: string, found: string[]]>([
-  ["Uniform Superior Court Rule 6.4(b) applies", ["Uniform Superior Court Rule 6.4(b)"]],
+  ["Uniform Magistrate Court Rule 6.4(b) applies", ["Uniform Magistrate Court Rule 6.4(b)"]],
   ["See Local Rule 7.1(a)(2); Under Local Rule 7.2", ["Local Rule 7.1(a)(2)", "Local Rule 7.2"]],
   ["Smith Rule 5 and a bare Rule 12(b)(6), Under Rule 7.1", []],
   [
@@ -98,7 +98,7 @@ test.each<[text: string, found: string[]]>([
   ],
   ["Fed. R. Civ. P. 56(a) and Fla. R. Civ. P. 1.510", []],
   ["Under Ariz. R. Civ. P. 12(b)(6) and N.M. R. Evid. 11-702", ["Ariz. R. Civ. P. 12(b)(6)", "N.M. R. Evid. 11-702"]],
-  ["See NRCP 56(c) and Md. Rule 2-501.", ["NRCP 56(c)", "Md. Rule 2-501"]],
+  ["See HRCP 56(c) and Md. Rule 2-501.", ["HRCP 56(c)", "Md. Rule 2-501"]],
 ])("rules in unknown forms: %s", (text, found) => {
   expect(findUnrecognizedRuleCitations(text).map(({ raw }) => raw)).toEqual(found);
 });

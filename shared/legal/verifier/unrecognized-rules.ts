@@ -25,7 +25,7 @@ const OF_PROCEDURE = new RegExp(
   `(?<![A-Za-z0-9.])(?:${WORD} ?){1,3}?R\\. ?(?:App|Civ|Crim|Evid)\\.(?: ?P\\.)? ?${RULE}`,
   "g",
 );
-/** "NRCP 56(c)" and "Md. Rule 2-501". */
+/** "HRCP 56(c)" and "Md. Rule 2-501". */
 const SHORT_SET = new RegExp(
   `(?<![A-Za-z0-9.])(?:[A-Z]{1,3}RC(?:iv|r(?:im)?)?P|(?:[A-Z]\\.){1,2}R\\.(?:C|Civ|Cr|Crim|App|A)\\.P\\.|(?:Md|Me|Va|Vt)\\. Rules?) ${RULE}`,
   "g",
