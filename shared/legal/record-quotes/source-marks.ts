@@ -73,7 +73,8 @@ function shortCaseCites(text: string): Piece[] {
   );
 }
 
-const OTHER_AUTHORITY = /§|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
+const OTHER_AUTHORITY =
+  /§|\bR\. ?(?:[A-Z][a-z]{1,10}\. ?){1,3}\d|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
 const DOCUMENT =
   "(?:Agreement|Lease|Sublease|Contract|Policy|Handbook|Manual|Guaranty|Note|Deed|Mortgage|Bylaws|Plan|Trust|Exhibit|Ex\\.)(?: [A-Z\\d]{1,3}(?![\\w.]))?";
 /** A section of a document that lies in the matter, not of a law. "This Agreement" is the paper itself. */
@@ -85,7 +86,7 @@ const OWN_SECTION = new RegExp(
   "g",
 );
 const RECORD_NAME =
-  /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Compl\.|Tr\.|App\.|R\.|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
+  /\b(?:Exhibit|Ex\.|Exh\.|Dep\.|Decl\.|Aff\.|Compl\.|Tr\.|App\.|R\.(?= (?:at )?\d)|ECF|Dkt\.|Deposition|Declaration|Affidavit|Transcript)(?= )/g;
 /** Judges cite each other's opinions in the same case so. */
 const OWN_OPINION = /\b(?:[Aa]nte|[Pp]ost|infra) ?, at \d{1,5}/g;
 /** Reports of Congress, journals and the Federalist have pages too. */

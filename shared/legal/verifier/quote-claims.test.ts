@@ -78,6 +78,8 @@ test.each<[whose: "the law's" | "unclear" | "another's", text: string]>([
     "unclear",
     "28 U.S.C. § 1331 provides as follows:\nNo person at all shall operate a vessel while impaired.\nSo it is.",
   ],
+  ["another's", "Plaintiff moves under 28 U.S.C. § 1331. In support, Ms. Reyes states:\n@.\nSo it is."],
+  ["another's", "I declare under 28 U.S.C. § 1331 and state as follows:\n@.\nSo it is."],
   ["the law's", "So it is: “@.”[^1]\n\nMuch else is said.\n\n[^1]: 28 U.S.C. § 1331."],
   ["the law's", "“@,” says 28 U.S.C. § 1331."],
   ["unclear", "“@,” 28 U.S.C. § 1331 provides."],

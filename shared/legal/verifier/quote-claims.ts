@@ -106,6 +106,11 @@ function withOrdinaryMarks(text: string): string {
 const BLOCK =
   /^(?:[ \t]*>(?![ \t]*[—–-])[^\n]*(?:\n|$))+|(?<=\b(?:provides?|reads?|states?|says?)(?: in (?:relevant|pertinent) part| as follows)*:[*_ \t]*\r?\n(?:[ \t]*\r?\n)?)[ \t]*(?:\p{L}|\(\w{1,3}\) ?|\[\p{L}\]|(?:…|\. ?\. ?\.) ?)[^\n“”"]{30,}(?:(?<![.;:!?][ \t\r]*)\n[ \t]*[^\s“”"][^\n“”"]*)*/gmu;
 
+/** What a party states or a witness swears to: "Plaintiff moves under Rule 56(a), and states:" quotes no rule. */
+const PLEADS =
+  /(?:\b(?:and|I|[Pp]laintiffs?|[Dd]efendants?|[Pp]etitioners?|[Rr]espondents?|[Mm]ovants?|M(?:r|rs|s|x)\. [\w'’-]{1,40})|\b[Ii]n support\b[^\n]{0,120}),? (?:\w{1,20}ly |further )?(?:states?|says?)(?: as follows)?:[*_\s]*$/;
+const LEAD_CHARS = 200;
+
 function isSetOff(text: string, start: number): boolean {
   return /^[ \t]*>/.test(text.slice(start, start + 20));
 }
@@ -116,7 +121,9 @@ function findBlockQuotations(text: string, paired: readonly Quotation[]): Quotat
     const [written] = block;
     const inner = written.replace(/^[ \t]*>[ \t]?/gm, "").trim();
     return { start: block.index, length: written.trimEnd().length, inner };
-  }).filter(({ start, length }) => lastUpTo(starts, start - 1) === lastUpTo(starts, start + length));
+  })
+    .filter(({ start, length }) => lastUpTo(starts, start - 1) === lastUpTo(starts, start + length))
+    .filter(({ start }) => isSetOff(text, start) || !PLEADS.test(text.slice(Math.max(0, start - LEAD_CHARS), start)));
 }
 
 /** "Anti-SLAPP statute" and "the offer of judgment statute", but not "as provided by a federal statute". */

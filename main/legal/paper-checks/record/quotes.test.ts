@@ -50,6 +50,10 @@ test.each([
     "The Court held “plausible on its face.” Twombly, 550 U.S. at 570; it stated “more than a sheer possibility,” id. at 678.",
   ],
   [
+    "a rule cited just before",
+    "Fed. R. Civ. P. 56(a). The rule states that the court “shall grant it.” Id. Fed. R. Evid. 801(d). It says “is not hearsay.” Id.",
+  ],
+  [
     "a case that follows at once",
     "Courts say “a short and plain statement.” Bell Atl. Corp. v. Twombly, 550 U.S. 544 (2007).",
   ],
