@@ -41,12 +41,7 @@ export async function readHistory(
 export function toHistory(rows: readonly StoredMessage[], message: string): EngineMessage[] {
   const history = rows
     .filter(isReplayable)
-    .map(
-      ({ role, content }): EngineMessage => ({
-        role: role === "user" ? "user" : "assistant",
-        content: messageText(content),
-      }),
-    )
+    .flatMap(({ role, content }) => messagesOf(role === "user" ? "user" : "assistant", content))
     .filter(({ content }) => content !== "");
   // The turn sends its own message itself.
   const last = history.at(-1);
@@ -62,7 +57,9 @@ export async function questionBefore(
   message: string,
 ): Promise<string | undefined> {
   const rows = await client.query(api.chats.tail, { chatId, limit: LOOKED_AT });
-  const question = toHistory(rows, message).findLast(({ role }) => role === "user")?.content;
+  const question = toHistory(rows, message).findLast(
+    ({ role, content }) => role === "user" && !`${content}`.startsWith(CARD_ANSWERS),
+  )?.content;
   return typeof question === "string" ? question : rows.length < LOOKED_AT ? "" : undefined;
 }
 
@@ -72,9 +69,25 @@ function isReplayable({ role, status, deletedAt, queued }: StoredMessage): boole
   return (role === "user" || role === "assistant") && !deletedAt && isOver;
 }
 
-function messageText(content: StoredMessage["content"]): string {
-  if (typeof content === "string") return content.trim();
-  // Between two pieces of text stood a call of a tool: they are not one sentence.
-  const pieces = content.flatMap((block) => (block.type === "text" ? block.text.trim() : []));
-  return pieces.filter(Boolean).join("\n\n");
+const CARD_ANSWERS = "My answers on your question card:";
+
+/** What the user chose on a question card is theirs: unknown to the assistant, it would be asked again. */
+function messagesOf(role: "user" | "assistant", content: StoredMessage["content"]): EngineMessage[] {
+  if (typeof content === "string") return [{ role, content: content.trim() }];
+  const messages: EngineMessage[] = [];
+  let pieces: string[] = [];
+  const endReply = () => {
+    // Between two pieces of text stood a call of a tool: they are not one sentence.
+    messages.push({ role, content: pieces.filter(Boolean).join("\n\n") });
+    pieces = [];
+  };
+  for (const block of content) {
+    if (block.type === "text") pieces.push(block.text.trim());
+    if (block.type !== "tool_call" || !block.answers?.length) continue;
+    endReply();
+    const answers = block.answers.map(({ question, answer }) => `- ${question} ${answer}`);
+    messages.push({ role: "user", content: [CARD_ANSWERS, ...answers].join("\n") });
+  }
+  endReply();
+  return messages;
 }
