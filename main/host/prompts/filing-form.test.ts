@@ -21,6 +21,10 @@ test.each([
   ["PLAINTIFF'S MOTION TO COMPEL", COUNSEL, []],
   ["PLAINTIFF'S MOTION TO COMPEL", ["June Calloway"], ["signature"]],
   ["MEMORANDUM IN SUPPORT OF MOTION TO COMPEL", [], ["signature"]],
+  // Another lawyer of the firm may sign, and nobody knows yet who stands behind a placeholder.
+  ["REPLY", ["________________", "Daniel Okafor", "Bar No. 1017365", "Counsel for Plaintiff"], []],
+  ["REPLY", ["________________", "Daniel Okafor", "Bar No. 1017365"], ["signature"]],
+  ["REPLY", ["________________", "[ATTORNEY NAME]", "Counsel for Plaintiff"], ["signature"]],
   // Whoever declares, signs; a judge signs orders.
   ["DECLARATION OF JUNE CALLOWAY IN SUPPORT OF MOTION TO COMPEL", ["June Calloway"], []],
   ["AFFIDAVIT OF JUNE CALLOWAY", ["June Calloway", "CERTIFICATE OF SERVICE", "I mailed it."], ["certificate"]],

@@ -23,6 +23,7 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
       : "Footer: the page number only.",
     `Signature block where counsel signs, in this order${signatureIndentIn === undefined ? "" : ` (indentIn ${signatureIndentIn})`}; a declaration or affidavit is signed by whoever makes it:`,
     ...signatureLines.map((line) => `  ${oneLine(line) || "(blank line)"}`),
+    'When the attorney says that somebody else of the firm signs, that person\'s name, bar number and contact details take the place of these, and no "/s/" line is printed; the other lines stay.',
     certificateText
       ? `Certificate of service, in the firm's wording (write the current paper's title, recipients and date into it): ${oneLine(certificateText)}`
       : "Certificate of service: none was on the filed paper; follow the skill.",
@@ -41,7 +42,7 @@ export function checkAgainstFilingForm(units: readonly string[], form: FilingFor
   const findings = captionFindings(lines.slice(0, HEAD_UNITS), form);
   if (isOrder(lines)) return findings; // signed by the judge, served by nobody
 
-  const signature = form.signatureLines.filter((line) => !isDated(norm(line)));
+  const signature = linesToKeep(form.signatureLines, lines).filter((line) => !isDated(norm(line)));
   const missing = isSworn(units) ? undefined : firstMissingInOrder(signature, lines);
   if (missing !== undefined) {
     findings.push({
@@ -88,6 +89,24 @@ export function firstMissingInOrder(wanted: readonly string[], haystack: readonl
     from = at + 1;
   }
   return undefined;
+}
+
+/** Another lawyer of the firm signs with a name, a number and an address of their own. */
+function linesToKeep(filed: readonly string[], paper: readonly string[]): readonly string[] {
+  const former = signerOf(filed.map(norm));
+  const signer = signerOf(paper);
+  if (!former || !signer || signer.startsWith("[") || signer === former) return filed;
+  return filed.filter((line) => !norm(line).includes(former) && !SIGNERS_OWN.test(line) && !SIGNED_AT.test(norm(line)));
+}
+
+const SIGNED_AT = /^(?:by: ?)?(?:\/s\/|_{5,})/;
+const SIGNERS_OWN = /\bbar\b.*\d|@|\d{3}\W{1,2}\d{3}\W\d{4}/i;
+
+/** The name behind "/s/", or below the line to sign on. `lines` are normalized already. */
+function signerOf(lines: readonly string[]): string | undefined {
+  const at = lines.findIndex((line) => SIGNED_AT.test(line));
+  if (at < 0) return undefined;
+  return lines[at]?.replace(SIGNED_AT, "").trim() || lines.slice(at + 1).find(Boolean);
 }
 
 const norm = (text: string) =>
