@@ -22,6 +22,8 @@ export type CriticOptions = {
   /** What the user asked for. */
   request: string;
   deliverables: readonly Deliverable[];
+  /** What the assistant has told the user of them. */
+  replies: readonly string[];
   /** The matter's documents that the assistant has read for them. */
   read: readonly string[];
   reviewExclude: () => string[];
@@ -44,6 +46,7 @@ const CRITIC_CAPS = {
   perSource: 20_000,
   sourcesTotal: 80_000,
   wholeMatter: 40_000,
+  replies: 8_000,
 };
 /** Of a matter with many thousands of documents the names alone would fill the model's memory. */
 const MAX_NAMES_CHARS = 200_000;
@@ -54,7 +57,7 @@ const CRITIC_SYSTEM_PROMPT = fillText(CRITIC_PROMPT, { NEUTRAL_FROM_IN_MATTER, S
 
 /** Nothing when the user stopped the turn. */
 export async function runCriticPass(
-  { root, matterId, effort, request, deliverables, read, reviewExclude, stop }: CriticOptions,
+  { root, matterId, effort, request, deliverables, replies, read, reviewExclude, stop }: CriticOptions,
   { models, checks, reportCaught, reportError }: ReviewServices,
 ): Promise<CriticOutcome | undefined> {
   const deadline = startReviewDeadline(stop, CRITIC_TIMEOUT_MS);
@@ -93,7 +96,7 @@ export async function runCriticPass(
       models.reviewModel({ role: "deliverable_critic", matterId, effort, reviewExclude }),
       {
         system: CRITIC_SYSTEM_PROMPT,
-        prompt: buildCriticPrompt({ request, deliverables, sources }),
+        prompt: buildCriticPrompt({ request, deliverables, replies, sources }),
         maxOutputTokens: MAX_OUTPUT_TOKENS,
         abortSignal: deadline.signal,
       },
@@ -151,10 +154,12 @@ export function isReviewUnavailable(error: unknown): boolean {
 export function buildCriticPrompt({
   request,
   deliverables,
+  replies,
   sources: { cited, names, areNamesCut },
 }: {
   request: string;
   deliverables: readonly Deliverable[];
+  replies: readonly string[];
   sources: MatterSources;
 }): string {
   const { perDeliverable, deliverablesTotal, perSource, sourcesTotal } = CRITIC_CAPS;
@@ -163,6 +168,8 @@ export function buildCriticPrompt({
     request.trim() || "(no request text available)",
     "\n## DELIVERABLES WRITTEN THIS RUN",
     ...clipAll("DELIVERABLE", deliverables, perDeliverable, deliverablesTotal),
+    "\n## WHAT THE DRAFTER HAS TOLD THE USER",
+    replies.join("\n\n").slice(-CRITIC_CAPS.replies) || "(nothing yet)",
     "\n## SOURCE DOCUMENTS THE DELIVERABLES ENGAGE WITH (extracted text)",
     ...(cited.length > 0 ? clipAll("SOURCE", cited, perSource, sourcesTotal) : ["(none matched)"]),
     "\n## ALL DOCUMENTS IN THE MATTER (names only)",

@@ -76,10 +76,11 @@ test.each([
 test("the reviewer gets as much text as fits, in order", () => {
   const sources = { cited: [], withoutText: 0, names: [], areNamesCut: false };
   const deliverables = [7, 5, 1].map((size) => ({ name: `${size}`, text: "x".repeat(size * 10_000) }));
-  const prompt = buildCriticPrompt({ request: " ", deliverables, sources });
+  const prompt = buildCriticPrompt({ request: " ", deliverables, replies: ["No case says so."], sources });
   const sizes = [...prompt.matchAll(/^x*$/gm)].map(([line]) => line.length).filter(Boolean);
   expect(sizes).toEqual([60_000, 39_986]);
   expect(prompt).toContain("(no request text available)");
+  expect(prompt).toContain("## WHAT THE DRAFTER HAS TOLD THE USER\nNo case says so.");
   expect(prompt).toContain("### DELIVERABLE: 1\n\n[…truncated…]");
 });
 

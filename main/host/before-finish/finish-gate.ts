@@ -128,7 +128,7 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     const critic =
       hasCritic && deliverables.length > 0
         ? await runCriticPass(
-            { ...review, root, effort, request, deliverables, read: session.papers.documentsRead() },
+            { ...review, root, effort, request, deliverables, replies, read: session.papers.documentsRead() },
             services,
           )
         : undefined;
