@@ -111,6 +111,13 @@ test("every paper of a filing keeps its court's format and opens for editing", a
   }
 });
 
+test("whoever signs a paper at its margin signs its certificate there too", async () => {
+  await buildExample("court-filing", (spec) => spec.replace('"kind": "filer",', '"kind": "filer", "indentIn": 0,'));
+  const { spec = "" } =
+    docxEditorStructure(readFileSync(join(root, "Generated Documents/Motion to Compel.docx"))) ?? {};
+  expect(JSON.parse(spec).sections.at(-1)).toMatchObject({ certificateOfService: { signature: { indentIn: 0 } } });
+});
+
 test("the number of words that a paper states takes in its footnotes, as its check does", async () => {
   const record = courtRecord({
     id: "xx-stated",

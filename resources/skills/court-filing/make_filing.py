@@ -34,12 +34,21 @@ def to_document(filing, paper):
         # A paper may have one of its own, or none: false.
         if block := paper.get(kind, filing.get(kind)):
             blocks.append({"type": kind, **block})
+    align_signatures(blocks)
     settings = {key: filing[key] for key in SHARED if key in filing} | {key: paper[key] for key in OWN if key in paper}
     if notes := {**filing.get("footnotes", {}), **paper.get("footnotes", {})}:
         settings["footnotes"] = notes
     if filing.get("footerTitle"):
         settings["footer_title"] = paper["title"]
     return copy.deepcopy({**settings, "blocks": blocks})
+
+
+def align_signatures(blocks):
+    """Whoever signs a paper at its margin signs its certificate there too."""
+    places = {block["type"]: block for block in blocks if block["type"] in ("signature", "certificate_of_service")}
+    certificate = places.get("certificate_of_service", {})
+    if "indentIn" in places.get("signature", {}) and "signature" in certificate:
+        certificate["signature"] = {"indentIn": places["signature"]["indentIn"], **certificate["signature"]}
 
 
 def main(arguments):
