@@ -170,7 +170,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"], verd
       citations,
       papers: { list: () => changed, atStart: () => atStart, documentsRead: () => ["sources/Ledger.xlsx"] },
       userMessages: () => [],
-      userAnswers: () => ["For whom? The client"],
+      userAnswers: () => ["For whom? The client", "Which case? 9 Ohio St.3d 1"],
       gateTurn: { current: { modelMessage: "Draft", message: "Draft", effort: "normal" } },
     },
     {
@@ -275,10 +275,11 @@ test("a blank that no reply has named is asked about, and no other bracket", asy
   expect(await run(0, "The bank details are open, too.")).toBeUndefined();
 });
 
-test("authorities that no source could confirm are named once", async () => {
+test("authorities that no source could confirm, and the user has not given, are named once", async () => {
   write("Generated Documents/Memo.md", "It is settled.");
   const cite = { source: "none" as const, occurrences: [], verdict: "unverifiable" as const };
   const verdicts: CitationVerdict[] = [
+    { ...cite, kind: "case", raw: "9 Ohio St.3d 1" },
     { ...cite, kind: "case", raw: "12 Ohio St.3d 3" },
     { ...cite, kind: "case", raw: "75 Ohio St.3d 280" },
     { ...cite, kind: "court_rule", raw: "Civ.R. 56" },
@@ -287,7 +288,7 @@ test("authorities that no source could confirm are named once", async () => {
   const { run } = setUp(READY, { transport: {} as CitationTransport, cache: new Map() }, verdicts);
   expect(await run()).toContain("- Memo.md: no source at hand could confirm 12 Ohio St.3d 3; 75 Ohio St.3d 280. What");
   // The assistant has taken one of them out.
-  verdicts.shift();
+  verdicts.splice(1, 1);
   expect(await run()).toBeUndefined();
 });
 

@@ -113,8 +113,8 @@ export function createFinishGate(session: GatedSession, services: FinishGateServ
     }
 
     for (const { name, citations } of found.unchecked) {
-      // Each by itself: a paper that has lost one of them asks for no other reply.
-      const news = tellOnce(citations);
+      // Each by itself: a paper that has lost one of them asks for no other reply. What the user cites is theirs to know.
+      const news = tellOnce(citations.filter((citation) => !request.includes(citation)));
       if (news.length > 0) found.failures.push(FAILURES.uncheckedAuthorities(name, news));
     }
 
