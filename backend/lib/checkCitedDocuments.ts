@@ -50,7 +50,8 @@ type ReadText = { text: string; citations: readonly DraftCitation[] };
 /** Between the places of one opinion in two reporters stand at most the pages cited. */
 const PARALLEL = /^,(?: ?\d{1,5}(?:[-–]\d{1,5})?,){0,3} ?$/;
 
-export function toLegalCite({ raw, verdict, caseName, url, detail, quoteUnchecked }: CitationVerdict): LegalCite {
+export function toLegalCite(checked: CitationVerdict): LegalCite {
+  const { raw, verdict, caseName, url, detail, quoteUnchecked, pageUnchecked } = checked;
   return {
     raw,
     // Words quoted from an opinion are no question of whether it exists.
@@ -59,5 +60,6 @@ export function toLegalCite({ raw, verdict, caseName, url, detail, quoteUnchecke
     ...(url && { url }),
     ...(detail && { detail }),
     ...(quoteUnchecked && { quoteUnchecked }),
+    ...(pageUnchecked && { pageUnchecked }),
   };
 }

@@ -118,6 +118,8 @@ export const legalCite = v.object({
   detail: maybeText,
   /** The words quoted from the case were compared with nothing. */
   quoteUnchecked: maybeFlag,
+  /** Nobody looked whether the case has the page that is cited. */
+  pageUnchecked: maybeFlag,
 });
 export const proseQuote = v.object({
   quote: v.string(),

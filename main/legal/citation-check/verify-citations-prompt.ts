@@ -10,6 +10,7 @@ RULES — these are the citation-integrity contract:
 - A not_found citation is presumed fabricated. Never deliver it.
 - The one exception is an index gap: a case whose reporter the index does not carry for its court and year comes back unverifiable with "Not found by reporter citation". Never call it fabricated. Keep it, say "could not be verified by citation" and ask the attorney, or find it by name with ${byName}.
 - "verified — Found by name" means that the case exists and its volume and page could not be checked. "ambiguous — Found by name, but the name alone does not confirm which case" means that you must read it and confirm it is the case meant.
+- "page not checked" means that the case exists, and that nobody knows whether it has the page cited. Never call that page verified.
 - "ambiguous — This citation resolves to a different case" must be fixed: the volume and page belong to another case than the one named.
 - "ambiguous — nothing confirms that it is the one the draft speaks of" wants the case's full name at that place; "was decided in" wants the right year, or the right case.
 - Westlaw and Lexis numbers cannot be checked here. Flag them; never call them fabricated.

@@ -104,6 +104,7 @@ export const createVerifyCitationsTool = (deps: CitationToolDeps) =>
           unverifiable,
           ambiguous: count("ambiguous"),
           uncompared: verdicts.filter(({ verdict, quoteUnchecked }) => verdict === "verified" && quoteUnchecked).length,
+          unpaged: verdicts.filter(({ verdict, pageUnchecked }) => verdict === "verified" && pageUnchecked).length,
         }),
       };
     },
@@ -119,8 +120,8 @@ function tell<Item>(record: ((items: Item[]) => void) | undefined, items: Item[]
   }
 }
 
-function closingNote(count: Record<"wrong" | "unverifiable" | "ambiguous" | "uncompared", number>): string {
-  const { wrong, unverifiable, ambiguous, uncompared } = count;
+function closingNote(count: Record<"wrong" | "unverifiable" | "ambiguous" | "uncompared" | "unpaged", number>): string {
+  const { wrong, unverifiable, ambiguous, uncompared, unpaged } = count;
   if (wrong > 0) {
     return "not_found citations are presumed fabricated and misquoted ones contradict the source text — remove or fix them before delivery.";
   }
@@ -128,8 +129,11 @@ function closingNote(count: Record<"wrong" | "unverifiable" | "ambiguous" | "unc
     return "Flag unverifiable citations [AUTHORITY NEEDED: verify manually] — for state statutes this means could-not-verify, never does-not-exist.";
   }
   if (ambiguous > 0) return "ambiguous citations are not verified — confirm each one as its line says before delivery.";
-  return uncompared > 0
-    ? "All citations exist, but the words quoted from cases were NOT compared — read each opinion (readOpinion) and quote it exactly before delivery."
+  if (uncompared > 0) {
+    return "All citations exist, but the words quoted from cases were NOT compared — read each opinion (readOpinion) and quote it exactly before delivery.";
+  }
+  return unpaged > 0
+    ? "All citations exist. Where a line says so, the page cited was not checked."
     : "All citations verified.";
 }
 

@@ -60,6 +60,15 @@ test("a case that exists does not vouch for the words quoted from it", () => {
   });
 });
 
+test("a case that exists does not vouch for its page", () => {
+  const [paged, plain] = verdicts("verified", "verified");
+  expect(outcomeOf([plain, { ...paged, pageUnchecked: true }] as ShownVerdict[])).toEqual({
+    headline: "No fabricated citations detected; pages not checked",
+    summary: "2 citations checked — 1 verified, 1 verified but for the page cited.",
+    tone: "good",
+  });
+});
+
 test("a real volume and page under another name are no sign that nothing was fabricated", () => {
   const [plain, other] = verdicts("verified", "ambiguous");
   const all = [plain, { ...other, caseNameMismatch: true }] as ShownVerdict[];

@@ -3,7 +3,10 @@ import { counted } from "../../../shared/counted";
 import type { CitationVerdict } from "../../../shared/legal/verifier/verdict";
 import type { StampTone } from "../../kit";
 
-/** The worst first. "uncompared" is a case that exists, and whose quoted words nobody held against the opinion. */
+/**
+ * The worst first. "uncompared" is a case that exists, and whose quoted words nobody held against the opinion; "unpaged"
+ * one of which nobody knows whether it has the page.
+ */
 const VERDICT_META = [
   { verdict: "not_found", label: "Not found", tone: "red", summary: "not found" },
   { verdict: "misquoted", label: "Misquoted", tone: "red", summary: "misquoted" },
@@ -15,6 +18,7 @@ const VERDICT_META = [
     tone: "gold",
     summary: "with quoted words that were not compared",
   },
+  { verdict: "unpaged", label: "Page unchecked", tone: "slate", summary: "verified but for the page cited" },
   { verdict: "verified", label: "Verified", tone: "green", summary: "verified" },
 ] as const satisfies readonly { verdict: string; label: string; tone: StampTone; summary: string }[];
 
@@ -23,8 +27,8 @@ const UNVERIFIABLE = VERDICT_META[3];
 export const verdictMeta = (row: ShownVerdict) =>
   VERDICT_META.find(({ verdict }) => verdict === keyOf(row)) ?? UNVERIFIABLE;
 
-const keyOf = ({ verdict, quoteUnchecked }: ShownVerdict): string =>
-  verdict === "verified" && quoteUnchecked ? "uncompared" : verdict;
+const keyOf = ({ verdict, quoteUnchecked, pageUnchecked }: ShownVerdict): string =>
+  verdict !== "verified" ? verdict : quoteUnchecked ? "uncompared" : pageUnchecked ? "unpaged" : verdict;
 
 const KIND_LABELS: Record<string, string> = {
   case: "Case",
@@ -46,7 +50,7 @@ export const kindLabel = (kind: string): string => KIND_LABELS[kind] ?? kind;
 
 export type ShownVerdict = Pick<
   CitationVerdict,
-  "verdict" | "raw" | "kind" | "detail" | "quoteUnchecked" | "caseNameMismatch" | "nameUnconfirmed"
+  "verdict" | "raw" | "kind" | "detail" | "quoteUnchecked" | "pageUnchecked" | "caseNameMismatch" | "nameUnconfirmed"
 >;
 
 export const worstFirst = <Row extends ShownVerdict>(verdicts: readonly Row[]): Row[] =>
@@ -84,7 +88,9 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
     const headline = `Quotations from ${counted(uncompared, "case")} were not compared with the opinion`;
     return { summary, tone: "open", headline };
   }
-  if (verified === 0) return { summary, tone: "open", headline: "No citation could be verified" };
-  const tone = verified === verdicts.length ? "good" : "open";
-  return { summary, tone, headline: "No fabricated citations detected" };
+  const found = verified + count("unpaged");
+  if (found === 0) return { summary, tone: "open", headline: "No citation could be verified" };
+  const tone = found === verdicts.length ? "good" : "open";
+  const pages = found > verified ? "; pages not checked" : "";
+  return { summary, tone, headline: `No fabricated citations detected${pages}` };
 }

@@ -18,7 +18,7 @@ type CitationReportPanelProps = {
   onShowMarker?: ((place: number) => void) | undefined;
 };
 
-const TONE = { ok: "text-success", warn: "text-accent-ink", bad: "text-danger" } as const;
+const TONE = { ok: "text-success", warn: "text-accent-ink", bad: "text-danger", note: "text-muted" } as const;
 const SUMMARY_TONE = { green: "text-success", amber: "text-accent-ink", red: "text-danger" } as const;
 
 export function CitationReportPanel(props: CitationReportPanelProps) {

@@ -12,7 +12,7 @@ export type Holding = NonNullable<CitationReport["holdings"]>[number];
 export type CorpusCite = CorpusCiteChecks["cites"][number];
 
 export type Tone = "red" | "amber" | "green";
-export type CitationSegment = { text: string; kind: "ok" | "bad" | "warn" };
+export type CitationSegment = { text: string; kind: "ok" | "bad" | "warn" | "note" };
 type Counts = ReturnType<typeof countReport>;
 type CorpusCounts = ReturnType<typeof countCorpus>;
 
@@ -53,7 +53,8 @@ export function summarizeCitations(
   const total = (taken?.total ?? 0) + corpusCounts.total;
   const { notOnFile } = corpusCounts;
   const all = total === 1 ? "1 verified" : `All ${total} verified`;
-  const clearLabel = notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all;
+  const pages = taken?.legalUnpaged ? ` · ${pagesUnchecked(taken.legalUnpaged)}` : "";
+  const clearLabel = (notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all) + pages;
   const allClear = problems === 0 && reviews === 0;
   const open = [problems > 0 && `${problems} to fix`, reviews > 0 && `${reviews} to verify`].filter(Boolean);
   return {
@@ -66,7 +67,7 @@ export function summarizeCitations(
     tone: problems > 0 ? "red" : reviews + notOnFile > 0 ? "amber" : "green",
     allClear,
     clearLabel,
-    label: allClear ? clearLabel : open.join(" · "),
+    label: allClear ? clearLabel : open.join(" · ") + pages,
     segments: taken ? buildSegments(taken, corpusCounts) : [],
     counts,
     corpusCounts,
@@ -87,6 +88,9 @@ function distinct(cites: readonly CorpusCite[]): CorpusCite[] {
 /** A statute that reached the check of cases, which can't tell anything about it. */
 export const isStatutePlaceholder = ({ status, detail }: Pick<LegalCite, "status" | "detail">): boolean =>
   status === "unverifiable" && /statute\/rule — not in the case-law database/i.test(detail ?? "");
+
+/** Most sources don't tell which pages a case has: no reason for alarm, and none to be silent. */
+const pagesUnchecked = (cases: number): string => `pages of ${counted(cases, "case")} not checked`;
 
 const isQuoteOpen = ({ quoteUnchecked }: { quoteUnchecked?: boolean | undefined }) => quoteUnchecked === true;
 
@@ -112,6 +116,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
   const legalNotFound = count(legalCites, "status", "not_found");
   // That a case exists says nothing of the words quoted from it.
   const legalUncompared = legalCites.filter((cite) => cite.status === "verified" && isQuoteOpen(cite)).length;
+  const legalUnpaged = legalCites.filter((cite) => cite.status === "verified" && cite.pageUnchecked).length;
   const legalReview = count(legalCites, "status", "ambiguous", "unverifiable") + legalUncompared;
   const quoteNotFound = count(proseQuotes, "status", "not_found");
   const quoteUnattributed = count(proseQuotes, "status", "unattributed", "unverifiable");
@@ -124,6 +129,7 @@ function countReport(report: CitationReport, legalCites: readonly LegalCite[]) {
     recordFlagged,
     legalVerified: count(legalCites, "status", "verified") - legalUncompared,
     legalNotFound,
+    legalUnpaged,
     legalReview,
     quoteVerified: count(proseQuotes, "status", "verified"),
     quoteNotFound,
@@ -147,6 +153,7 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
     [corpus.verified, `${counted(corpus.verified, "statute")} ✓`, "ok"],
     [corpus.problems, `${counted(corpus.problems, "statute quote")} ✗`, "bad"],
     [counts.legalVerified, authorities, "ok"],
+    [counts.legalUnpaged, pagesUnchecked(counts.legalUnpaged), "note"],
     [counts.legalNotFound, `${counts.legalNotFound} not found ✗`, "bad"],
     [counts.holdingSupports, `${counted(counts.holdingSupports, "holding")} ✓`, "ok"],
     [counts.holdingContradicts, `${counted(counts.holdingContradicts, "holding")} ✗`, "bad"],

@@ -91,11 +91,13 @@ const LEGAL_CITE: Record<LegalCite["status"], Look> = {
 };
 
 export function LegalCiteRow({ cite }: { cite: LegalCite }) {
-  const { raw, status, caseName, url, detail, quoteUnchecked } = cite;
+  const { raw, status, caseName, url, detail, quoteUnchecked, pageUnchecked } = cite;
   const isVerified = status === "verified";
   const [dot, words, tone] = isVerified && quoteUnchecked ? UNCOMPARED : LEGAL_CITE[status];
   const text = isVerified
-    ? [caseName, (quoteUnchecked || !caseName) && words].filter(Boolean).join(" — ")
+    ? [caseName, (quoteUnchecked || !caseName) && words, pageUnchecked && "page not checked"]
+        .filter(Boolean)
+        .join(" — ")
     : // Why a case is doubted is known, mostly: several may stand at a page, or another one.
       status === "ambiguous" && detail
       ? detail

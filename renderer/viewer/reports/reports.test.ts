@@ -76,6 +76,14 @@ test.each([
     "green",
   ],
   [
+    "a case of which nobody looked up the page",
+    report({ legalCites: [{ raw: "347 U.S. 483", status: "verified", pageUnchecked: true }] }),
+    [],
+    true,
+    "1 verified · pages of 1 case not checked",
+    "green",
+  ],
+  [
     "words quoted from a case that nobody compared",
     report({ legalCites: [quoted] }),
     [statute("verified")],

@@ -17,6 +17,8 @@ export function captionWords(text: string): string[] {
       .toLowerCase()
       // "AT&T"
       .replace(/(?<=[a-z])&(?=[a-z])/g, "")
+      // "O'Connor" is not Connor.
+      .replace(/(?<![a-z])([do])['’](?=[a-z]{3})/g, "$1")
       .replace(/[^a-z\d\s]+/g, " ")
       .split(/\s+/)
       .filter(isCaptionWord)

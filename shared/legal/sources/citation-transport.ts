@@ -65,6 +65,13 @@ export function createCitationTransport({
         ({ status, body }) => ({ status, body }),
       ),
 
+    readOpinion: (clusterId) =>
+      ask({ route: "opinion", payload: { clusterId }, area: "opinion", label: "Opinion" }, (answer) => {
+        if (answer.status >= 500) return failure("Opinion", answer, "http_error");
+        const { text } = answer.ok ? (JSON.parse(answer.body) as { text?: unknown }) : {};
+        return typeof text === "string" ? { text } : {};
+      }),
+
     probe: (connector, key) =>
       ask(
         { route: connector, payload: { query: key }, area: "citation-probe", label: "Citation verifier" },

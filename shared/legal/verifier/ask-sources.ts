@@ -21,7 +21,7 @@ export function createSourceDesk(
 ): CitationTransport & { close: () => void } {
   const answered = new Map<string, Promise<SourceAnswer | TransportFailure>>();
   const { ask, close } = createQueue(ASKED_AT_ONCE, timeLimitMs);
-  const { resolveCaseByName } = transport;
+  const { resolveCaseByName, readOpinion } = transport;
 
   return {
     close,
@@ -35,6 +35,7 @@ export function createSourceDesk(
     ...(resolveCaseByName && {
       resolveCaseByName: (query) => ask("case-by-name", () => resolveCaseByName(query)),
     }),
+    ...(readOpinion && { readOpinion: (clusterId) => ask("opinion", () => readOpinion(clusterId)) }),
   };
 }
 

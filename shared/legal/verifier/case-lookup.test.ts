@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { candidatesFromClusters, matchRows, pickCandidateByName } from "./case-lookup";
 import { findByName } from "./find-by-name";
+import { silentTransport } from "./testing";
 import type { CaseLookupRow, CaseNameQuery } from "./transport";
+import { verifyCitationsInText } from "./verify";
 
 const row = (citation: string, normalized: string[] = []): CaseLookupRow => ({
   citation,
@@ -59,4 +61,41 @@ test("a case that only its name can find is verified, doubted, or found elsewher
   expect(await find("Fla. Zezi Ct.")).toBe("verified: Found by name");
   expect(await find("Ga. Ct. App.")).toContain("(2 cases in that court match this caption)");
   expect(await find("Tex. App.")).toBeUndefined();
+});
+
+/** An index that answers every page of a case with the case, and may have its opinion. */
+const indexOfTibble = (text?: string) => ({
+  ...silentTransport,
+  lookupCaseCitations: async (citations: string[]) =>
+    citations.map((citation) => ({
+      citation,
+      status: 200,
+      caseName: "Tibble v. Edison International",
+      year: 2015,
+      candidates: candidatesFromClusters([
+        { id: 1, case_name: "Tibble v. Edison International", citations: ["575 U.S. 523", "135 S. Ct. 1823"] },
+      ]),
+    })),
+  readOpinion: async () => (text ? { text } : {}),
+});
+const MARKED = "The question *524 is one *525 of time. *526 *527 *528 *529 *530 *531 It is so ordered.";
+
+test.each([
+  ["575 U.S. 523 (2015)", undefined, "verified", "Tibble v. Edison International"],
+  ["575 U.S. 523, 523 (2015)", undefined, "verified", "Tibble v. Edison International"],
+  ["575 U.S. 523, 530 (2015)", undefined, "verified", "Tibble v. Edison International — page not checked."],
+  ["575 U.S. 523, 530 (2015)", "*1825 of *1826 another reporter", "verified", "… — page not checked."],
+  ["575 U.S. 523, 530 (2015)", MARKED, "verified", "Tibble v. Edison International"],
+  ["575 U.S. 523, 532 (2015)", MARKED, "ambiguous", "… has no page 532: it ends at page 531. Correct the page."],
+  ["575 U.S. 811 (2015)", undefined, "ambiguous", "575 U.S. 811 resolves to …, which begins at 575 U.S. 523."],
+  ["135 S. Ct. 1823 (2015)", undefined, "verified", "Tibble v. Edison International"],
+])("Tibble at %s, its opinion being %j: %s", async (cited, opinion, verdict, detail) => {
+  const [found] = await verifyCitationsInText(`Tibble v. Edison Int’l, ${cited}.`, {
+    transport: indexOfTibble(opinion),
+  });
+  expect(found).toMatchObject({
+    verdict,
+    detail: expect.stringContaining(detail.replace("…", "Tibble v. Edison International")),
+  });
+  expect(found?.pageUnchecked === true).toBe(detail.includes("page not checked"));
 });

@@ -3,7 +3,7 @@ import { servedNameConsistent } from "../citations/served-case-name";
 import { JOINED_CASES } from "../tables/joined-cases";
 import { CASE_LAW_SITE } from "./case-resolver-answer";
 import type { CaseInDraft, NameInDraft } from "./read-draft";
-import { areRivalCourts, type OtherCourt, otherCourt, whyNoPage } from "./reporter-pages";
+import { areRivalCourts, knownAtOtherPage, type OtherCourt, otherCourt, whyNoPage } from "./reporter-pages";
 import type { CaseCandidate, CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 
@@ -16,12 +16,23 @@ const MAX_CANDIDATES = 8;
 
 /** The opinions that share a citation. */
 export function candidatesFromClusters(
-  clusters: readonly { id?: unknown; absolute_url?: string; case_name?: string }[] | null | undefined,
+  clusters:
+    | readonly { id?: unknown; absolute_url?: string; case_name?: string; citations?: unknown }[]
+    | null
+    | undefined,
 ): CaseCandidate[] {
-  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap(({ id, absolute_url = "", case_name: caseName = "" }) => {
+  return (clusters ?? []).slice(0, MAX_CANDIDATES).flatMap((cluster) => {
+    const { id, absolute_url = "", case_name: caseName = "", citations } = cluster;
     const clusterId = typeof id === "number" ? id : Number(/\/opinion\/(\d+)\//.exec(absolute_url)?.[1]);
     if (!Number.isFinite(clusterId)) return [];
-    return [{ clusterId, caseName, ...(absolute_url && { url: CASE_LAW_SITE + absolute_url }) }];
+    return [
+      {
+        clusterId,
+        caseName,
+        ...(absolute_url && { url: CASE_LAW_SITE + absolute_url }),
+        ...(Array.isArray(citations) && { citations: citations.map(String) }),
+      },
+    ];
   });
 }
 
@@ -61,6 +72,7 @@ type Outcome = {
   caseName?: string;
   clusterId?: number;
   url?: string;
+  citations?: readonly string[];
   /** How many opinions shared the citation when one was picked by its name. */
   sharedBy?: number;
 };
@@ -88,7 +100,11 @@ function classifyCaseLookup(row: CaseLookupRow, draftName?: string): Outcome {
   }
 }
 
-const placeOf = ({ clusterId, url }: CaseCandidate) => ({ clusterId, ...(url && { url }) });
+const placeOf = ({ clusterId, url, citations }: CaseCandidate) => ({
+  clusterId,
+  ...(url && { url }),
+  ...(citations && { citations }),
+});
 
 /** The opinion that a draft means among those that share a citation. */
 export function pickCandidateByName(
@@ -162,7 +178,7 @@ export function judgeCaseRow(
   const outcome = classifyCaseLookup(row, draftName);
   switch (outcome.verdict) {
     case "verified":
-      return { verdict: judgeFound(row, outcome, decisionYear, otherCourt(raw, context.court, row.court)) };
+      return { verdict: judgeFound(raw, row, outcome, decisionYear, otherCourt(raw, context.court, row.court)) };
     case "ambiguous":
       return say("ambiguous", "Multiple matches — confirm the intended case.");
     case "not_found": {
@@ -200,8 +216,9 @@ function isRecent(year: number | undefined): boolean {
 }
 
 function judgeFound(
+  raw: string,
   row: CaseLookupRow,
-  { caseName, clusterId, url, sharedBy }: Outcome,
+  { caseName, clusterId, url, citations, sharedBy }: Outcome,
   drafted: number | undefined,
   court: OtherCourt | undefined,
 ): CaseVerdict {
@@ -211,14 +228,20 @@ function judgeFound(
   const isOtherYear = !sharedBy && drafted !== undefined && row.year !== undefined && drafted !== row.year;
   const wrongYear = `${caseName ?? "This case"} was decided in ${row.year}, not ${drafted}. Correct the year, or check which case is meant.`;
   const wrongCourt = `${caseName ?? "This case"} was decided by ${court?.decidedBy}, not by the court that the citation names (${court?.named}). Correct the court, or check which case is meant.`;
+  // The index also answers with the case on whose pages the place lies.
+  const ownPlace = [raw, ...(row.normalized ?? [])].map((each) => knownAtOtherPage(each, citations));
+  const begins = ownPlace.every(Boolean) ? ownPlace[0] : undefined;
+  const wrongPlace = `${raw} resolves to ${caseName ?? "a case"}, which begins at ${begins}. Correct the volume and page.`;
+  const wrong = begins ? wrongPlace : isOtherYear ? wrongYear : court && wrongCourt;
   return {
     source: "courtlistener",
-    verdict: isOtherYear || court ? "ambiguous" : "verified",
+    verdict: wrong ? "ambiguous" : "verified",
     ...(row.normalized?.[0] && { normalized: row.normalized[0] }),
     ...(clusterId !== undefined && { clusterId }),
     ...(url && { url }),
     ...(caseName && { caseName }),
-    ...(isOtherYear ? { detail: wrongYear } : court ? { detail: wrongCourt } : detail && { detail }),
+    ...((wrong || detail) && { detail: wrong || detail }),
+    ...(row.lastPage && { lastPage: row.lastPage }),
   };
 }
 
@@ -295,7 +318,7 @@ export function judgePage(
   found: CaseVerdict,
   page: number,
 ): CaseVerdict | undefined {
-  const reason = found.verdict === "verified" ? whyNoPage(raw, page, row?.nextCaseAt) : undefined;
+  const reason = found.verdict === "verified" ? whyNoPage(raw, page, row) : undefined;
   if (!reason) return undefined;
   const detail = `${found.caseName ?? "This case"} has no page ${page}: ${reason}. Correct the page.`;
   return { ...found, verdict: "ambiguous", detail };

@@ -29,10 +29,10 @@ export async function findByName(
     if (elsewhere[0] && !isCourtRefused) return inOtherCourt(elsewhere[0], court);
     matches = elsewhere;
   }
-  // Without its year the case may be an earlier or later one of that name.
-  const elsewhere = year ? matches.find((match) => knownAtOtherPage(cited, match.citations)) : undefined;
+  const [elsewhere] = matches;
+  // Without its year the case may be an earlier or later one of that name, which nobody has found.
   if (elsewhere && matches.every((match) => knownAtOtherPage(cited, match.citations)))
-    return atOtherPage(elsewhere, cited);
+    return year ? atOtherPage(elsewhere, cited) : undefined;
   // Its reports are indexed by their pages, so that a name alone settles nothing.
   if (court === SUPREME_COURT) return undefined;
   return matches[0] && judge(name, matches[0], matches);

@@ -21,6 +21,7 @@ test.each([
   "In re Miranda, 384 U.S. 436 (1966)",
   "State v. Batson, 476 U.S. 79 (1986)",
   "Arizona v. Miranda, 384 U.S. 436 (1966)",
+  "Graham v. O’Connor, 490 U.S. 386 (1989)",
   // A place that is not its own.
   "Wallace v. Kato, 494 U.S. 384 (2007)",
   "Irizarry v. United States, 555 U.S. 708 (2008)",
@@ -28,6 +29,7 @@ test.each([
   "Heller v. District of Columbia, 412 F. Supp. 2d 99 (D.C. Cir. 2011)",
   "Miranda v. Arizona, 384 U.S. 436 (1986)",
   "Heller v. District of Columbia, 670 F.3d 1244 (9th Cir. 2011)",
+  "Zubulake v. UBS Warburg LLC, 220 F.R.D. 212 (D. Mass. 2003)",
   // Pages that it can't have: before it, behind the next case, and too many.
   "Miranda v. Arizona, 384 U.S. 436, 43 (1966)",
   "Ryder v. United States, 515 U.S. 177, 210 (1995)",
@@ -54,6 +56,7 @@ test.each([
 
 test.each([
   "Frothingham v. Mellon, 262 U.S. 447 (1923)",
+  "Zubulake v. UBS Warburg LLC, 220 F.R.D. 212 (S.D.N.Y. 2003)",
   "Conestoga Wood Specialties Corp. v. Burwell, 573 U.S. 682 (2014)",
   "Bivens v. Six Unknown Named Agents of Federal Bureau of Narcotics, 403 U.S. 388 (1971)",
   "Miranda v. Arizona, 384 U.S. 436, 1966",

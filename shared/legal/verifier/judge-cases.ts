@@ -15,7 +15,10 @@ import {
   type OtherAtPlaces,
 } from "./case-lookup";
 import { findByName } from "./find-by-name";
-import type { CaseInDraft } from "./read-draft";
+import { lastPageMarked } from "./page-marks";
+import { type CaseInDraft, furtherPages } from "./read-draft";
+import { firstPageOf } from "./reporter-pages";
+import type { CaseLookupRow } from "./transport";
 import type { CitationVerdict } from "./verdict";
 import { type Run, remember } from "./verify-run";
 
@@ -78,23 +81,24 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
   const matched = matchRows(texts, rows);
   const results = await Promise.all(
     pending.map(async ({ citation, caseInDraft, id }, i) => {
-      const behindNote = matched[i]?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
+      const row = await withLastPage(citation.raw, matched[i], caseInDraft, run);
+      const behindNote = row?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
       if (behindNote) {
         health.noteAnswered("courtlistener");
         return { id, verdict: { ...citation, ...behindNote }, others: [], beyond: [] };
       }
-      const judged = judgeCaseRow(citation.raw, matched[i], caseInDraft, now);
+      const judged = judgeCaseRow(citation.raw, row, caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
       else health.noteFailed("courtlistener", "http_error", judged.failedWith);
       const byName = judged.mayFindByName ? await findByName(citation.raw, caseInDraft.context, transport) : undefined;
       const verdict = { ...citation, ...(byName ?? judged.verdict) };
       const misnamed = findMisnamed(verdict, caseInDraft.names);
-      const misdated = byName ? [] : findMisdated(citation.raw, matched[i], caseInDraft, now, misnamed);
+      const misdated = byName ? [] : findMisdated(citation.raw, row, caseInDraft, now, misnamed);
       const others = [...misnamed, ...misdated];
       const told = new Set(others.flatMap(({ places }) => places));
-      const misplaced = byName ? [] : findMisplaced(citation.raw, matched[i], verdict, caseInDraft, told);
+      const misplaced = byName ? [] : findMisplaced(citation.raw, row, verdict, caseInDraft, told);
       const beyond = caseInDraft.idPages.flatMap(({ page, start, end }) => {
-        const judgement = byName ? undefined : judgePage(citation.raw, matched[i], verdict, page);
+        const judgement = byName ? undefined : judgePage(citation.raw, row, verdict, page);
         return judgement ? [{ ...verdict, ...judgement, occurrences: [{ start, end }] }] : [];
       });
       return { id, verdict, others: [...others, ...misplaced], beyond };
@@ -105,6 +109,21 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
     results.filter(({ others, beyond }) => others.length + beyond.length === 0),
   );
   return results.flatMap(({ verdict, others, beyond }) => [...splitByPlaces(verdict, others), ...beyond]);
+}
+
+/** Only the opinion itself tells which pages it has. It is read where the draft points to more than its beginning. */
+async function withLastPage(
+  cited: string,
+  row: CaseLookupRow | undefined,
+  caseInDraft: CaseInDraft,
+  { transport }: Run,
+): Promise<CaseLookupRow | undefined> {
+  const first = firstPageOf(cited);
+  const found = row?.status === 200 ? row.candidates[0] : undefined;
+  if (!row || !found || !first || furtherPages(cited, caseInDraft).length === 0) return row;
+  const opinion = await transport.readOpinion?.(found.clusterId);
+  const lastPage = opinion && "text" in opinion && opinion.text ? lastPageMarked(opinion.text, first) : undefined;
+  return lastPage ? { ...row, lastPage } : row;
 }
 
 /** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */

@@ -17,6 +17,7 @@ import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { findMissingParts, type MissingPart } from "./constitution-parts";
 import { findIdPages, type IdPage } from "./id-pages";
 import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-claims";
+import { firstPageOf } from "./reporter-pages";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { withShortRules } from "./short-rules";
 import { findUnreadAuthorities, type UnreadAuthority } from "./unread-authorities";
@@ -42,6 +43,8 @@ export type DraftCitation = {
 export type NameInDraft = { name: string; kind: CaseName["kind"] | "back" };
 
 export type CaseInDraft = {
+  /** Where the draft cites it. */
+  places: readonly Span[];
   /** What the draft calls the case at each place of the citation; nothing where it stands alone. */
   names: (NameInDraft | undefined)[];
   /** The court and year that it gives the case at each place. */
@@ -127,6 +130,7 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation, idPages:
   const called = new Set(names.flatMap((each) => (each ? [`${each.kind} ${comparable(each.name)}`] : [])));
   const dated = new Set(datings.map(({ court, year }) => `${comparable(court)} ${year ?? ""}`));
   return {
+    places: occurrences,
     names,
     datings,
     pages,
@@ -150,6 +154,16 @@ const ORDER_CHARS = 50;
  */
 const PAGE_BEHIND =
   /^,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?!, ?\d+ [A-Z])(?=[,;.)\]]|[–-]\d|\s?[([&]|\snn?\.|$)/;
+
+/** Where the draft points to more of a case than the page at which it begins, "Id. at 512" included. */
+export function furtherPages(cited: string, { places, pages, idPages }: CaseInDraft): IdPage[] {
+  const first = firstPageOf(cited);
+  const own = pages.flatMap((page, at) => {
+    const place = places[at];
+    return place && page !== undefined ? [{ ...place, page }] : [];
+  });
+  return [...own, ...idPages].filter(({ page }) => page !== first);
+}
 
 function pageAt(text: string, { start, end }: Span): number | undefined {
   const written = text.slice(start, end);

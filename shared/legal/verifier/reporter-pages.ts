@@ -1,4 +1,5 @@
 /** What a reporter can hold: whose decisions it prints, and whether a case is known at another of its pages. */
+import { isShortFor } from "../citations/caption-words";
 import { stateOfCourt } from "../citations/court-and-year";
 import { normalCitation } from "../citations/normal-citation";
 
@@ -19,7 +20,8 @@ export const isOfSupremeCourt = (cited: string): boolean => SUPREME_COURT_REPORT
 export function otherCourt(cited: string, named: string | undefined, decided = ""): OtherCourt | undefined {
   if (!named) return undefined;
   const [own, known] = [circuitOf(named), circuitOf(decided)];
-  if (own && known && own !== known) return { named, decidedBy: `the ${decided}` };
+  if ((own && known && own !== known) || areOtherDistricts(named, decided))
+    return { named, decidedBy: `the ${decided}` };
   const isOfCircuit = /\bCir\./.test(named);
   const isFederal = LOWER_FEDERAL_COURT.test(named);
   const isOfState = stateOfCourt(named) !== undefined;
@@ -35,6 +37,20 @@ export function otherCourt(cited: string, named: string | undefined, decided = "
 /** "9", "D.C." or "Fed.". */
 const circuitOf = (court: string): string | undefined =>
   /^(\d+(?=\p{L}+ Cir\.)|D\. ?C\.(?= Cir\.)|Fed\.(?= Cir\.))/u.exec(court)?.[1];
+
+/** "S.D.N.Y." or "SDNY" is not "E.D.N.Y." or "D. Mass.", and "D. Neb." is "D.Nebr.". */
+function areOtherDistricts(one: string, other: string): boolean {
+  const [own, known] = [districtOf(one), districtOf(other)];
+  if (!own || !known) return false;
+  const [short = "", long = ""] = [own.state, known.state].sort((a, b) => a.length - b.length);
+  return !isShortFor(short, long) || Boolean(own.side && known.side && own.side !== known.side);
+}
+
+function districtOf(court: string): { side: string; state: string } | undefined {
+  const letters = court.replace(/[\s.]+/g, "");
+  const [, side = "", state] = /^(?:DC(?=[NSEWMC]D))?([NSEWMC]?)D([A-Z]\p{L}+)$/u.exec(letters) ?? [];
+  return state && !LOWER_COURT.test(court) ? { side, state: state.toLowerCase() } : undefined;
+}
 
 /** Which courts can't both have decided one case: two circuits, or a state's high court and one below it. */
 function rankOfCourt(court: string): string | undefined {
@@ -57,12 +73,22 @@ const longestIn = (cited: string): number =>
   TRIAL_REPORTS.test(cited) ? Number.POSITIVE_INFINITY : LARGE_PAGES.test(cited) ? 300 : 600;
 const LARGE_PAGES = /^\d+ (?:U\. ?S\.|S\. ?Ct\.|F\. ?(?:2d|3d|4th)|(?:S\. ?[WE]|N\. ?[WE]|So|P|A)\. ?(?:2d|3d)) /;
 
+/** Nothing for "T.C. Memo. 2011-84" and "2012 IL 110662", which begin at no page. */
+export function firstPageOf(cited: string): number | undefined {
+  const page = /^\d{1,3} \D.* (\d+)$/.exec(cited)?.[1];
+  return page ? Number(page) : undefined;
+}
+
 /** Why a page is none of the case that begins where the citation says. */
-export function whyNoPage(cited: string, page: number, nextCaseAt?: number): string | undefined {
-  // "T.C. Memo. 2011-84" and "2012 IL 110662" begin at no page.
-  const first = Number(/^\d{1,3} \D.* (\d+)$/.exec(cited)?.[1]);
-  if (Number.isNaN(first)) return undefined;
+export function whyNoPage(
+  cited: string,
+  page: number,
+  { nextCaseAt, lastPage }: { nextCaseAt?: number; lastPage?: number } = {},
+): string | undefined {
+  const first = firstPageOf(cited);
+  if (first === undefined) return undefined;
   if (page < first) return `it begins only at page ${first}`;
+  if (lastPage) return page > lastPage ? `it ends at page ${lastPage}` : undefined;
   if (nextCaseAt && page > nextCaseAt) return `another case begins at page ${nextCaseAt}`;
   if (page > first + longestIn(cited))
     return `it begins at page ${first}, and no decision in these reports is that long`;

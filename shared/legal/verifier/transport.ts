@@ -7,7 +7,13 @@ export type TransportFailure = { error: string; code?: string };
 export type SourceAnswer = { status: number; body: string };
 
 /** Without an address where the opinion can be read nowhere that is known. */
-export type CaseCandidate = { clusterId: number; caseName: string; url?: string };
+export type CaseCandidate = {
+  clusterId: number;
+  caseName: string;
+  url?: string;
+  /** The pages at which it begins, where the index says so. */
+  citations?: readonly string[];
+};
 
 /** What the case index says about one citation. */
 export type CaseLookupRow = {
@@ -21,6 +27,8 @@ export type CaseLookupRow = {
   court?: string;
   /** Where the next case begins that is known in the volume. */
   nextCaseAt?: number;
+  /** Its own last page, where the text of the opinion marks its pages. */
+  lastPage?: number;
   normalized?: string[];
   candidates: CaseCandidate[];
   reason?: string;
@@ -36,4 +44,6 @@ export type CitationTransport = {
   lookupCaseCitations(citations: string[]): Promise<CaseLookupRow[] | TransportFailure>;
   resolveCaseByName?(query: CaseNameQuery): Promise<CaseByNameRow[] | TransportFailure>;
   citationForms?(): Promise<SourceAnswer | TransportFailure>;
+  /** The words of an opinion, with "*560" where a page begins; without any where the source has none. */
+  readOpinion?(clusterId: number): Promise<{ text?: string } | TransportFailure>;
 };

@@ -36,6 +36,10 @@ export type CitationVerdict = Omit<ParsedCitation, "kind"> & {
   coverageMiss?: boolean;
   /** The section or case exists, and the words quoted from it were compared with nothing. */
   quoteUnchecked?: boolean;
+  /** The case exists, and nobody looked whether it has the page that is cited. */
+  pageUnchecked?: boolean;
+  /** Of a case, where the text of its opinion marks its pages. */
+  lastPage?: number;
   sourceFailure?: string;
   corpus?: "statutes" | "regulations" | "rules";
   temporalBasis?: string;

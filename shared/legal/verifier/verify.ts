@@ -5,7 +5,7 @@ import { DATABASE_CITE, judgeCases, judgeIncomplete, type PendingCase } from "./
 import { type Judged, judgeLaw, UNLOCATED_DETAIL } from "./judge-law";
 import { judgeLoose } from "./judge-uncited-quotes";
 import { ensureLiveRuleForms } from "./live-rule-forms";
-import { type DraftCitation, type DraftReading, readDraft } from "./read-draft";
+import { type DraftCitation, type DraftReading, furtherPages, readDraft } from "./read-draft";
 import { createHealthTally } from "./source-health";
 import { quoteUnplaced } from "./statute-verdicts";
 import { judgeUnread } from "./unread-authorities";
@@ -87,7 +87,7 @@ export async function verifyDraft(
     const doubted = findUnplaced(laws, placed);
     const judged = others.flat().map((verdict) => doubted.get(verdict) ?? verdict);
     return [
-      ...withQuoteNotes([...judged, ...cases], citations, placed),
+      ...withUncompared([...judged, ...cases], citations, placed),
       ...judgeLoose(loose),
       ...missingParts.map(judgeMissingPart),
       ...unread.map(judgeUnread),
@@ -121,8 +121,8 @@ function findUnplaced(laws: readonly JudgedLaw[], placed: ReadonlySet<string>): 
   );
 }
 
-/** The index confirms a case, and serves no words to compare. */
-function withQuoteNotes(
+/** The index confirms a case, and serves no words to compare, and mostly no pages. */
+function withUncompared(
   verdicts: CitationVerdict[],
   citations: readonly DraftCitation[],
   placed: ReadonlySet<string>,
@@ -135,14 +135,28 @@ function withQuoteNotes(
         : [],
     ),
   );
+  const pages = citations.flatMap(({ citation, caseInDraft }) =>
+    caseInDraft ? furtherPages(citation.raw, caseInDraft).map(({ start }) => ({ raw: citation.raw, start })) : [],
+  );
+  const startsOf = (each: readonly CitationVerdict[]) =>
+    new Set(each.flatMap(({ occurrences }) => occurrences.map(({ start }) => start)));
+  const doubted = startsOf(verdicts.filter(({ verdict }) => verdict !== "verified"));
   return verdicts.map((verdict) => {
-    if (verdict.verdict !== "verified" || verdict.kind !== "case" || !quoted.has(verdict.raw)) return verdict;
-    const { detail = "The case exists", clusterId } = verdict;
+    if (verdict.verdict !== "verified" || verdict.kind !== "case") return verdict;
+    const { detail = "The case exists", clusterId, foundByName, lastPage } = verdict;
+    const quoteUnchecked = quoted.has(verdict.raw);
+    const isPageOpen = !lastPage && pages.some(({ raw, start }) => raw === verdict.raw && !doubted.has(start));
+    const notes = [
+      ...(quoteUnchecked ? ["the words quoted from it were NOT compared with the opinion"] : []),
+      // Of a case that only its name found, this is said already.
+      ...(isPageOpen && !foundByName ? ["page not checked"] : []),
+    ];
     return {
       ...verdict,
-      quoteUnchecked: true,
-      detail: `${detail} — the words quoted from it were NOT compared with the opinion.`,
-      ...(clusterId !== undefined && { agentHint: `Compare them with readOpinion(${clusterId}).` }),
+      ...(quoteUnchecked && { quoteUnchecked }),
+      ...((isPageOpen || foundByName) && { pageUnchecked: true }),
+      ...(notes.length > 0 && { detail: `${detail} — ${notes.join("; ")}.` }),
+      ...(quoteUnchecked && clusterId !== undefined && { agentHint: `Compare them with readOpinion(${clusterId}).` }),
     };
   });
 }

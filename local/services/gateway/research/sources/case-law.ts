@@ -11,13 +11,14 @@ const NAME = "The case-law service";
 const MAX_CITATIONS = 250;
 const MAX_CHARACTERS = 64_000;
 
+type Place = { volume?: number | string; reporter?: string; page?: number | string };
 type Cluster = {
   id?: number;
   case_name?: string;
   date_filed?: string;
   absolute_url?: string;
   docket_number?: string;
-  citations?: { volume?: number | string; reporter?: string; page?: number | string }[];
+  citations?: Place[];
   sub_opinions?: string[];
 };
 type CitationRow = {
@@ -189,6 +190,8 @@ async function askFor(ask: Ask, citations: readonly string[]): Promise<LookedUp[
   });
 }
 
+const toCitation = ({ volume, reporter, page }: Place) => `${volume} ${reporter} ${page}`;
+
 /** Without a row the service saw no citation in the words. */
 function toRow(citation: string, row: CitationRow | undefined) {
   const { status = 400, normalized_citations = [], clusters = [] } = row ?? {};
@@ -196,11 +199,12 @@ function toRow(citation: string, row: CitationRow | undefined) {
     citation,
     status,
     normalized_citations,
-    clusters: clusters.map(({ id, absolute_url, case_name, date_filed }) => ({
+    clusters: clusters.map(({ id, absolute_url, case_name, date_filed, citations }) => ({
       id,
       absolute_url,
       case_name,
       date_filed,
+      ...(citations && { citations: citations.map(toCitation) }),
     })),
     source: "courtlistener" as const,
   };
@@ -238,7 +242,7 @@ function toOpinion(id: number, { case_name, absolute_url, date_filed, citations 
     case_name,
     absolute_url,
     date_filed,
-    citations: citations.map(({ volume, reporter, page }) => `${volume} ${reporter} ${page}`),
+    citations: citations.map(toCitation),
     text: text || null,
   };
 }

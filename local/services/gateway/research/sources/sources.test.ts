@@ -137,7 +137,12 @@ test("all citations of a paper go in one request, and answers are kept", async (
   const citations = ["504 U.S. 555", "9 F.9th 1", "the lease"];
   const first = await ask("citation-lookup", { citations });
   expect(first?.body).toMatchObject([
-    { citation: "504 U.S. 555", status: 200, source: "courtlistener", clusters: [{ case_name: LUJAN.case_name }] },
+    {
+      citation: "504 U.S. 555",
+      status: 200,
+      source: "courtlistener",
+      clusters: [{ case_name: LUJAN.case_name, citations: ["504 U.S. 555"] }],
+    },
     { citation: "9 F.9th 1", status: 404, source: "courtlistener", clusters: [] },
     { citation: "the lease", status: 400 },
   ]);
