@@ -12,7 +12,7 @@ import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
 
 /** Goes up when a check became stricter: what passed before it is looked at again. */
-const CACHE_SCHEMA = 7;
+const CACHE_SCHEMA = 8;
 const MIN_SECRET_BYTES = 16;
 
 /** `mac` seals the verdict and its id: what anybody else wrote into the file is never served. */

@@ -51,6 +51,19 @@ test("a search in case law also looks up the citations typed into it, and surviv
   );
 });
 
+test("a citation inside a case is told as a page of it", async () => {
+  const lookupCaseCitations = async () => [
+    {
+      citation: "504 U.S. 560",
+      status: 200,
+      candidates: [{ clusterId: 1, caseName: "Lujan v. Defenders of Wildlife", citations: ["504 U.S. 555"] }],
+    },
+  ];
+  const query = { connector: "courtlistener", query: "504 U.S. 560" };
+  const found = await runTool(createLegalResearchTool({ ...research, lookupCaseCitations }), query, context);
+  expect(found.citationLookup[0].meaning).toContain("begins at 504 U.S. 555");
+});
+
 test("long results are compacted, then cut; what is no JSON is told as such", async () => {
   const answering = (body: string) =>
     runTool(

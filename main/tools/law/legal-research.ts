@@ -1,6 +1,7 @@
 /** The assistant's tool that searches US case law and the Federal Register. */
 import { z } from "zod";
 import { parseCitations } from "../../../shared/legal/citations/parse-citations";
+import { knownAtOtherPage } from "../../../shared/legal/verifier/reporter-pages";
 import type { CaseLookupRow } from "../../../shared/legal/verifier/transport";
 import { buildTool } from "../../agent/tool";
 import { type ResearchDeps, reserializeJsonCapped } from "./source-answers";
@@ -78,9 +79,11 @@ async function lookUpCitations(query: string, lookUp: NonNullable<ResearchDeps["
   }));
 }
 
-function citeMeaning({ status, reason, source }: CaseLookupRow): string {
+function citeMeaning({ citation, status, reason, source, candidates }: CaseLookupRow): string {
+  const begins = knownAtOtherPage(citation, candidates[0]?.citations);
   switch (status) {
     case 200:
+      if (begins) return `lies on a page of this case, which begins at ${begins} — cite it there`;
       return "found in the case-law index — read it with readOpinion before relying on it";
     case 300:
       return "several opinions share this cite — confirm which one by name";

@@ -43,14 +43,14 @@ export type DraftCitation = {
 export type NameInDraft = { name: string; kind: CaseName["kind"] | "back" };
 
 export type CaseInDraft = {
-  /** Where the draft cites it. */
-  places: readonly Span[];
   /** What the draft calls the case at each place of the citation; nothing where it stands alone. */
   names: (NameInDraft | undefined)[];
   /** The court and year that it gives the case at each place. */
   datings: Dating[];
   /** The page of the reporter that it points to at each place. */
   pages: (number | undefined)[];
+  /** Every page listed behind the citation, the last ones and those before a parallel reporter too. */
+  listedPages: IdPage[];
   /** Where it points to another page by "Id." alone. */
   idPages: IdPage[];
   /** It cites an order about the case, such as "cert. denied, 400 U.S. 925". */
@@ -120,6 +120,7 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation, idPages:
   const names = occurrences.map((place) => nameAt(text, place));
   const datings = occurrences.map((place) => datingAt(text, place.start, place.end));
   const pages = occurrences.map((place) => pageAt(text, place));
+  const listedPages = occurrences.flatMap((place) => listPages(text, place));
   const isOrder = ORDER_BEFORE.test(text.slice(Math.max(0, start - ORDER_CHARS), start));
   const decisionYear = decisionYearAfter(text, end) ?? context.year;
   const comparable = (name = "") =>
@@ -130,15 +131,15 @@ function readCaseInDraft(text: string, { occurrences }: ParsedCitation, idPages:
   const called = new Set(names.flatMap((each) => (each ? [`${each.kind} ${comparable(each.name)}`] : [])));
   const dated = new Set(datings.map(({ court, year }) => `${comparable(court)} ${year ?? ""}`));
   return {
-    places: occurrences,
     names,
     datings,
     pages,
+    listedPages,
     idPages,
     isOrder,
     context,
     ...(decisionYear && { decisionYear }),
-    captionKey: [called, dated, new Set([...pages, ...idPages.map(({ page }) => page)]), new Set([isOrder])]
+    captionKey: [called, dated, new Set([...listedPages, ...idPages].map(({ page }) => page)), new Set([isOrder])]
       .map((each) => [...each].sort().join("\x01"))
       .join("\0"),
   };
@@ -156,13 +157,28 @@ const PAGE_BEHIND =
   /^,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?!, ?\d+ [A-Z])(?=[,;.)\]]|[–-]\d|\s?[([&]|\snn?\.|$)/;
 
 /** Where the draft points to more of a case than the page at which it begins, "Id. at 512" included. */
-export function furtherPages(cited: string, { places, pages, idPages }: CaseInDraft): IdPage[] {
+export function furtherPages(cited: string, { listedPages, idPages }: CaseInDraft): IdPage[] {
   const first = firstPageOf(cited);
-  const own = pages.flatMap((page, at) => {
-    const place = places[at];
-    return place && page !== undefined ? [{ ...place, page }] : [];
-  });
-  return [...own, ...idPages].filter(({ page }) => page !== first);
+  return [...listedPages, ...idPages].filter(({ page }) => page !== first);
+}
+
+/** Another page of a list such as ", 27–28, 30 & n.5", and no volume of another reporter, nor a year. */
+const NEXT_PAGE =
+  /^(?:[–-]\d+)?(?: ?(?:& )?nn?\. ?\d+)?,\s?(?:at )?(?:pp?\. ?)?(?!(?:1[6-9]|20)\d\d(?:[,;.)\]]|$))(\d{1,5})(?![\d\p{L}]| \p{Lu}|-\p{Lu})/u;
+const MOST_PAGES = 20;
+
+/** All pages that stand behind a citation, also where other reporters follow. */
+function listPages(text: string, place: Span): IdPage[] {
+  const found: IdPage[] = [];
+  const own = pageAt(text, place);
+  if (own !== undefined) found.push({ ...place, page: own });
+  for (let at = place.end; found.length < MOST_PAGES; ) {
+    const next = NEXT_PAGE.exec(text.slice(at, at + PAGE_WINDOW * 2));
+    if (!next) break;
+    found.push({ ...place, page: Number(next[1]) });
+    at += next[0].length;
+  }
+  return found;
 }
 
 function pageAt(text: string, { start, end }: Span): number | undefined {

@@ -136,7 +136,7 @@ function withUncompared(
     ),
   );
   const pages = citations.flatMap(({ citation, caseInDraft }) =>
-    caseInDraft ? furtherPages(citation.raw, caseInDraft).map(({ start }) => ({ raw: citation.raw, start })) : [],
+    caseInDraft ? furtherPages(citation.raw, caseInDraft).map((each) => ({ ...each, raw: citation.raw })) : [],
   );
   const startsOf = (each: readonly CitationVerdict[]) =>
     new Set(each.flatMap(({ occurrences }) => occurrences.map(({ start }) => start)));
@@ -145,7 +145,9 @@ function withUncompared(
     if (verdict.verdict !== "verified" || verdict.kind !== "case") return verdict;
     const { detail = "The case exists", clusterId, foundByName, lastPage } = verdict;
     const quoteUnchecked = quoted.has(verdict.raw);
-    const isPageOpen = !lastPage && pages.some(({ raw, start }) => raw === verdict.raw && !doubted.has(start));
+    const isPageOpen = pages.some(
+      ({ raw, start, page }) => raw === verdict.raw && !doubted.has(start) && (!lastPage || page > lastPage),
+    );
     const notes = [
       ...(quoteUnchecked ? ["the words quoted from it were NOT compared with the opinion"] : []),
       // Of a case that only its name found, this is said already.
@@ -155,7 +157,7 @@ function withUncompared(
       ...verdict,
       ...(quoteUnchecked && { quoteUnchecked }),
       ...((isPageOpen || foundByName) && { pageUnchecked: true }),
-      ...(notes.length > 0 && { detail: `${detail} — ${notes.join("; ")}.` }),
+      ...(notes.length > 0 && { detail: `${detail.replace(/(?<= gives)\.$/, "")} — ${notes.join("; ")}.` }),
       ...(quoteUnchecked && clusterId !== undefined && { agentHint: `Compare them with readOpinion(${clusterId}).` }),
     };
   });
