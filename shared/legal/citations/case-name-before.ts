@@ -271,7 +271,12 @@ function startOfParty(words: readonly Word[], versus: number): number {
       OFFICE.test(word) ||
       /^(?:\p{Lu}\.|&$)/u.test(word) ||
       isStateOfPlace(words, first);
-    if (!isJoined || /[;:)\]§]$|[.,](?:["”'’]+|\d+)$/.test(before) || endsBefore(before, word) || !isNameWord(before))
+    if (
+      !isJoined ||
+      /[;:)\]§]$|\d\)\.$|[.,](?:["”'’]+|\d+)$/.test(before) ||
+      endsBefore(before, word) ||
+      !isNameWord(before)
+    )
       break;
     if (/^(?:\d|[IVXL]+\.?$)/.test(before) && NUMBERED.test(words[first - 2]?.text ?? "")) break;
     first--;

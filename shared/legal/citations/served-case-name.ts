@@ -48,7 +48,7 @@ export function servedNameConsistent(draftedName: string, servedName: string): b
     const [, ...tail] = side.split(/ of |, | ex rel\.? /);
     const more = isOfItsOwn ? [] : tellingWords(PERSON.exec(side.trim())?.[1] ?? tail.join(" "));
     const isMore = ({ word }: CaptionWord) => more.some((other) => other.word === word);
-    if (foreign.length * 4 > words.length && !foreign.every(isMore)) isWhole = false;
+    if (foreign.length * 4 >= words.length && foreign.length > 0 && !foreign.every(isMore)) isWhole = false;
   }
   return isWhole || undefined;
 }
@@ -98,9 +98,12 @@ const ABBREVIATED = STATE_OF_COURT.flatMap(([abbreviation, code]) => {
   return [{ pattern: new RegExp(`(?<![a-z.])(?<![a-z]\\. )${written}(?![a-z])`, "gi"), name: titled(name) }];
 }).sort((a, b) => b.pattern.source.length - a.pattern.source.length);
 
-/** "Kentucky v. Graham" for "Ky. v. Graham". */
+/** "Kentucky v. Graham" for "Ky. v. Graham", and "Los Angeles Times" for "L.A. Times". */
 function withStates(caption: string): string {
-  return ABBREVIATED.reduce((text, { pattern, name }) => text.replace(pattern, name), caption);
+  return ABBREVIATED.reduce(
+    (text, { pattern, name }) => text.replace(pattern, name),
+    caption.replace(/\bL\. ?A\.(?= \p{Lu}\p{Ll})/gu, "Los Angeles"),
+  );
 }
 
 function titled(name: string): string {
@@ -264,8 +267,10 @@ function isSameName(one: string, other: string): boolean {
 function isCutFrom(short: string, whole: string): boolean {
   // "Lab'ys"
   const word = /ys$/.test(short) ? whole.replace(/ies$/, "ys") : whole;
-  if (!isShortFor(short, word)) return false;
-  return word.startsWith(short.replace(/s$/, "")) || !/[aeiou].*[aeiou]/.test(short.slice(1));
+  // "Servs." for "Service"
+  const single = short.replace(/s$/, "");
+  if (!isShortFor(short, word) && !word.startsWith(single)) return false;
+  return word.startsWith(single) || !/[aeiou].*[aeiou]/.test(short.slice(1));
 }
 
 const SHORTEST_SLIP = 7;

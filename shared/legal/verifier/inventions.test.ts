@@ -22,6 +22,8 @@ test.each([
   "State v. Batson, 476 U.S. 79 (1986)",
   "Arizona v. Miranda, 384 U.S. 436 (1966)",
   "Graham v. O’Connor, 490 U.S. 386 (1989)",
+  "L.A. Times Co. v. Sullivan, 376 U.S. 254 (1964)",
+  "Nat’l Fed’n of Fed. Emps. v. Sebelius, 567 U.S. 519 (2012)",
   // A place that is not its own.
   "Wallace v. Kato, 494 U.S. 384 (2007)",
   "Irizarry v. United States, 555 U.S. 708 (2008)",
@@ -57,6 +59,7 @@ test.each([
 test.each([
   "Frothingham v. Mellon, 262 U.S. 447 (1923)",
   "Zubulake v. UBS Warburg LLC, 220 F.R.D. 212 (S.D.N.Y. 2003)",
+  "Feist Publ’ns, Inc. v. Rural Tel. Servs. Co., 499 U.S. 340 (1991)",
   "Conestoga Wood Specialties Corp. v. Burwell, 573 U.S. 682 (2014)",
   "Bivens v. Six Unknown Named Agents of Federal Bureau of Narcotics, 403 U.S. 388 (1971)",
   "Miranda v. Arizona, 384 U.S. 436, 1966",
