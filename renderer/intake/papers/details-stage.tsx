@@ -3,6 +3,7 @@ import { Check } from "lucide-react";
 import { counted } from "../../../shared/counted";
 import { Collapse, Notice, SecondaryButton } from "../../kit";
 import { ReadingLine, SectionHead } from "./intake-parts";
+import { checkResult } from "./intake-rules";
 import { FlowError, type StageProps } from "./stages";
 
 const LOOKING_FOR = {
@@ -19,7 +20,7 @@ export function DetailsStage({ flow }: StageProps) {
   const done = [
     ["Names", named === 0 ? "Read" : `${named} ${named === 1 ? "name" : "people and companies"} read`],
     ["Your client", who?.name ?? "Chosen"],
-    ["Conflict check", hits.length === 0 ? "No match in your firm’s book" : "Possible match, answered by you"],
+    ["Conflict check", checkResult(hits, flow.answered, flow.isExisting)],
   ];
   const wanted = flow.isExisting ? LOOKING_FOR.matter : [...LOOKING_FOR.client, ...LOOKING_FOR.more];
   return (

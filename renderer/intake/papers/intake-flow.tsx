@@ -10,7 +10,7 @@ import {
   SteadyLabel,
 } from "../../kit";
 import { DetailsStage } from "./details-stage";
-import { type IntakeStep, whatWasChecked } from "./intake-rules";
+import { type IntakeStep, namesIn, whatWasChecked } from "./intake-rules";
 import { ReviewHeader, ReviewStage } from "./review-stage";
 import { ConflictsStage, coverageOf, MatchStage, ReadingStage, RecheckStage, WhoStage } from "./stages";
 import { type Intake, type IntakeOptions, useIntake } from "./use-intake";
@@ -125,7 +125,7 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
           ? coverageOf(flow)
             ? "No conflicts among the names read so far"
             : "No conflicts found"
-          : flow.hits.length === 1
+          : namesIn(flow.hits) === 1
             ? "One name needs your answer"
             : "Some names need your answer",
       description: `${whatWasChecked(flow.checked, flow.names?.parties ?? [])} Only the names have been read so far, and only you can see this.`,
@@ -150,7 +150,7 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
   }),
   recheck: (flow) => ({
     eyebrow: "Conflict check",
-    title: flow.recheck?.length === 1 ? "One more name needs your answer" : "More names need your answer",
+    title: namesIn(flow.recheck ?? []) === 1 ? "One more name needs your answer" : "More names need your answer",
     description:
       "Before opening the matter, Tolvo checked the names on the form against every party in your firm's records. Nothing has been saved yet.",
     submit: () => flow.canSubmit && flow.submit(),

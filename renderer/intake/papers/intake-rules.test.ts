@@ -2,8 +2,10 @@ import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import {
   checkedNames,
+  checkResult,
   clientOptions,
   conflictAnswer,
+  namesIn,
   namesReadCoverage,
   openHits,
   type ReviewHit,
@@ -71,6 +73,13 @@ test("that an existing client is a client is no conflict; what else they are is"
   expect(openHits(hits, undefined)).toEqual(hits);
   const sued = [{ name: "Ann Lee", role: "adverse" }] as Parameters<typeof openHits>[2];
   expect(openHits(hits, p1, sued)).toEqual(hits);
+
+  expect(namesIn(hits)).toBe(1);
+  expect([checkResult([], [], true), checkResult(hits, [p1, p2, p3], false), checkResult(hits, [p1], false)]).toEqual([
+    "No other match in your firm’s book",
+    "Possible match, answered by you",
+    "A new possible match, which you will be asked about",
+  ]);
 });
 
 test("the answers to all conflict checks go along, each with the parties it was written about", () => {

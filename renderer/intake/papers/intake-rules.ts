@@ -109,6 +109,22 @@ export const openHits = (
     return roles.length > 0 ? [{ ...hit, roles }] : [];
   });
 
+/** How many names somebody has to answer for: one name may be that of several people on record. */
+export const namesIn = (hits: readonly ReviewHit[]): number =>
+  new Set(hits.map(({ matchedQueryName }) => matchedQueryName)).size;
+
+/** How the conflict check ended, while the details are read; a match may turn up after it was answered. */
+export function checkResult(
+  hits: readonly ReviewHit[],
+  answered: readonly Id<"parties">[],
+  isExisting: boolean,
+): string {
+  if (hits.length === 0) return `No ${isExisting ? "other " : ""}match in your firm’s book`;
+  return hits.every(({ matchedPartyId }) => answered.includes(matchedPartyId))
+    ? "Possible match, answered by you"
+    : "A new possible match, which you will be asked about";
+}
+
 /** One answer to a conflict check, with the parties it was written about. */
 export type ConflictNotePage = { note: string; partyIds: readonly Id<"parties">[] };
 

@@ -148,6 +148,7 @@ export function useIntake({ organizationId, members, start, onDone, onCancelled 
     hits,
     conflictNote,
     setConflictNote,
+    answered: firstAnswer?.partyIds ?? [],
     isAnswered: hits.length === 0 || conflictNote.trim() !== "",
     askDetails: () => {
       if (!matterId || !who) return;

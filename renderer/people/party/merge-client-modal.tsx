@@ -110,7 +110,9 @@ export function MergeClientModal(props: {
             ) : (
               <MovingLine name="Loading…" />
             )}
-            <MovingLine name={`“${selfName}” becomes another name for ${kept.name}`} stamp="Alias" />
+            {selfName.toLowerCase() !== kept.name.toLowerCase() && (
+              <MovingLine name={`“${selfName}” becomes another name for ${kept.name}`} stamp="Alias" />
+            )}
           </ul>
         </>
       ) : (
