@@ -905,14 +905,24 @@ test("the assistant reads what somebody has typed and not saved yet", async () =
   expect([await read("lead"), await names("lead")]).toEqual([null, []]);
 });
 
-test("three papers make a map of the matter", async () => {
+test("three papers make a map of the matter, and a picture without words doesn't count as read", async () => {
   const { as, matterId, settle, upload } = await openFiles();
+  text = { pages: [""], pageCount: 1 };
+  await upload("lead", "Logo.png");
+  await settle();
+  // As when the matter is opened.
+  const described = as("lead").action(api.manifests.ensureForMatter, { matterId });
+  await settle();
+  await described;
+  await settle();
+  const map = () => as("lead").query(api.intake.matterMap.getMatterMap, { matterId });
+  expect(await map()).toMatchObject({ status: "ready", docCountAtRun: 1, docsCovered: 0 });
   text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant.\nFiled March 3, 2026"], pageCount: 1 };
   for (const name of ["Complaint.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
   await settle();
-  expect(await as("lead").query(api.intake.matterMap.getMatterMap, { matterId })).toMatchObject({
+  expect(await map()).toMatchObject({
     status: "ready",
-    docCountAtRun: 3,
+    docCountAtRun: 4,
     docsCovered: 3,
     timeline: Array(3).fill({ date: "Mar 3, 2026" }),
     cast: [

@@ -133,8 +133,9 @@ export const countSome = internalQuery({
     return {
       count: received.length,
       exhibits: received.map(({ filename }) => filename).filter(isExhibitName),
+      // Pictures and blank scans have no words: nobody could say that they were read.
       telling: received
-        .filter(({ manifestLite }) => manifestLite)
+        .filter(({ manifestLite }) => manifestLite?.summary)
         .map((document) => ({ documentId: document._id, rank: rankOf(document) })),
       readSince: (await findMap(ctx, matterId))?.readSince ?? 0,
       next: isDone ? null : continueCursor,
