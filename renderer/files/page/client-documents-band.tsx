@@ -2,6 +2,7 @@ import { usePaginatedQuery, useQuery } from "convex/react";
 import { ChevronDown } from "lucide-react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { isBeingRead } from "../../../shared/being-read";
 import { FileTypeIcon, formatDate, formatSize, Paper, PlainButton, Stamp, type StampTone } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { SectionPageProps } from "../../platform/matter-view";
@@ -56,7 +57,7 @@ export function ClientDocumentsBand({
       {isOpen && (
         <ul className="divide-y divide-line border-t border-line">
           {files.results.map(({ _id, filename, fileType, createdAt, sizeBytes, status }) => {
-            const [tone, word] = stampOf(status);
+            const [tone, word] = stampOf({ status });
             return (
               <li key={_id}>
                 <button
@@ -93,7 +94,8 @@ export function ClientDocumentsBand({
   );
 }
 
-function stampOf(status: string): [tone: StampTone, word: string] {
-  if (status === "ready") return ["navy", "Client"];
-  return status === "error" || status === "needs_ocr" ? ["red", "Not read"] : ["plain", "Reading"];
+function stampOf(document: { status: string }): [tone: StampTone, word: string] {
+  if (document.status === "ready") return ["navy", "Client"];
+  // What waits for somebody's OK, or for another day, is not being read either.
+  return isBeingRead(document) ? ["plain", "Reading"] : ["red", "Not read"];
 }

@@ -80,7 +80,7 @@ export function noticesFor({ blocked, duplicates, unreadable, capped }: Omit<Int
     ...(unnamed > 0
       ? [
           {
-            filename: `…and ${unnamed} more unreadable files`,
+            filename: `…and ${counted(unnamed, "more unreadable file")}`,
             error: "Drop those files again after closing them in other apps.",
           },
         ]

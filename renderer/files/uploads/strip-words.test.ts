@@ -52,6 +52,7 @@ test("the matter's strip counts finished files that have left the list, and is s
   expect(strip).toMatchObject({ headline: "Uploading 3 of 4 · 25 MB of 40 MB", percentage: 63, skipped: 1 });
   expect(batchStrip([row("uploading")], [], { ...EMPTY_RUN, total: 1, totalBytes: 10 * MIB })).toBeUndefined();
   expect(batchStrip([skipped], [], EMPTY_RUN)?.headline).toBe("Upload finished");
+  expect(batchStrip([], [waiting], EMPTY_RUN)?.headline).toBe("Nothing new to upload");
 });
 
 test("the time left needs five seconds of samples and keeps to the last half minute", () => {

@@ -125,7 +125,10 @@ export function batchStrip(
     const headline = `Preparing ${counted(toHash, "file")} — ${hashed} checked for duplicates`;
     return { ...strip, headline, percentage: percent(hashed, toHash) };
   }
-  if (batches.length > 0) return { ...strip, headline: `${counted(ready, "file")} ready to upload — confirm below` };
+  if (batches.length > 0) {
+    const headline = ready > 0 ? `${counted(ready, "file")} ready to upload — confirm below` : "Nothing new to upload";
+    return { ...strip, headline };
+  }
   if (failed.length > 0) return { ...strip, headline: `${counted(failed.length, "upload")} failed` };
   return { ...strip, headline: "Upload finished" };
 }
