@@ -551,6 +551,18 @@ test("a long scan waits until somebody confirms it", async () => {
     pages: 30,
     allowancePct: null,
   });
+  // One that is put aside is not asked about, and the assistant doesn't miss it.
+  const documentIds = [(await list())[0]?._id as Id<"documents">];
+  const put = (archived: boolean) =>
+    as("lead").mutation(api.documents.setArchived, { matterId, documentIds, archived });
+  const isHeld = async () => [
+    (await as("lead").query(api.ocrGate.matterHold, { matterId }))?.count ?? 0,
+    (await as("lead").query(api.documents.importGateStatus, { matterId })).heldCount,
+  ];
+  await put(true);
+  expect(await isHeld()).toEqual([0, 0]);
+  await put(false);
+  expect(await isHeld()).toEqual([1, 1]);
   await as("lead").mutation(api.ocrGate.confirmHeld, { matterId });
   await settle();
   const [document] = await list();

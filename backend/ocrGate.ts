@@ -12,11 +12,14 @@ type Place = Infer<typeof place>;
 
 const AT_ONCE = 100;
 
+/** Nobody is asked about scans that were put aside, nor pays for them. */
 function heldIn(ctx: QueryCtx, place: Place) {
   const documents = ctx.db.query("documents");
-  return "matterId" in place
-    ? documents.withIndex("by_matter_status", (q) => q.eq("matterId", place.matterId).eq("status", "ocr_hold"))
-    : documents.withIndex("by_client_status", (q) => q.eq("clientPartyId", place.partyId).eq("status", "ocr_hold"));
+  const held =
+    "matterId" in place
+      ? documents.withIndex("by_matter_status", (q) => q.eq("matterId", place.matterId).eq("status", "ocr_hold"))
+      : documents.withIndex("by_client_status", (q) => q.eq("clientPartyId", place.partyId).eq("status", "ocr_hold"));
+  return held.filter((q) => q.eq(q.field("archivedAt"), undefined));
 }
 
 async function measure(ctx: QueryCtx, place: Place): Promise<{ count: number; pages: number } | null> {

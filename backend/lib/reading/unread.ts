@@ -1,4 +1,7 @@
-/** The files of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an OK. */
+/**
+ * The files in use of a matter whose text isn't there yet, those of which it never will be, and scans that wait for an
+ * OK.
+ */
 import { BEING_READ } from "../../../shared/being-read";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -19,7 +22,7 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
         .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status))
         .take(room);
       room -= documents.length;
-      found.push(...documents);
+      found.push(...documents.filter(({ archivedAt }) => !archivedAt));
     }
     return found;
   };
