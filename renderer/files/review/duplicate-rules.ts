@@ -16,14 +16,15 @@ export function duplicateFacts(candidate: { type: string; confidence: number; sk
   return `${DUPLICATE_LABEL[type] ?? type} · ${percent(confidence)} match${advice}`;
 }
 
-type File = { folder: string; addedAt: number };
+type File = { filename: string; folder: string; addedAt: number };
 
-/** Two versions have the same name: which of them would be put aside, by its folder and date, and which would stay. */
+/** Which of two versions would be put aside, by its folder and date, and by its name where they have two; which would stay. */
 export function versionFacts({ document, target }: { document: File; target: File }): string {
   const [older, newer] = [document, target].map(({ addedAt }) => formatDate(addedAt, { year: true }));
   const isOneDay = older === newer;
-  const told = ({ folder, addedAt }: File, day = "") =>
-    `${folder ? `in ${folder}` : "outside any folder"}, added ${day}${isOneDay ? ` at ${clockStamp(addedAt)}` : ""}`;
+  const isOneName = document.filename === target.filename;
+  const told = ({ filename, folder, addedAt }: File, day = "") =>
+    `${isOneName ? "" : `“${filename}” `}${folder ? `in ${folder}` : "outside any folder"}, added ${day}${isOneDay ? ` at ${clockStamp(addedAt)}` : ""}`;
   return `“Skip” puts the older one aside (${told(document, older)}) and keeps the newer one (${told(target, newer)}).`;
 }
 

@@ -35,7 +35,8 @@ export function MapSummary(props: {
     );
   }
   if (map === undefined) return <Quiet>Loading…</Quiet>;
-  if (map ? map.status === "ready" && map.docsCovered === 0 : props.isUnread) return <Quiet>Nothing could be read yet. The Files page says why.</Quiet>;
+  if (map ? map.status === "ready" && map.docsCovered === 0 : props.isUnread)
+    return <Quiet>Nothing could be read yet. The Files page says why.</Quiet>;
   if (map === null || map.status === "pending") {
     return (
       <Quiet>

@@ -34,9 +34,14 @@ test("duplicates and missing documents", () => {
     "Duplicate · 96% match · skip recommended",
   );
   const [march, april] = [new Date(2026, 2, 3, 9).getTime(), new Date(2026, 3, 4, 9).getTime()];
-  const versions = { document: { folder: "Contracts", addedAt: march }, target: { folder: "", addedAt: april } };
-  expect(versionFacts(versions)).toBe(
+  const lease = { filename: "Lease.docx", folder: "Contracts", addedAt: march };
+  const signed = { filename: "Lease.docx", folder: "", addedAt: april };
+  expect(versionFacts({ document: lease, target: signed })).toBe(
     "“Skip” puts the older one aside (in Contracts, added Mar 3, 2026) and keeps the newer one (outside any folder, added Apr 4, 2026).",
+  );
+  // Of two that came at once only the names say which is which.
+  expect(versionFacts({ document: lease, target: { ...lease, filename: "Lease (1).docx" } })).toMatch(
+    /aside \(“Lease.docx” in Contracts, .* newer one \(“Lease \(1\).docx” in Contracts, /,
   );
   expect(missingDocKey(` ${"Ab".repeat(60)} `)).toBe(`missingDoc:${"ab".repeat(40)}`);
 });
