@@ -122,7 +122,11 @@ export function SelectionActions(props: {
         {props.mayMove &&
           (props.isAllArchived
             ? action("Restore from archive", ticked.restore)
-            : action("Archive", ticked.archive, "Take out of Tolvo's working corpus — recoverable any time"))}
+            : action(
+                "Archive",
+                () => ticked.archive(file.archived),
+                "Take out of Tolvo's working corpus — recoverable any time",
+              ))}
         {props.canWrite &&
           action(
             "Move to Drafts",

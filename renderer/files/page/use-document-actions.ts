@@ -83,6 +83,10 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
   };
   const archive = (ids: DocumentId[], archived: boolean) =>
     inSlices(ids, (documentIds) => setArchived({ matterId, documentIds, archived }));
+  const putAside = async (ids: DocumentId[]) => {
+    await archive(ids, true);
+    notify(`${counted(ids.length, "document")} archived.`, { undo: () => archive(ids, false) });
+  };
   const toDrafts = (ids: DocumentId[]) =>
     inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf: "drafts" }));
   const designate = (ids: DocumentId[], status?: EvidenceStatus) =>
@@ -97,7 +101,9 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     progress: isBusy && ticked.length > SLICE ? { done: doneCount, total: ticked.length } : undefined,
     one: {
       archive: (documentId: DocumentId, archived: boolean) =>
-        act(archived ? "archive" : "unarchive", () => archive([documentId], archived), { documentId }),
+        archived
+          ? act("archive", () => putAside([documentId]), { documentId })
+          : act("unarchive", () => archive([documentId], false), { documentId }),
       toDrafts: (documentId: DocumentId) => act("move-to-drafts", () => toDrafts([documentId]), { documentId }),
       remove: (documentId: DocumentId) => act("delete", () => deleteDocument({ documentId }), { documentId }),
       designate: (documentId: DocumentId, status?: EvidenceStatus) =>
@@ -105,7 +111,11 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
       download: downloads.downloadDocument,
     },
     ticked: {
-      archive: () => actOnTicked("archive", () => archive(ticked, true)),
+      /** Those that were archived before stay so when it is undone. */
+      archive: (before: readonly { _id: DocumentId }[]) => {
+        const isOut = new Set(before.map(({ _id }) => _id));
+        return actOnTicked("archive", () => putAside(ticked.filter((id) => !isOut.has(id))));
+      },
       restore: () => actOnTicked("unarchive", () => archive(ticked, false)),
       toDrafts: () => actOnTicked("move-to-drafts", () => toDrafts(ticked)),
       designate: (status?: EvidenceStatus) =>
