@@ -4,14 +4,19 @@ import { allFolderPaths, buildFolderTree } from "./folder-tree";
 
 const at = (...paths: string[]) => paths.map((relativePath) => ({ relativePath, status: "ready" as const }));
 
-test("folders hold what lies below them, and appear with their first document that was read", () => {
+test("folders hold what lies below them, and appear with the first that is there to look at", () => {
   const tree = buildFolderTree([
     ...at("Exhibits/10/a.pdf", "Exhibits/9/b.pdf", "Exhibits/c.pdf", "d.pdf"),
     { relativePath: "New/e.pdf", status: "pending" },
     { relativePath: "Exhibits/f.pdf", status: "processing_ocr" },
+    { relativePath: "Video/g.mp4", status: "processing_transcribe" },
     { status: "ready" },
   ]);
-  expect(tree).toMatchObject({ total: 5, subfolders: [{ path: "Exhibits", total: 3 }] });
+  const subfolders = tree.subfolders.map(({ path, total }) => [path, total]);
+  expect(subfolders).toEqual([
+    ["Exhibits", 4],
+    ["Video", 1],
+  ]);
   expect(tree.docs).toHaveLength(2);
   expect(tree.subfolders[0]?.docs).toHaveLength(2);
   expect(tree.subfolders[0]?.subfolders.map(({ path }) => path)).toEqual(["Exhibits/9", "Exhibits/10"]);

@@ -1,5 +1,5 @@
 /** Turns the paths that files came with into the folders of the case file. */
-import { isBeingRead } from "../../../shared/being-read";
+import { isArriving } from "../../../shared/being-read";
 import { baseName } from "../../../shared/file-names";
 import { folderOf } from "../page/document-rules";
 
@@ -12,20 +12,22 @@ export type FolderNode<T> = {
   subfolders: FolderNode<T>[];
   /** Those directly in the folder, in the order in which they were given. */
   docs: T[];
-  /** Documents that have been read, here and in all subfolders: a folder appears when it holds one. */
+  /** Documents here and in all subfolders. */
   total: number;
+  /** One of them is there to look at. Recordings are, long before their transcript. */
+  hasArrived: boolean;
 };
 
 const byName = new Intl.Collator(undefined, { numeric: true }).compare;
 
 export function buildFolderTree<T extends Filed>(documents: readonly T[]): FolderNode<T> {
-  const root: FolderNode<T> = { path: "", name: "", subfolders: [], docs: [], total: 0 };
+  const root: FolderNode<T> = { path: "", name: "", subfolders: [], docs: [], total: 0, hasArrived: false };
   const nodes = new Map([["", root]]);
   const nodeAt = (path: string): FolderNode<T> => {
     const known = nodes.get(path);
     if (known) return known;
     const name = baseName(path);
-    const node: FolderNode<T> = { path, name, subfolders: [], docs: [], total: 0 };
+    const node: FolderNode<T> = { path, name, subfolders: [], docs: [], total: 0, hasArrived: false };
     nodes.set(path, node);
     nodeAt(folderOf({ relativePath: path })).subfolders.push(node);
     return node;
@@ -33,7 +35,8 @@ export function buildFolderTree<T extends Filed>(documents: readonly T[]): Folde
   for (const document of documents) {
     const node = nodeAt(folderOf(document));
     node.docs.push(document);
-    if (!isBeingRead(document)) node.total++;
+    node.total++;
+    node.hasArrived ||= !isArriving(document);
   }
   settle(root);
   return root;
@@ -43,8 +46,9 @@ function settle<T>(node: FolderNode<T>): void {
   for (const folder of node.subfolders) {
     settle(folder);
     node.total += folder.total;
+    node.hasArrived ||= folder.hasArrived;
   }
-  node.subfolders = node.subfolders.filter(({ total }) => total > 0).sort((a, b) => byName(a.name, b.name));
+  node.subfolders = node.subfolders.filter(({ hasArrived }) => hasArrived).sort((a, b) => byName(a.name, b.name));
 }
 
 /** Every folder of the documents, and all that these lie in. */
