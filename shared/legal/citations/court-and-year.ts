@@ -16,7 +16,7 @@ const YEAR = "((?:1[6-9]|20)\\d\\d)";
 const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
 const PINPOINT_BEHIND = "(?:at |(?:Syl\\. )?¶¶? ?)?[*\\d][*\\d–-]*(?: ?&? ?nn?\\. ?\\d[\\d–-]*| ¶¶? ?\\d[\\d–-]*)?";
 /** Georgia: "261 Ga. 491, 492 (1) (a) (405 SE2d 474) (1991)" */
-const DIVISIONS_BEHIND = `(?: \\((?:\\d{1,2}|[a-z])\\)){0,3}(?: \\(${PARALLEL_BEHIND}\\))?`;
+const DIVISIONS_BEHIND = `(?: \\((?:\\d{1,2}|[a-z]|¶¶? ?\\d[\\d, –-]{0,12})\\)){0,3}(?: \\(${PARALLEL_BEHIND}\\))?`;
 /** Texas: "(Tex. App.—Houston [14th Dist.] 2020, pet. denied)" */
 const COURT_BEHIND = "((?:[^()[\\]]|\\[\\d{1,2}[a-z]{1,2} Dist\\.\\]){0,60}?)";
 const WHAT_BECAME_OF_IT = "(?:, (?:no |orig\\. )?(?:pet|writ|proceeding)[^()[\\]]{0,30})?";
@@ -31,7 +31,7 @@ const COURT_AND_YEAR_FIRST = new RegExp(
 /** Louisiana too: "Doe v. Roe, 2007-1726, p. 4 (La. 2/26/08), 977 So. 2d 880". */
 const COURT_AND_DAY_FIRST = / \((La\.[^()]{0,20}?) \d{1,2}\/\d{1,2}\/(\d\d)\), $/;
 /** A parallel citation that names the year: "896 N.E.2d 124" behind "2008-Ohio-4912", "373 P.3d 588" behind "2016 CO 50, ¶ 9". */
-const NEUTRAL = `\\b((?:19|20)\\d\\d)[- ](?:${NEUTRAL_COURTS.map((court) => court.replace(/[.()]/g, "\\$&")).join("|")})[- ]\\d`;
+const NEUTRAL = `\\b((?:19|20)\\d\\d)[- ](?:${NEUTRAL_COURTS.map((court) => court.replace(/[.()]/g, "\\$&")).join("|")}|Ark\\.(?: App\\.)?|S\\.D\\.)[- ]\\d`;
 const NEUTRAL_BEFORE = new RegExp(`${NEUTRAL}[^;()]{0,40}, $`);
 const NEUTRAL_BEHIND = new RegExp(`^[^;()]{0,40}, ${NEUTRAL}`);
 /** Some volumes are years: "2015 IL 117090", "T.C. Memo. 2011-84". */

@@ -1,16 +1,50 @@
 /**
  * All forms in which court rules are recognised in a text: the built-in ones, and those learned while the program runs.
  */
+
+import { STATE_NAMES } from "../courts/state-names";
 import { FURTHER_RULE_SETS, RULE_ALIASES, RULE_OF_THE_NAMES, RULE_SPELLINGS } from "../tables/rule-aliases";
 import { RULE_FORMS, type RuleFormRow } from "../tables/rule-forms";
 
 /** How the rules of one set are cited, and where their keys come from. */
 export type RuleForm = { jurisdiction: string; written: string; keyPrefix: string; colonToHyphen: 0 | 1 };
 
-export const RULE_SET_NAMES: readonly RuleForm[] = RULE_OF_THE_NAMES.map(toForm);
+/** "Utah Rules of Civil Procedure" for the "Utah R. Civ. P." of the table. */
+const MAIN_SETS: Record<string, string> = {
+  "Civ. P.": "Civil Procedure",
+  "Crim. P.": "Criminal Procedure",
+  "App. P.": "Appellate Procedure",
+  "Evid.": "Evidence",
+};
+const MAIN_SET = /^(?:[A-Z][a-z]*\.? ?){1,2}R\. ((?:Civ|Crim|App)\. P\.|Evid\.)$/;
+const spelledOut = RULE_FORMS.flatMap(
+  ([jurisdiction, written, ...rest]): { rule: RuleFormRow; rules: RuleFormRow }[] => {
+    const subject = MAIN_SETS[MAIN_SET.exec(written)?.[1] ?? ""];
+    const state = STATE_NAMES[jurisdiction as keyof typeof STATE_NAMES]?.replace(/\b[a-z]/g, (letter) =>
+      letter.toUpperCase(),
+    );
+    if (!subject || !state || /\b(?:Ct|Dist|Super|Fam)\./.test(written)) return [];
+    return [
+      {
+        rule: [jurisdiction, `${state} Rule of ${subject}`, ...rest],
+        rules: [jurisdiction, `${state} Rules of ${subject}`, ...rest],
+      },
+    ];
+  },
+);
+
+export const RULE_SET_NAMES: readonly RuleForm[] = [...spelledOut.map(({ rules }) => rules), ...RULE_OF_THE_NAMES].map(
+  toForm,
+);
 /** The forms of the tables, which none that is learned replaces. */
 export const FIXED_RULE_FORMS: readonly RuleForm[] = [
-  ...[...RULE_FORMS, ...FURTHER_RULE_SETS, ...RULE_ALIASES, ...RULE_SPELLINGS].map(toForm),
+  ...[
+    ...RULE_FORMS,
+    ...spelledOut.map(({ rule }) => rule),
+    ...FURTHER_RULE_SETS,
+    ...RULE_ALIASES,
+    ...RULE_SPELLINGS,
+  ].map(toForm),
   // "Federal Rules of Civil Procedure 12(b)(1) and 12(b)(6)"
   ...RULE_SET_NAMES,
 ];

@@ -27,9 +27,10 @@ const STATES: readonly StateRules[] = [
   {
     jurisdiction: "ky",
     marks: /\bKRS\b|\bKentucky\b|\bKy\./,
-    sets: { CR: "kycr-", RCr: "kyrcr-", KRE: "kyre-" },
-    number: /^\d+\.\d\d$/,
+    sets: { CR: "kycr-", RCr: "kyrcr-", SCR: "kyscr-" },
+    number: /^\d+\.\d{2,3}$/,
   },
+  { jurisdiction: "ky", marks: /\bKRS\b|\bKentucky\b|\bKy\./, sets: { KRE: "kyre-" } },
   {
     jurisdiction: "wa",
     marks: /\bRCW\b|\bWn\. ?(?:2d|App)|\bWash\.|\bWashington\b(?!,? D\. ?C\.)/,

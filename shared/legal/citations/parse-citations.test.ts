@@ -407,6 +407,11 @@ test.each([
   ["WIS. STAT. RULE 809.23(3)", "wi:809.23"],
   ["Louisiana: C.C.P. art. 966(A)(2); R.S. 9:2800.6", "la:9:2800.6, la:lacodecivprocart-966 (A)(2)"],
   ["Jones v. Acme Corp., 325 Or 404, 413, 939 P2d 608 (1997)", "325 Or 404, 939 P2d 608"],
+  ["rule 12(b)(6) of the Utah Rules of Civil Procedure", "ut:utahrcivp-12 (b)(6)"],
+  ["Minnesota Rule of Civil Procedure 12.02(e)", "mn:cp-12.02 (e)"],
+  ["Neb. Rev. Stat. § 25-21,219", "ne:25-21,219"],
+  ["KRS 411.182; SCR 3.130(1.7); KRE 702", "ky:411.182, ky:kyscr-3.130, ky:kyre-702"],
+  ["12 O.S. Supp. 2019 § 990.3; §§ 70-24-303 and -425, MCA", "ok:12-990.3, mt:70-24-303"],
   // Several states have such rules, and a clerk's record has such pages.
   ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],

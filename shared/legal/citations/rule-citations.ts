@@ -36,6 +36,9 @@ const COMMA = / (?:of (?:the )?)?| ?, ?/y;
 const BEFORE_SET_NAME = /(?: (?:of the|OF THE)| ?,) /y;
 const WISCONSIN = /(?<![A-Za-z0-9.])SCR ?(\d+(?::\d+(?:\.\d+[A-Za-z]?)*|\.\d+[A-Za-z]?(?:\.\d+)*))(?![A-Za-z0-9])/g;
 
+/** Its Supreme Court's rules are "SCR 3.130" as well. */
+const KENTUCKY = /\bKRS\b|\bKentucky\b|\bKy\./;
+
 /** Rule citations by kind of writing: set before number, "Rule 1.510, Fla. R. Civ. P.", "Rule 12 of the …", SCR. */
 export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMatch> {
   const { text } = plain;
@@ -78,7 +81,9 @@ export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMat
   }
   yield* byName;
 
+  const isKentucky = KENTUCKY.test(text);
   for (const rule of text.matchAll(WISCONSIN)) {
+    if (isKentucky && !rule[1]?.includes(":")) continue;
     const match = { start: rule.index, end: rule.index + rule[0].length };
     const key = `wi:scr-${rule[1]?.toLowerCase()}`;
     yield { key, jurisdiction: "wi", ...match, ...pinpoint(sourcePinpoint(plain, match)) };

@@ -3,7 +3,7 @@
 const SIGNS = "(?:§ ?§?|[Ss]ec(?:tions?|s?\\.|(?= ))|SECTIONS?|ss?\\.) ?";
 /** The year of an edition: "Fla. Stat. (2023) § 768.72", "Ala. Code 1975, § 6-2-38", "K.S.A. 2020 Supp. 60-513". */
 const EDITION =
-  "(?:(?:\\([^()]{0,20}(?:\\b(?:19|20)\\d\\d|Supp\\.)[^()]{0,20}\\)|,? ?(?:19|20)\\d\\d(?: ed\\.| Supp\\.)?)(?=,? ?(?:§|[Ss]ec))|(?:19|20)\\d\\d Supp\\. )";
+  "(?:(?:\\([^()]{0,20}(?:\\b(?:19|20)\\d\\d|Supp\\.)[^()]{0,20}\\)|,? ?(?:Supp\\. )?(?:19|20)\\d\\d(?: ed\\.| Supp\\.)?)(?=,? ?(?:§|[Ss]ec))|(?:19|20)\\d\\d Supp\\. )";
 /** "Ann.", and a section sign, "Section" or nothing; a comma only before a sign, as "28 U.S.C., 1982 ed." names none. */
 export const BEFORE_SECTION = ` ?(?:(?:Ann(?:\\.|otated)?|ANN\\.?) ?)?${EDITION}?(?:,? ?${SIGNS})?`;
 export const SUBDIVISIONS = "(?:\\(\\w{1,10}\\))*";

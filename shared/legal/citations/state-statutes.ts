@@ -19,7 +19,7 @@ const OF_ITEM = "(?:(?:\\([\\w.]{1,10}\\))+(?:\\d{1,2}\\.(?:[a-z]\\.)?)?)?";
 const ITEM = `${SECTION}${OF_ITEM}${RANGE_END}`;
 /** "§ 768.72(1), " before "Fla. Stat.", and "sections 768.72 and 768.73 of the " before "Florida Statutes". */
 const BEFORE = new RegExp(
-  `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?(?:${ITEM}|\\.\\d{1,5})){0,9})(,? ?(?:of (?:the )?)?)$`,
+  `((?:§ ?)?§ ?|(?<![A-Za-z0-9])(?:[Ss]ections?|SECTIONS?|[Ss]ecs?\\.|ss?\\.) ?)(${ITEM}(?:(?:,? (?:and|or|&) |, ?)(?:§ ?)?(?:${ITEM}|[.-]\\d{1,5})){0,9})(,? ?(?:of (?:the )?)?)$`,
 );
 const BEFORE_CHARS = 160;
 const SIGN_BEHIND = /^ ?(?:Ann\. ?)?[§\d]/;
@@ -75,8 +75,14 @@ function inCode(text: string, start: number, nameEnd: number, row: StateCodeRow)
   const isWhole = ({ section }: { section: string }) => countParts(section) >= row.parts;
   const before = sectionsBefore(text, start, nameEnd).filter(isWhole);
   const places = before.length > 0 || row.isBehindOnly ? before : sectionsBehind(text, start, nameEnd).filter(isWhole);
-  return places.map((place) => cite(row, startOfRange(place.section, row.parts), place));
+  return places.map((place) => {
+    const behind = row.hasCommas && BEHIND_COMMA.exec(text.slice(place.end, place.end + 8))?.[0];
+    const whole = behind ? { ...place, section: place.section + behind, end: place.end + behind.length } : place;
+    return cite(row, startOfRange(whole.section, row.parts), whole);
+  });
 }
+
+const BEHIND_COMMA = /^,\d{3}(?:\.\d\d)?(?!\d)/;
 
 /** "8 Del. C. § 141" and "Mass. Gen. Laws ch. 93A, § 2". */
 function inTitle(text: string, nameStart: number, nameEnd: number, row: StateCodeRow): StateStatute[] {

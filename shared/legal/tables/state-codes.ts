@@ -7,6 +7,8 @@ export type StateCodeRow = {
   parts: number;
   /** Only "s. 100.18, Stats." names the state: other states have "Stats. § 1" behind their own name. */
   isBehindOnly?: true;
+  /** Nebraska: "§ 25-21,219". */
+  hasCommas?: true;
 };
 
 export const STATE_CODES: readonly StateCodeRow[] = [
@@ -95,7 +97,7 @@ export const STATE_CODES: readonly StateCodeRow[] = [
   { jurisdiction: "ms", names: ["Miss. Code", "Mississippi Code"], parts: 3 },
   { jurisdiction: "mt", names: ["Mont. Code", "MCA", "Montana Code"], parts: 3 },
   { jurisdiction: "nd", names: ["N.D. Cent. Code", "N.D.C.C.", "North Dakota Century Code"], parts: 3 },
-  { jurisdiction: "ne", names: ["Neb. Rev. Stat.", "Nebraska Revised Statutes"], parts: 2 },
+  { jurisdiction: "ne", names: ["Neb. Rev. Stat.", "Nebraska Revised Statutes"], parts: 2, hasCommas: true },
   { jurisdiction: "nh", names: ["N.H. Rev. Stat.", "RSA", "New Hampshire Revised Statutes"], parts: 2 },
   { jurisdiction: "nm", names: ["N.M. Stat.", "NMSA 1978", "New Mexico Statutes"], parts: 3 },
   { jurisdiction: "nv", names: ["Nev. Rev. Stat.", "NRS", "Nevada Revised Statutes"], parts: 2 },
@@ -136,5 +138,5 @@ export const OWN_STATE_CODES: readonly (StateCodeRow & { marks: RegExp })[] = [
   { jurisdiction: "la", names: ["R.S."], parts: 2, marks: /\bLa\.|\bLouisiana\b/ },
   { jurisdiction: "nc", names: ["G.S."], parts: 2, marks: /\bN\. ?C\.|\bNorth Carolina\b/ },
   { jurisdiction: "ri", names: ["G.L."], parts: 3, marks: /\bR\. ?I\.|\bRhode Island\b/ },
-  { jurisdiction: "va", names: ["Code"], parts: 2, marks: /(?<!W\. ?)\bVa\.|(?<!West )\bVirginia\b/ },
+  { jurisdiction: "va", names: ["Code §"], parts: 2, marks: /(?<!W\. ?)\bVa\.|(?<!West )\bVirginia\b/ },
 ];

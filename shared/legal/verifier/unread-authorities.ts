@@ -24,8 +24,9 @@ const KINDS = [
   `(?:ABA )?Model Rules?(?: of Professional Conduct)? ${SECTION}`,
   // The constitutions and regulations of states, and what cities enact.
   `${STATE} ?Const(?:\\.|itution)?,? (?:(?:of )?\\d{4},? )?(?:[Aa]rt\\.?|[Aa]rticle) ?[IVXL\\d]{1,6}(?:-[A-Z])?(?:, §+ ?${SECTION})?`,
+  `${STATE} ?Const\\.? §+ ?${SECTION}`,
   `Const \\d{4}, art \\d{1,2}, §+ ?${SECTION}`,
-  `[Aa]rt(?:\\.|icle) [IVXL]{1,6}, (?:§+|[Ss]ection) ?${SECTION}(?:,|,? of the) ${STATE} ?Const(?:\\.|itution)`,
+  `[Aa]rt(?:\\.|icle) [IVXL]{1,6}, (?:§+|[Ss]ec(?:tion|\\.)) ?${SECTION}(?:,|,? of the) ${STATE} ?Const(?:\\.|itution)`,
   `\\d{1,3} (?:NYCRR|N\\.Y\\.C\\.R\\.R\\.|CMR|C\\.M\\.R\\.|VAC|Code Mass\\. Regs\\.|Colo\\. Code Regs\\.|Pa\\. Code|[A-Z][A-Za-z.]{1,6} Adm(?:in)?\\. Code) §* ?${SECTION}`,
   `(?:N\\.J\\.A\\.C\\.|A\\.A\\.C\\.|N\\.Y\\. Comp\\. Codes R\\. & Regs\\. tit\\. \\d{1,2}, §+|WAC|OAR|NAC|COMAR|IDAPA|Ohio Adm\\.Code|Fla\\. Admin\\. Code(?: Ann\\.)? R\\. ?\\d+[A-Z]?\\d*-?|[A-Z][A-Za-z.]{1,6} (?:Admin\\. Code|Code Regs\\.),? (?:[Tt]it\\. \\d{1,3},? )?§*(?: [A-Z]{2,5})?|Minn\\. R\\.(?= \\d{4}\\.\\d{4})) ?${SECTION}`,
   `(?:[A-Z][A-Za-z.-]{1,15} ){1,3}(?:Mun(?:icipal|\\.)|Admin(?:istrative|\\.)|County) Code,? §+ ?${SECTION}`,

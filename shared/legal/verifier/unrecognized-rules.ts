@@ -27,7 +27,7 @@ const OF_PROCEDURE = new RegExp(
 );
 /** "HRCP 56(c)" and "Md. Rule 2-501". */
 const SHORT_SET = new RegExp(
-  `(?<![A-Za-z0-9.])(?:[A-Z]{1,3}RC(?:iv|r(?:im)?)?P|(?:[A-Z]\\.){1,2}R\\.(?:C|Civ|Cr|Crim|App|A)\\.P\\.|(?:Md|Me|Va|Vt)\\. Rules?) ${RULE}`,
+  `(?<![A-Za-z0-9.])(?:[A-Z]{1,3}RC(?:iv|r(?:im)?)?P|(?:[A-Z]\\.){1,2}R\\.(?:C|Civ|Cr|Crim|App|A)\\.P\\.|(?:Md|Me|Va|Vt)\\. Rules?|Maryland Rules?|HR(?:E|AP))(?: Rule)? ${RULE}`,
   "g",
 );
 const OF_THE = new RegExp(
