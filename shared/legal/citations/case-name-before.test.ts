@@ -3,6 +3,8 @@ import { caseNameBefore, caseNameBehind } from "./case-name-before";
 
 /** The citation begins at the "@". */
 test.each<[text: string, name: string | undefined]>([
+  ["See Meritor Sav. Bank, FSB v. Vinson, @477 U.S. 57", "certain: Meritor Sav. Bank, FSB v. Vinson"],
+  ["Poe v. Doe, 343 U.S. 579 (1952). N.Y. Times Co. v. Roe, @376 U.S. 254", "certain: N.Y. Times Co. v. Roe"],
   ["We agree. The Court of Appeals in Smith & Sons, Inc. v. Poe, @1 F.3d 2", "certain: Smith & Sons, Inc. v. Poe"],
   ["Matter of Acme Holdings, @483 U.S. 203", "certain: Matter of Acme Holdings"],
   [

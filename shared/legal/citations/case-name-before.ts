@@ -187,7 +187,7 @@ const plainWord = (word: string) => word.replace(/^[*_"“‘'([]+|[*_"”'’)\
 const SMALL = /^(?:of|the|and|for|de|del|du|dos|da|la|le|van|von|der|den|ter|y|e|ex|rel\.|et|al\.?|&|d\/b\/a|f\/k\/a)$/;
 const SMALL_RIGHT = /^(?:in|on|to|with|by|at|a|an|as|his|her|its|their)$/;
 const COMPANY =
-  /^(?:Inc|Corp|Co|Cos|Ltd|LLC|L\.L\.C|LLP|L\.L\.P|L\.?P|P\.?A|P\.?C|N\.?A|S\.?A|U\.?S\.?A|Jr|Sr|I{2,3}|et)\b/;
+  /^(?:Inc|Corp|Co|Cos|Ltd|FSB|F\.S\.B|PLC|PLLC|GmbH|LLC|L\.L\.C|LLP|L\.L\.P|L\.?P|P\.?A|P\.?C|N\.?A|S\.?A|U\.?S\.?A|Jr|Sr|I{2,3}|et)\b/;
 
 /** "Lujan, Secretary of the Interior v. Defenders of Wildlife" */
 const OFFICE =

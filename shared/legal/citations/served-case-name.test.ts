@@ -37,6 +37,7 @@ test.each<[drafted: string, served: string, agree: boolean | undefined]>([
   ["Commonwealth v. Graham", "Kentucky v. Graham", true],
   // Nobody calls a case by its parties in the other order, by one partner of a firm, or a person a city.
   ["Arizona v. Miranda", "Miranda v. Arizona", undefined],
+  ["S. Ry. Co. v. United States", "Southern R. Co. v. United States", true],
   ["Harper v. Nation Enterprises", "Harper & Row, Publishers, Inc. v. Nation Enterprises", undefined],
   ["Harper & Row v. Nation Enterprises", "Harper & Row, Publishers, Inc. v. Nation Enterprises", true],
   ["City of Miranda v. Arizona", "Miranda v. Arizona", undefined],

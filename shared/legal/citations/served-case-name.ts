@@ -98,11 +98,11 @@ const ABBREVIATED = STATE_OF_COURT.flatMap(([abbreviation, code]) => {
   return [{ pattern: new RegExp(`(?<![a-z.])(?<![a-z]\\. )${written}(?![a-z])`, "gi"), name: titled(name) }];
 }).sort((a, b) => b.pattern.source.length - a.pattern.source.length);
 
-/** "Kentucky v. Graham" for "Ky. v. Graham", and "Los Angeles Times" for "L.A. Times". */
+/** "Kentucky v. Graham" for "Ky. v. Graham", "Los Angeles Times" for "L.A. Times", "Southern Ry." for "S. Ry." */
 function withStates(caption: string): string {
   return ABBREVIATED.reduce(
     (text, { pattern, name }) => text.replace(pattern, name),
-    caption.replace(/\bL\. ?A\.(?= \p{Lu}\p{Ll})/gu, "Los Angeles"),
+    caption.replace(/\bL\. ?A\.(?= \p{Lu}\p{Ll})/gu, "Los Angeles").replace(/^\s*S\.(?= R(?:y|\. ?R)\.)/, "Southern"),
   );
 }
 
