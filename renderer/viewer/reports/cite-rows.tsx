@@ -10,6 +10,7 @@ import {
   type ProseQuote,
   type RecordCite,
 } from "./citation-summary";
+import { jumpToWords, paperOfText } from "./jump-to-marker";
 
 type Dot = "good" | "waits" | "bad";
 type Look = readonly [dot: Dot, words: string, tone: string];
@@ -37,6 +38,21 @@ function CiteRow(props: {
         {props.children}
       </div>
     </div>
+  );
+}
+
+/** Leads to the place in the paper that a remark speaks of. */
+function InPaper({ words, children = words }: { words: string; children?: ReactNode }) {
+  if (!paperOfText()) return children;
+  return (
+    <button
+      type="button"
+      title="Show in the document"
+      onClick={() => jumpToWords(words)}
+      className="max-w-full text-left underline-offset-3 hover:underline"
+    >
+      {children}
+    </button>
   );
 }
 
@@ -110,7 +126,7 @@ export function LegalCiteRow({ cite }: { cite: LegalCite }) {
   ) : (
     text
   );
-  return <CiteRow dot={dot} title={raw} wraps={!isVerified} status={verdict} tone={tone} />;
+  return <CiteRow dot={dot} title={<InPaper words={raw} />} wraps={!isVerified} status={verdict} tone={tone} />;
 }
 
 const HOLDING: Record<Holding["verdict"], readonly [words: string, tone: string]> = {
@@ -169,7 +185,7 @@ export function CorpusCiteRow({ cite, asOf }: { cite: CorpusCite; asOf?: string 
     : [CORPUS_CITE[verdict][0], detail || CORPUS_CITE[verdict][1], CORPUS_CITE[verdict][2]];
   const title = (
     <>
-      {display || raw}
+      <InPaper words={raw}>{display || raw}</InPaper>
       {asOf && <span className="font-normal text-muted"> as of {asOf}</span>}
     </>
   );
@@ -229,5 +245,5 @@ export function ProseQuoteRow({ quote: row }: { quote: ProseQuote }) {
         ? ["bad", missing, RED]
         : ["waits", missing, AMBER];
   const [dot, text, tone] = look;
-  return <CiteRow wraps dot={dot} title={`“${shown}”`} status={text} tone={tone} />;
+  return <CiteRow wraps dot={dot} title={<InPaper words={quote}>“{shown}”</InPaper>} status={text} tone={tone} />;
 }
