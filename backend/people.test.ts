@@ -242,7 +242,7 @@ test("whoever was a matter's client is found by later checks, unless it was a sl
 test("whoever the firm was against is found after their removal, and named as no longer there", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
-  const { as, organizationId, matterId } = await openFirm();
+  const { as, backend, organizationId, matterId } = await openFirm();
   const lead = as("lead");
   const names = ["Quorum Mills", "Wexley Farms", "Ovid Press"];
   const [quorum, wexley, ovid] = await Promise.all(
@@ -286,6 +286,11 @@ test("whoever the firm was against is found after their removal, and named as no
   const keepId = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills Holding" });
   await as("owner").mutation(api.parties.merge, { keepId, mergeId: quorum });
   expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", true]);
+  // Nobody who tidies the directory up makes the check forget.
+  await backend.run((ctx) => ctx.db.patch(keepId, { deletedAt: 1 }));
+  await backend.mutation(internal.retention.erase, {});
+  expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", true]);
+  await as("owner").mutation(api.parties.restore, { partyId: keepId });
   // Back on the matter they stand there as anybody does.
   await add(keepId);
   expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", false]);

@@ -86,7 +86,8 @@ export const erase = internalMutation({
     for (const party of parties) {
       // A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days.
       const links = await linksOfParty(ctx, party._id);
-      const places = await Promise.all(links.map(({ matterId }) => ctx.db.get(matterId)));
+      const known = [...links, ...(party.formerlyAgainst ?? [])];
+      const places = await Promise.all(known.map(({ matterId }) => ctx.db.get(matterId)));
       // A deleted matter can still come back, with all its people.
       const isNeeded = places.some(
         (matter) =>
