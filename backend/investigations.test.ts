@@ -305,6 +305,16 @@ test("a search ends also when its sources can't be reached, or its work is lost"
   await lead.mutation(api.investigations.setMonitoring, { ...place, on: true, cadence: "daily" });
   for (let day = 0; day < 3; day++) await settle(WEEK_MS / 7);
   expect(await status()).toBe("done");
+  // Its watch is paused: turned on again it goes on, though somebody has stopped the search since.
+  await lead.mutation(api.investigations.stop, place);
+  for (const [on, expected] of [
+    [false, "stopped"],
+    [true, "monitoring"],
+    [false, "done"],
+  ] as const) {
+    await lead.mutation(api.investigations.setMonitoring, { ...place, on, cadence: "daily" });
+    expect(await status()).toBe(expected);
+  }
 
   await backend.run(async (ctx) => {
     await ctx.db.patch(place.investigationId, { status: "running", startedAt: 1 });

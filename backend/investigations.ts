@@ -413,8 +413,11 @@ export const setMonitoring = mutation({
   args: { investigationId: v.id("investigations"), on: v.boolean(), cadence },
   handler: async (ctx, { investigationId, on, cadence }) => {
     const found = await requireRecord(ctx, "write", investigationId);
-    await ctx.db.patch(investigationId, { monitoring: { on, cadence }, monitorPausedReason: undefined, failedRuns: 0 });
-    if (found.status !== "done" && found.status !== "monitoring") return;
+    // A pause is over once somebody turns the watch on again, also in a search that was stopped since.
+    const isTakenUp = on && found.monitorPausedReason !== undefined;
+    const monitorPausedReason = on ? undefined : found.monitorPausedReason;
+    await ctx.db.patch(investigationId, { monitoring: { on, cadence }, monitorPausedReason, failedRuns: 0 });
+    if (found.status === "running" || (found.status === "stopped" && !isTakenUp)) return;
     if (on) await watch(ctx, investigationId, cadence);
     else await ctx.db.patch(investigationId, { status: "done", nextRunAt: undefined });
   },
