@@ -1,7 +1,9 @@
 /** Finds cited local rules of federal courts, such as "Local Rule 3.01(g)", and decides which court's rule is meant. */
 import { stateOfCourt } from "./court-and-year";
+import { createFormTree, nextWord } from "./form-tree";
 import { currentRuleForms, pinpointAfter, RULE_NUMBER_SRC, ruleKeyNumber } from "./known-rule-forms";
 import type { PlainText } from "./plain-text";
+import { STATE_SHORT } from "./statute-forms";
 
 export type SetKind = "civil" | "criminal" | "general";
 
@@ -64,6 +66,36 @@ export function matchLocalRuleCitations(plain: PlainText, courtId: string | unde
       end,
       ...(pinpoint && { pinpoint }),
     });
+  }
+  return paperCourt ? [...found, ...findOwnForms(plain, paperCourt)] : found;
+}
+
+const OWN_DISTRICT = new RegExp(`^(?:[NSEWMC]\\. ?)?D\\. ?(?:${STATE_SHORT}) ?(?=\\S)`);
+/** Other sets are cited so as well: "Rule 12(b)(6)", and Ohio's "Civ. R. 56". */
+const COMMON = /^(?:Rule|C(?:iv|rim)\. R\.|CrR)$/;
+const OWN_NUMBER = new RegExp(` ?(${RULE_NUMBER_SRC})`, "y");
+
+/** In its own papers a court's name stays away: "LCR 7(d)(3)", "DUCivR 7-1", "Local Rule CV-7(h)". */
+function findOwnForms({ text, source, spanOf }: PlainText, court: string): LocalRuleCitation[] {
+  const forms = currentRuleForms().flatMap((form) => {
+    const written = form.written.replace(OWN_DISTRICT, "");
+    const isOwn = form.jurisdiction === "us" && form.keyPrefix.startsWith(`${court}-`);
+    return isOwn && written !== form.written && !COMMON.test(written) ? [{ ...form, written }] : [];
+  });
+  const found: LocalRuleCitation[] = [];
+  if (forms.length === 0) return found;
+  const tree = createFormTree(forms);
+  for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
+    for (const { form, end } of tree.at(text, at)) {
+      OWN_NUMBER.lastIndex = end;
+      const number = OWN_NUMBER.exec(text)?.[1];
+      if (!number || DISTRICT_BEFORE.test(text.slice(Math.max(0, at - DISTRICT_WINDOW), at))) continue;
+      const place = { start: at, end: OWN_NUMBER.lastIndex };
+      const pinpoint = pinpointAfter(source, spanOf(place.start, place.end).end);
+      const key = `us:${form.keyPrefix}${ruleKeyNumber(number, form.colonToHyphen)}`;
+      found.push({ key, ...place, ...(pinpoint && { pinpoint }) });
+      break;
+    }
   }
   return found;
 }

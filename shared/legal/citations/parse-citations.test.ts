@@ -342,6 +342,10 @@ test.each<[text: string, court: string | undefined, citations: string[]]>([
   ["Local Rule 7", "us-district-prd", ["us:prd-lcivr7"]],
   ["S.D. Ala. Local Rule 7", undefined, []],
   ["Local Criminal Rule 7.1", "us-district-flsd", ["us:flsd-lr7.1"]],
+  ["LCR 7(d)(3)", "us-district-wawd", ["us:wawd-lcr7 (d)(3)"]],
+  ["DUCivR 7-1(a)(2); Rule 12(b)(6)", "us-district-utd", ["us:utd-ducivr7-1 (a)(2)"]],
+  ["Local Rule CV-7(h); W.D. Tex. Rule CV-7(d)", "us-district-txed", ["us:txwd-cv7 (d)", "us:txed-cv7 (h)"]],
+  ["Rule 12(b)(6); D. Kan. Rule 7.1(e)", "us-district-ksd", ["us:ksd-rule7.1 (e)"]],
 ])("%s, in a paper of %s", (text, court, citations) => {
   expect(parseCitations(text, { court }).map(brief)).toEqual(citations);
 });
