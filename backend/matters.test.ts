@@ -339,7 +339,6 @@ test("deadlines stand among a matter's tasks, and are overdue until they are don
   expect([await open(), await overdue()]).toEqual([["Answer"], 1]);
   await lead.mutation(api.projects.update, { matterId, solWaived: false });
   expect([await open(), await overdue()]).toEqual([["Answer", "Limitation"], 2]);
-  expect(await lead.mutation(api.projects.archive, { matterId })).toEqual({ openDeadlines: 2 });
 });
 
 test("undoing a matter's setup brings its people back as they were, with what is noted about them", async () => {

@@ -18,7 +18,6 @@ import {
   requireRecord,
   requireUser,
 } from "./access";
-import { countOpenDeadlines } from "./lib/calendarEvents";
 import { type ConflictHit, clientConflicts } from "./lib/conflicts/conflictHits";
 import { recordConflictCheck } from "./lib/conflicts/recordCheck";
 import { refuseClientInCaption } from "./lib/conflicts/refuseClientInCaption";
@@ -289,14 +288,13 @@ export const archive = mutation({
   args: { matterId: v.id("projects") },
   handler: async (ctx, { matterId }) => {
     const matter = await requireRecord(ctx, "matterAdmin", matterId);
-    if (matter.status === "archived" || matter.status === "closed") return { openDeadlines: 0 };
+    if (matter.status === "archived" || matter.status === "closed") return;
     // Reopened, it would be a matter whose client nobody has named or checked.
     if (matter.status === "draft") invalid("This client is still being taken in. Finish or cancel that first.");
     const now = Date.now();
     await ctx.db.patch(matterId, { status: "archived", archivedAt: now, updatedAt: now });
     await recordMatterState(ctx, matter, matter.status, "archived");
     await audit(ctx, { action: "matter.archive", matterId, metadata: { name: matter.name } });
-    return { openDeadlines: await countOpenDeadlines(ctx, matterId) };
   },
 });
 

@@ -2,7 +2,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { recordEvent } from "./today/counts";
-import { isDeadline, isPending, OVERDUE_MS } from "./today/deadlines";
 import { audit } from "./writeAudit";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
@@ -17,15 +16,6 @@ export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Prom
     .order("desc")
     .take(MOST_DATES);
   return latest.reverse();
-}
-
-/** The matter's deadlines that lists still show. They leave them with the matter when its file is closed. */
-export async function countOpenDeadlines(ctx: QueryCtx, matterId: Id<"projects">): Promise<number> {
-  const events = await ctx.db
-    .query("matterCalendarEvents")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId).gt("startAt", Date.now() - OVERDUE_MS))
-    .take(MOST_DATES);
-  return events.filter((event) => isDeadline(event) && isPending(event)).length;
 }
 
 export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {

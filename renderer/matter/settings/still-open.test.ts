@@ -1,0 +1,26 @@
+import { expect, test } from "vitest";
+import type { CalendarEvent } from "../../platform/calendar-events";
+import { stillOpen } from "./still-open";
+
+const NOW = new Date(2027, 2, 8, 21).getTime();
+const event = (title: string, day: number, eventType: CalendarEvent["eventType"], closed?: "done") =>
+  ({ title, startAt: Date.UTC(2027, 2, day), eventType, closed }) as CalendarEvent;
+
+test("a closing file names its coming dates, missed deadlines, open tasks and unsaved drafts", () => {
+  const events = [
+    event("Answer due", 5, "filing_deadline"),
+    event("Met", 6, "filing_deadline", "done"),
+    event("Past hearing", 7, "hearing"),
+    event("Motion hearing", 9, "hearing"),
+  ];
+  const tasks = [
+    { title: "Answer due", isTask: false },
+    { title: "Call the clerk", isTask: true },
+  ];
+  expect(stillOpen(events, tasks, ["Brief.docx"], NOW)).toEqual([
+    { label: "Dates", names: ["Mar 5, 2027: Answer due (overdue)", "Mar 9, 2027: Motion hearing"] },
+    { label: "Tasks", names: ["Call the clerk"] },
+    { label: "Drafts with unsaved edits", names: ["Brief.docx"] },
+  ]);
+  expect(stillOpen([event("Past hearing", 7, "hearing")], [], [], NOW)).toEqual([]);
+});

@@ -1,0 +1,29 @@
+/** What somebody still has to do on a matter: once its file is closed, no list tells of it. */
+
+import type { FunctionReturnType } from "convex/server";
+import type { api as backend } from "../../../backend/_generated/api";
+import { formatCalendarDay } from "../../kit";
+import type { CalendarEvent } from "../../platform/calendar-events";
+import { isMissed } from "../../platform/calendar-events";
+import { openDates } from "../details/record-rules";
+
+type Task = Pick<FunctionReturnType<typeof backend.tasks.listByMatter>[number], "title" | "isTask">;
+
+export type StillOpen = { label: string; names: string[] };
+
+/** `tasks` hold the open deadlines, too, which stand among the dates here. */
+export function stillOpen(
+  events: readonly CalendarEvent[],
+  tasks: readonly Task[],
+  unsavedDrafts: readonly string[],
+  now = Date.now(),
+): StillOpen[] {
+  const dates = openDates(events, now).map(
+    (event) => `${formatCalendarDay(event.startAt)}: ${event.title}${isMissed(event, now) ? " (overdue)" : ""}`,
+  );
+  return [
+    { label: "Dates", names: dates },
+    { label: "Tasks", names: tasks.filter(({ isTask }) => isTask).map(({ title }) => title) },
+    { label: "Drafts with unsaved edits", names: [...unsavedDrafts] },
+  ].filter(({ names }) => names.length > 0);
+}
