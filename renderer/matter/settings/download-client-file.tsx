@@ -1,5 +1,5 @@
 /** Downloads everything in a matter as one zip, ready to hand to the client. */
-import { useQuery } from "convex/react";
+import { useConvex, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
@@ -25,15 +25,17 @@ function lackingEdits(names: readonly string[]): string | undefined {
 export function useClientFile(matter: MatterRecord, fallback: string) {
   const { exportMatterArchive } = usePlatform();
   const name = useArchiveName(matter);
-  const unsaved = useQuery(backend.liveDrafts.unsavedNames, { matterId: matter._id });
+  const convex = useConvex();
   const [state, setState] = useState<{ isBusy?: boolean; saved?: string; error?: string }>({});
   const download = async () => {
     setState({ isBusy: true });
     try {
+      // Asked before the archive is made: what is saved meanwhile may not be in it.
+      const unsaved = await convex.query(backend.liveDrafts.unsavedNames, { matterId: matter._id });
       const answer = await exportMatterArchive(matter._id, name);
       if (answer.ok) {
         const files = answer.fileCount === 1 ? "1 file" : `${answer.fileCount} files`;
-        setState({ saved: `Saved ${files} — ${answer.path}`, error: lackingEdits(unsaved ?? []) });
+        setState({ saved: `Saved ${files} — ${answer.path}`, error: lackingEdits(unsaved) });
       } else setState("error" in answer ? { error: answer.error || fallback } : {});
     } catch (error) {
       reportCaught("matter-export", errName(error), { matterId: matter._id });
