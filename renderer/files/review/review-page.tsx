@@ -10,6 +10,7 @@ import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { isGuest, mayAsk, mayWork } from "../../platform/matter-rights";
 import type { SectionPageProps } from "../../platform/matter-view";
+import { isInCaseFile } from "../page/case-file";
 import { ReceivedFiles } from "../requests/received-files";
 import { AcceptAllPrivilegeModal } from "./accept-all-modal";
 import { ClientCheck } from "./client-check";
@@ -149,7 +150,10 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
               </p>
             </ReviewSection>
           )}
-          <ReviewSection label="What Tolvo read" count={documentCount(map)}>
+          <ReviewSection
+            label="What Tolvo read"
+            count={documentCount(map, hasAllDocuments ? documents?.filter(isInCaseFile).length : 0)}
+          >
             <MapSummary map={map} hasProvided={documents?.some(isProvided)} isUnread={!documents?.some(hasWords)} />
           </ReviewSection>
           {readyMap && (readyMap.cast?.length || readyMap.timeline?.length) ? (
@@ -189,10 +193,12 @@ export function ReviewPage({ matterId, onOpenDocument, onAskTolvo }: SectionPage
   );
 }
 
-function documentCount(map: MatterMap | undefined): string | undefined {
-  const count = map?.docCountAtRun ?? 0;
-  const covered = map?.docsCovered ?? count;
-  if (count === 0) return undefined;
+/** How many the map was made of, and how many there are: some can't be read, and others have come since. */
+function documentCount(map: MatterMap | undefined, listed = 0): string | undefined {
+  const ready = map?.docCountAtRun ?? 0;
+  const covered = map?.docsCovered ?? ready;
+  const count = Math.max(ready, listed);
+  if (ready === 0) return undefined;
   return `${covered < count ? `${covered.toLocaleString("en-US")} of ` : ""}${counted(count, "document")}`;
 }
 
