@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
+import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
@@ -40,13 +40,7 @@ export const myPending = query({
   args: {},
   handler: async (ctx) => {
     const user = await currentUser(ctx);
-    const request =
-      user &&
-      (await ctx.db
-        .query("joinRequests")
-        .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "open"))
-        .first());
-    const firm = request && (await ctx.db.get(request.organizationId));
+    const firm = user && (await latestFirm(ctx, user._id, "open"));
     if (!firm) return null;
     const place = ctx.db.query("projectMembers").withIndex("by_user", (q) => q.eq("userId", user._id));
     return { firmName: firm.name, edition: firm.edition, isGuest: (await place.first()) !== null };
@@ -58,17 +52,24 @@ export const myDeclined = query({
   args: {},
   handler: async (ctx) => {
     const user = await currentUser(ctx);
-    const request =
-      user &&
-      (await ctx.db
-        .query("joinRequests")
-        .withIndex("by_user_status", (q) => q.eq("userId", user._id).eq("status", "declined"))
-        .order("desc")
-        .first());
-    const firm = request && (await ctx.db.get(request.organizationId));
+    const firm = user && (await latestFirm(ctx, user._id, "declined"));
     return firm && { firmName: firm.name };
   },
 });
+
+/** The firm that was asked last, of those whose answer is the given one. */
+async function latestFirm(
+  ctx: QueryCtx,
+  userId: Id<"users">,
+  status: "open" | "declined",
+): Promise<Doc<"organizations"> | null> {
+  const request = await ctx.db
+    .query("joinRequests")
+    .withIndex("by_user_status", (q) => q.eq("userId", userId).eq("status", status))
+    .order("desc")
+    .first();
+  return request && ctx.db.get(request.organizationId);
+}
 
 /** Asks the firm with that handle to be let in. The web site asks for it. */
 export const ask = mutation({
