@@ -8,7 +8,7 @@ import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
 import { downloadAddress, type UploadTicket, uploadTicket } from "./lib/fileAddresses";
 import { logFirmChange } from "./lib/firmChangesLog";
-import { findLetterhead } from "./lib/letterheads";
+import { findLetterhead, findShownLine } from "./lib/letterheads";
 import { extensionOf } from "./lib/paths";
 import { convertFile, copyKey } from "./lib/reading/readingService";
 import { consumeTicket, issueTicket } from "./lib/uploadTickets";
@@ -49,10 +49,11 @@ export const finalizeUpload = action({
       await ctx.runAction(internal.storage.deleteObjects, { keys: [args.storageKey] });
       return invalid(file.refused);
     }
+    const { frameText, ...description } = file;
     await ctx.runMutation(internal.letterheadNode.store, {
       ...args,
       organizationId,
-      ...file,
+      ...description,
       // The same file uploaded anew counts as a new one, so that every computer takes it over.
       contentHash: `${file.contentHash}-${Date.now()}`,
     });
@@ -102,15 +103,36 @@ export const preparePreview = internalAction({
 export const storePreview = internalMutation({
   args: { storageKey: v.string(), previewKey: maybeText },
   handler: async (ctx, { storageKey, previewKey }) => {
-    const letterhead = await ctx.db
-      .query("letterheads")
-      .withIndex("by_storage_key", (q) => q.eq("storageKey", storageKey))
-      .first();
+    const letterhead = await findByKey(ctx, storageKey);
     if (letterhead) await ctx.db.patch(letterhead._id, { previewKey, previewFailed: previewKey ? undefined : true });
     // Replaced or removed meanwhile.
     else if (previewKey) await deleteFiles(ctx, [previewKey]);
   },
 });
+
+/** Looks for lines of a former address in the header and footer of a letterhead. */
+export const findOldAddress = internalAction({
+  args: { storageKey: v.string(), gone: v.array(v.string()) },
+  handler: async (ctx, { storageKey, gone }): Promise<void> => {
+    const file = await takeLetterhead(storageKey);
+    const oldAddress = "refused" in file ? undefined : findShownLine(file.frameText, gone);
+    if (oldAddress) await ctx.runMutation(internal.letterheadNode.storeOldAddress, { storageKey, oldAddress });
+  },
+});
+
+export const storeOldAddress = internalMutation({
+  args: { storageKey: v.string(), oldAddress: v.string() },
+  handler: async (ctx, { storageKey, oldAddress }) => {
+    const letterhead = await findByKey(ctx, storageKey);
+    if (letterhead) await ctx.db.patch(letterhead._id, { oldAddress });
+  },
+});
+
+const findByKey = (ctx: MutationCtx, storageKey: string): Promise<Doc<"letterheads"> | null> =>
+  ctx.db
+    .query("letterheads")
+    .withIndex("by_storage_key", (q) => q.eq("storageKey", storageKey))
+    .first();
 
 async function drop(ctx: MutationCtx, letterhead: Doc<"letterheads">): Promise<void> {
   await ctx.db.delete(letterhead._id);

@@ -228,6 +228,8 @@ export const people = {
     ...letterheadFile,
     previewKey: maybeText,
     previewFailed: maybeFlag,
+    /** A line of an address that it still shows, though no office has it any more. */
+    oldAddress: maybeText,
     updatedAt: v.number(),
     enabled: v.boolean(),
   })

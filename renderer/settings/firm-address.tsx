@@ -3,9 +3,11 @@ import { type FormEvent, useState } from "react";
 import { api as backend } from "../../backend/_generated/api";
 import { addressText } from "../../shared/address-text";
 import { AddressFields } from "../chat/questions/address-fields";
+import { OldAddress } from "../firm/letterhead/old-address";
 import { Paper, PrimaryButton, reportError, SteadyLabel, Subject } from "../kit";
 import { useOwnEdition } from "../platform/firm";
 import { LeaveGuard } from "../platform/leave-guard";
+import { usePlatform } from "../platform/platform";
 import { type UserOrganization, useUser } from "../platform/session/user";
 import { linesOf, parseAddress } from "./address-text";
 
@@ -19,6 +21,7 @@ const LABEL = {
 /** The address that letters are signed from by everybody without an office of their own. */
 export function FirmAddress() {
   const { activeOrg } = useUser();
+  const { navigate } = usePlatform();
   const { inHouse, say } = useOwnEdition();
   const organizationId = activeOrg?._id;
   const role = useQuery(backend.organizationMembers.myRole, organizationId ? { organizationId } : "skip");
@@ -29,6 +32,12 @@ export function FirmAddress() {
     <Subject title="Main office address" about="Letterhead">
       <Paper>
         <div className="grid gap-3 p-4">
+          {organizationId && (
+            <OldAddress
+              organizationId={organizationId}
+              onReplace={mayEdit ? () => navigate("/firm-admin?section=letterhead") : undefined}
+            />
+          )}
           <p className="max-w-[40rem] text-ui text-pretty text-muted">
             {inHouse
               ? "Letters and filings are signed from here. While it is empty, they are signed from the main address on the Company page."

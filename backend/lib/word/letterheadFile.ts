@@ -17,7 +17,10 @@ const TOKEN_KEYS: Record<string, string> = {
   "[Client Name]": "clientName",
 };
 
-type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnings" | "exemplarBodyText">;
+type Description = Pick<Doc<"letterheads">, "detectedTokens" | "validationWarnings" | "exemplarBodyText"> & {
+  /** What its headers and footers say. */
+  frameText: string;
+};
 
 export type StoredLetterhead = Description & { sizeBytes: number; contentHash: string };
 
@@ -54,6 +57,7 @@ function describeLetterhead(parts: readonly WordPart[]): Description {
   const unknown = detectedTokens.filter(({ key, locations }) => !key && locations.some((name) => name !== "body"));
   const body = parts.find(({ name }) => name === "body");
   return {
+    frameText: frame.flatMap(({ xml }) => readLines(xml, AS_PRINTED) ?? []).join("\n"),
     detectedTokens,
     validationWarnings: [
       ...(frameIsEmpty ? ["The file has no header or footer, so letters will carry no letterhead."] : []),

@@ -58,6 +58,7 @@ function SettingsTab({ firm }: { firm: UserOrganization }) {
   const sections = visibleSections(profile);
   const shown = shownSection(chosen, sections);
   const organizationId = firm._id;
+  const open = (id: SectionId) => leaveThen(() => setChosen(id));
 
   const content: Record<SectionId, () => React.ReactNode> = {
     general: () => (
@@ -74,18 +75,12 @@ function SettingsTab({ firm }: { firm: UserOrganization }) {
         <CourtFontSetting organizationId={organizationId} />
       </>
     ),
-    offices: () => <OfficesSection organizationId={organizationId} />,
+    offices: () => <OfficesSection organizationId={organizationId} onReplaceLetterhead={() => open("letterhead")} />,
     conflicts: () => <ConflictsSection organizationId={organizationId} />,
     audit: () => null,
   };
   return (
-    <TabbedPage
-      title={profile.adminTitle}
-      facts={firm.name}
-      tabs={sections}
-      activeId={shown}
-      onSelect={(id) => leaveThen(() => setChosen(id))}
-    >
+    <TabbedPage title={profile.adminTitle} facts={firm.name} tabs={sections} activeId={shown} onSelect={open}>
       <SectionErrorBoundary key={shown} section="firm-settings">
         {/* The views of the billing section have a line of their own. */}
         <div className={`animate-fade-in ${shown === "billing" ? "" : "border-t border-line pt-6"}`}>

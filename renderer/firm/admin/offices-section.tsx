@@ -21,6 +21,7 @@ import {
   useLatest,
 } from "../../kit";
 import { LeaveGuard } from "../../platform/leave-guard";
+import { OldAddress } from "../letterhead/old-address";
 
 type FirmLocation = FunctionReturnType<typeof backend.firmLocations.list>[number];
 
@@ -37,7 +38,9 @@ const formOf = ({ label, line1, line2, city, state, postalCode, phone }: FirmLoc
   phone: phone ?? "",
 });
 
-export function OfficesSection({ organizationId }: { organizationId: Id<"organizations"> }) {
+type OfficesProps = { organizationId: Id<"organizations">; onReplaceLetterhead: () => void };
+
+export function OfficesSection({ organizationId, onReplaceLetterhead }: OfficesProps) {
   const offices = useQuery(backend.firmLocations.list, { organizationId });
   const create = useMutation(backend.firmLocations.create);
   const [isAdding, setIsAdding] = useState<boolean>();
@@ -62,6 +65,7 @@ export function OfficesSection({ organizationId }: { organizationId: Id<"organiz
       title={<Section>Offices</Section>}
       about="Your firm’s locations and their phone numbers. Each member signs letters and filings from the office they’re assigned to; the primary office is the firm’s address for everyone else."
     >
+      <OldAddress organizationId={organizationId} onReplace={onReplaceLetterhead} />
       {!offices && <Bones className="rounded-card border border-line bg-surface p-4" />}
       {offices?.length === 0 && !isAdding && <p className="text-muted">No offices yet.</p>}
       {offices && offices.length > 0 && (

@@ -20,6 +20,7 @@ import {
 } from "../../kit";
 import { useOwnEdition, useSay } from "../../platform/firm";
 import { PdfCanvasRender } from "../../viewer/pdf/pdf-canvas-render";
+import { OldAddress } from "./old-address";
 import { formatBytes, TOKEN_VOCABULARY, tokenHint } from "./tokens";
 import { DOCX_MIME, useLetterhead } from "./use-letterhead";
 
@@ -64,6 +65,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
             {error}
           </p>
         )}
+        <OldAddress organizationId={organizationId} />
         {letterhead ? (
           <LetterheadOnFile
             letterhead={letterhead}
