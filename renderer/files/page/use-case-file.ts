@@ -6,7 +6,7 @@ import type { Id } from "../../../backend/_generated/dataModel";
 import { errName, MIN_SEARCH_CHARS, reportCaught } from "../../kit";
 import { summarizeFolders } from "../folders/folder-mapping-rules";
 import { allFolderPaths } from "../folders/folder-tree";
-import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn } from "./case-file";
+import { type Designation, isInCaseFile, layOutRows, openCaseFile, searchIn, withNumbers } from "./case-file";
 import type { Corpus } from "./use-calm-corpus";
 
 type MatterId = Id<"projects">;
@@ -16,7 +16,8 @@ const MEMBERS_PAGE = 1000;
 
 export type CaseFileView = ReturnType<typeof useCaseFile>;
 
-export function useCaseFile(matterId: MatterId, { rows, isWhole }: Pick<Corpus, "rows" | "isWhole">) {
+export function useCaseFile(matterId: MatterId, { rows: received, isWhole }: Pick<Corpus, "rows" | "isWhole">) {
+  const rows = useMemo(() => received && withNumbers(received), [received]);
   const [query, setQuery] = useState("");
   const [designation, setDesignation] = useState<Designation>("all");
   const [activeSetId, setActiveSetId] = useState<SetId>();
