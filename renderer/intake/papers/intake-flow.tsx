@@ -172,7 +172,7 @@ const STAGES: Record<IntakeStep, (flow: Intake) => Stage> = {
     footer: (
       <Footer
         flow={flow}
-        note="Nothing is saved until you confirm. Confirming opens the matter and shows it to your firm."
+        note="Nothing is saved until you confirm. Then the matter’s team can see it, and so can the owners and admins."
       >
         <OpenButton flow={flow} label="Confirm and open the matter" />
       </Footer>
