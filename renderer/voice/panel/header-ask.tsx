@@ -1,5 +1,8 @@
-/** The spoken conversation as a panel that opens out of the page's header. */
-import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+/**
+ * The spoken conversation as a panel that opens out of the page's header. It lies over the page, so that whatever is
+ * under the pointer stays there.
+ */
+import { useEffect, useRef, useState } from "react";
 import { ToolbarIconButton } from "../../kit";
 import { useVoiceShortcut } from "../talk-shortcut";
 import { setVoiceMuted, useVoiceMuted } from "../voice-switches";
@@ -11,7 +14,6 @@ import { useVoiceBar, type VoiceBarView } from "./voice-bar";
 
 const MORPH_MS = 240;
 const BAR_PX = 44;
-const GAP_PX = 8;
 
 export function HeaderAsk() {
   const view = useVoiceBar();
@@ -50,23 +52,20 @@ function usePhase(view: VoiceBarView | undefined): { phase: Phase; shown: VoiceB
 }
 
 function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView; waiting: string }) {
-  const slot = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const height = Math.max(BAR_PX, useElementHeight(content) + 2);
   const boxPx = isOpen ? height : BAR_PX;
-  useRoomInHeader(slot, boxPx);
   const isMuted = useVoiceMuted();
   return (
     <div
-      ref={slot}
       style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
-      className={`mt-2.5 h-0 shrink-[20] self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
+      className={`relative z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
     >
       <div
         role="status"
         aria-label="Talking with Tolvo"
         style={{ height: boxPx }}
-        className={`relative overflow-hidden rounded-card border bg-surface ${MORPH} transition-[height,border-color] ${
+        className={`relative overflow-hidden rounded-card border bg-surface shadow-sheet ${MORPH} transition-[height,border-color] ${
           view.hot ? "border-accent ring-1 ring-accent" : "border-line-strong"
         }`}
       >
@@ -98,18 +97,3 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
 }
 
 const MORPH = "duration-[240ms] ease-out";
-
-/** Moves the page down under the header by as much as the panel reaches out of it. */
-function useRoomInHeader(slot: RefObject<HTMLElement | null>, boxPx: number): void {
-  useLayoutEffect(() => {
-    const header = slot.current?.closest("header");
-    if (!slot.current || !header) return;
-    const above = slot.current.getBoundingClientRect().top - header.getBoundingClientRect().top;
-    header.style.transition = `margin-bottom ${MORPH_MS}ms ease-out`;
-    header.style.marginBottom = `${Math.max(0, above + boxPx + GAP_PX - header.offsetHeight)}px`;
-  }, [slot, boxPx]);
-  useLayoutEffect(() => {
-    const header = slot.current?.closest("header");
-    return () => void header?.style.removeProperty("margin-bottom");
-  }, [slot]);
-}
