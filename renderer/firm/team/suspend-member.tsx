@@ -36,7 +36,7 @@ export function SuspendMemberAction(props: MemberProps) {
 export function SuspendModal({ organizationId, member, onClose }: MemberProps & { onClose: () => void }) {
   const say = useSay();
   const remove = useMutation(backend.organizationMembers.remove);
-  const led = useQuery(backend.matterTeam.ledBy, { organizationId, userId: member.userId }) ?? [];
+  const led = useQuery(backend.matterTeam.ledBy, { organizationId, userId: member.userId });
   return (
     <ConfirmModal
       open
@@ -47,7 +47,8 @@ export function SuspendModal({ organizationId, member, onClose }: MemberProps & 
           {say(
             "? They lose access to every matter immediately, but everything they worked on stays in the firm, attributed to them.",
           )}
-          {led.length > 0 && (
+          {!led && <span className="block pt-2">Checking which matters they lead…</span>}
+          {led && led.length > 0 && (
             <span className="block pt-2">
               {counted(led.length, "active matter")} will have no lead attorney: {led.slice(0, NAMED).join("; ")}
               {led.length > NAMED && ` and ${led.length - NAMED} more`}. Choose a new one on each matter’s People page.
@@ -58,7 +59,8 @@ export function SuspendModal({ organizationId, member, onClose }: MemberProps & 
       confirmLabel="Suspend"
       busyLabel="Suspending…"
       tone="danger"
-      onConfirm={() => remove({ organizationId, memberId: member._id })}
+      // Nobody could read yet which matters lose their lead.
+      onConfirm={() => (led ? remove({ organizationId, memberId: member._id }) : false)}
       onClose={onClose}
     />
   );

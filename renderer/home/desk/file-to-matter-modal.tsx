@@ -7,6 +7,7 @@ import { baseName } from "../../../shared/file-names";
 import { attachedFiles } from "../../chat/thread/attached-files";
 import {
   BaseModal,
+  Bones,
   errKind,
   extractError,
   Field,
@@ -46,7 +47,8 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
   const drafts = (useQuery(backend.workProduct.listDesk, { organizationId }) ?? []).filter(
     ({ generatedFromChatId }) => generatedFromChatId === chat._id,
   );
-  const attached = attachedFiles(useQuery(backend.chats.listMessages, { chatId: chat._id }) ?? []);
+  const messages = useQuery(backend.chats.listMessages, { chatId: chat._id });
+  const attached = attachedFiles(messages ?? []);
   const isCollected = useCollectedDrafts(chat._id, props.finishUploads);
   const { inHouse, companyPartyId, profile, say } = useEdition(organizationId);
   const [pickedClient, setClientId] = useState<Id<"parties">>();
@@ -61,9 +63,11 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
   const only = ofClient.length === 1 ? ofClient[0]?._id : undefined;
   const matterId = ofClient.some(({ _id }) => _id === chosen) ? chosen : only;
   const isHeld = isMoving || isMaking;
+  // Before the messages are there, nobody can read which files stay behind.
+  const canMove = matterId !== undefined && messages !== undefined && !isHeld;
 
   const move = async () => {
-    if (!matterId || isHeld) return;
+    if (!canMove) return;
     setIsMoving(true);
     setError(undefined);
     const filing = { chatId: chat._id, matterId };
@@ -96,7 +100,7 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
         footer={
           <>
             <ModalCancelButton onClick={beginExit} disabled={isHeld} />
-            <ModalSubmitButton disabled={!matterId || isHeld}>
+            <ModalSubmitButton disabled={!canMove}>
               <SteadyLabel show={isMoving ? "Moving…" : "Move to matter"} labels={["Move to matter", "Moving…"]} />
             </ModalSubmitButton>
           </>
@@ -125,7 +129,9 @@ export function FileToMatterModal({ organizationId, chat, onClose, ...props }: F
               </p>
             ) : (
               <>
-                {ofClient.length > 0 ? (
+                {!matters ? (
+                  <Bones widths={[60]} />
+                ) : ofClient.length > 0 ? (
                   <Select
                     {...aria}
                     value={matterId ?? ""}
