@@ -53,6 +53,9 @@ export function CorpusLiteProvider({ matterId, children }: { matterId: string; c
   return <CorpusLiteContext value={value}>{children}</CorpusLiteContext>;
 }
 
+/** The documents of the matter whose screen this is. */
+export const useOpenCorpus = (): LiteList | undefined => useContext(CorpusLiteContext)?.corpus;
+
 export function useCorpusLite(matterId: string | undefined): LiteList {
   const outer = useContext(CorpusLiteContext);
   const isServed = matterId !== undefined && outer?.matterId === matterId;

@@ -3,6 +3,7 @@ import { fileExtension } from "../../shared/content-types";
 import { shownFilename } from "../../shared/file-names";
 import type { LiveDraft } from "../editor";
 import { Stamp, ViewerTitleBar } from "../kit";
+import { useNumberedName } from "../platform/numbered-names";
 import type { OpenDocument } from "../platform/open-document";
 import { useMayWrite } from "../platform/use-may-write";
 import { DocActionsButton } from "./doc-actions";
@@ -21,6 +22,7 @@ type ViewerHeaderProps = {
 
 export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderProps) {
   const { mayWrite } = useMayWrite(doc?.matterId);
+  const name = useNumberedName(doc);
   if (!doc) return <ViewerTitleBar title={doc === null ? "Document" : "Loading…"} onClose={onClose} />;
   const { _id: documentId, filename, webCapture } = doc;
   const isRecording = doc.fileType === "audio" || doc.fileType === "video";
@@ -46,7 +48,7 @@ export function ViewerHeader({ doc, draft, onClose, onOpenDoc }: ViewerHeaderPro
   );
   return (
     <ViewerTitleBar
-      title={shownFilename(filename)}
+      title={shownFilename(name ?? filename)}
       typeLabel={doc.fileType === "other" ? fileExtension(filename) : doc.fileType}
       facts={facts}
       actions={actions}

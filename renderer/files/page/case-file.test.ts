@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
 import type { LiteDoc } from "../../platform/lite-docs";
-import { hasTwin, layOutRows, openCaseFile, searchIn, withNumbers } from "./case-file";
+import { hasTwin, layOutRows, openCaseFile, searchIn } from "./case-file";
 import { mediaNote, statusNote, typeStamp } from "./document-rules";
 
 const id = (name: string) => name as Id<"documents">;
@@ -71,23 +71,6 @@ test("papers of one name in one folder are told apart", () => {
     ["b", true],
     ["a", true],
   ]);
-});
-
-test("of papers with one name in one folder, the later have the number that the assistant gives them", () => {
-  const given = [
-    paper("NDA.docx", { _id: id("old"), createdAt: 1 }),
-    paper("NDA.docx", { _id: id("put aside"), createdAt: 2, archivedAt: 9 }),
-    paper("nda.docx", { _id: id("new"), createdAt: 3 }),
-    paper("Signed/NDA.docx", { createdAt: 4 }),
-  ];
-  expect(withNumbers(given).map(({ filename }) => filename)).toEqual([
-    "NDA.docx",
-    "NDA.docx",
-    "nda (2).docx",
-    "NDA.docx",
-  ]);
-  const single = given.slice(1);
-  expect(withNumbers(single)).toBe(single);
 });
 
 test("designation and set narrow the list together", () => {

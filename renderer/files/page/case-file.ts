@@ -4,10 +4,7 @@
  */
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
 import { isBeingRead } from "../../../shared/being-read";
-import { diskKey } from "../../../shared/disk-file-names";
-import { baseName } from "../../../shared/file-names";
 import { plainLetters } from "../../../shared/plain-letters";
-import { sourceRelPath, uniqueSourceRelPaths } from "../../../shared/workspace-paths";
 import { searchRows } from "../../kit/search";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { buildFolderTree, type FolderNode } from "../folders/folder-tree";
@@ -32,27 +29,6 @@ export const isInCaseFile = (row: Pick<LiteDoc, "source" | "provenance" | "archi
 
 const passes = (row: LiteDoc, { designation, members }: CaseFileFilter): boolean =>
   (members?.has(row._id) ?? true) && (designation === "all" || (row.evidenceStatus ?? "unreviewed") === designation);
-
-const placeOf = ({ relativePath, filename }: LiteDoc) => diskKey(relativePath?.trim() || filename);
-
-/**
- * Each document under the name that the assistant knows it by: of several with one name in one folder, the later ones
- * have a number.
- */
-export function withNumbers(rows: readonly LiteDoc[]): readonly LiteDoc[] {
-  const held = rows.filter((row) => row.source !== "generated" && !row.archivedAt);
-  const places = new Set(held.map(placeOf));
-  if (places.size === held.length) return rows;
-  const names = new Map<string, string>();
-  for (const [id, path] of uniqueSourceRelPaths(held.map(({ _id, ...row }) => ({ id: _id, ...row })))) {
-    names.set(id, path);
-  }
-  return rows.map((row) => {
-    const path = names.get(row._id);
-    const isNumbered = path !== undefined && path !== sourceRelPath({ id: row._id, ...row });
-    return isNumbered ? { ...row, filename: baseName(path) } : row;
-  });
-}
 
 export type CaseFile = {
   /** Newest first. */

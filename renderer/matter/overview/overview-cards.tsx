@@ -8,6 +8,7 @@ import { Bones, Door, FileTypeIcon, ListRow, PlainButton, Rows, relativeTime, St
 import { useSay } from "../../platform/firm";
 import { useCorpusLite } from "../../platform/lite-docs";
 import { goSection, type Section, type SectionPageProps } from "../../platform/matter-view";
+import { withNumbers } from "../../platform/numbered-names";
 import { usePlatform } from "../../platform/platform";
 import { useMayWrite } from "../../platform/use-may-write";
 import { isBuildFile } from "../drafts/draft-rules";
@@ -98,7 +99,12 @@ export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
   return (
     <PapersDoor
       label="Files"
-      papers={rows?.filter(isInCaseFile).map((doc) => ({ ...doc, name: doc.filename, time: doc.createdAt }))}
+      papers={
+        rows &&
+        withNumbers(rows)
+          .filter(isInCaseFile)
+          .map((doc) => ({ ...doc, name: doc.filename, time: doc.createdAt }))
+      }
       actions={
         <>
           {mayAdd && (
