@@ -11,6 +11,7 @@ vi.mock("convex/react", () => ({
     getFunctionName(query).endsWith("myRole") ? "owner" : address,
 }));
 vi.mock("../platform/session/user", () => ({ useUser: () => ({ activeOrg: { _id: "firm" } }) }));
+vi.mock("../platform/platform", () => ({ usePlatform: () => ({}) }));
 vi.mock("../platform/leave-guard", () => ({ LeaveGuard: ({ on }: { on: boolean }) => on && <p>Unsaved</p> }));
 const { FirmAddress } = await import("./firm-address");
 

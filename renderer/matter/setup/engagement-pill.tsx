@@ -58,9 +58,15 @@ export function EngagementPill({ letter, onOpenDoc }: EngagementPillProps) {
           {isBusy ? "…" : "Generate"}
         </PlainButton>
       )}
-      {documentId && onOpenDoc && (
-        <PlainButton size="sm" data-tip="Preview the engagement letter" onClick={() => onOpenDoc(documentId)}>
-          View
+      {next && (
+        <PlainButton
+          size="sm"
+          look="soft"
+          disabled={isBusy}
+          data-tip={next === "sent" ? "The client has it" : "It came back signed"}
+          onClick={() => void act(() => markNext(next), "Could not save")}
+        >
+          Mark {next}
         </PlainButton>
       )}
       {documentId && (
@@ -73,15 +79,10 @@ export function EngagementPill({ letter, onOpenDoc }: EngagementPillProps) {
           {download.busy ? "…" : "Download"}
         </PlainButton>
       )}
-      {next && (
-        <PlainButton
-          size="sm"
-          look="soft"
-          disabled={isBusy}
-          data-tip={next === "sent" ? "The client has it" : "It came back signed"}
-          onClick={() => void act(() => markNext(next), "Could not save")}
-        >
-          Mark {next}
+      {/* Last: it comes under the pointer that has just pressed "Generate". */}
+      {documentId && onOpenDoc && (
+        <PlainButton size="sm" data-tip="Preview the engagement letter" onClick={() => onOpenDoc(documentId)}>
+          View
         </PlainButton>
       )}
       <span role="alert" className="sr-only">

@@ -12,10 +12,13 @@ import {
   ModalSubmitButton,
   Notice,
   reportCaught,
+  SecondaryButton,
   useModalExit,
 } from "../../kit";
 import { LimitationNote } from "../../platform/limitation-note";
 import type { MatterRecord } from "../../platform/matter-record";
+import { goSection } from "../../platform/matter-view";
+import { usePlatform } from "../../platform/platform";
 
 const OTHER_TYPE =
   "SOL auto-seeding is V1-supported for PI and criminal matters only. For family or contract, add the deadline manually from the Calendar section.";
@@ -25,6 +28,7 @@ const OTHER_STATE =
 /** Puts the limitation date on the calendar, computed from the day it all happened. */
 export function SeedSolModal({ matter, onClose }: { matter: MatterRecord; onClose: () => void }) {
   const { _id: matterId, matterType, jurisdiction } = matter;
+  const platform = usePlatform();
   const seed = useMutation(backend.matterCalendarEvents.seedSol);
   const { isExiting, beginExit } = useModalExit(onClose);
   const [incidentDate, setIncidentDate] = useState(matter.incidentDate ?? "");
@@ -64,7 +68,17 @@ export function SeedSolModal({ matter, onClose }: { matter: MatterRecord; onClos
         </>
       }
     >
-      {obstacle && <Notice>{obstacle}</Notice>}
+      {obstacle && (
+        <Notice
+          action={
+            <SecondaryButton size="sm" onClick={() => goSection(platform, "calendar")}>
+              Calendar
+            </SecondaryButton>
+          }
+        >
+          {obstacle}
+        </Notice>
+      )}
       <DateField
         label={matterType === "criminal" ? "Offense date" : "Incident date"}
         lies="past"
