@@ -30,7 +30,7 @@ import type { LiteDoc } from "../../platform/lite-docs";
 import { askToUnlockPdfs } from "../../platform/unlock-pdfs";
 import { AgentNoteEditor } from "../ingest/agent-note-editor";
 import { PRIVILEGE_OPTIONS, type PrivilegeFlag } from "../review/privilege-choices";
-import { folderOf, mediaNote, statusNote, typeStamp } from "./document-rules";
+import { folderOf, statusNote, typeStamp } from "./document-rules";
 
 type EvidenceStatus = NonNullable<Doc<"documents">["evidenceStatus"]>;
 
@@ -57,6 +57,10 @@ export function PreviewPane(props: {
   const stamp = typeStamp(doc, doc.documentClass);
   const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith(SMALL_IMAGE);
   const documentDate = record?.manifestLite?.dates?.[0];
+  const say = useSay();
+  const note = statusNote(doc, props.liveDetail ?? doc.statusDetail);
+  // What is under way says so itself.
+  const reason = (doc.status === "ready" || note?.isBad) && note?.title !== doc.status && note?.title;
   const suggested = !record?.displayTitle && !record?.suggestedTitleDismissed && record?.suggestedTitle;
   return (
     <aside
@@ -111,7 +115,7 @@ export function PreviewPane(props: {
           <Fact label="Location">{folderOf(doc) || "Case file root"}</Fact>
           <Fact label="Status">
             <span className="flex flex-wrap items-center gap-2">
-              <PaneStatus doc={doc} detail={props.liveDetail} />
+              <PaneStatus isReady={doc.status === "ready"} note={note} />
               {canWrite && (doc.status === "error" || doc.status === "needs_ocr") && (
                 <SecondaryButton size="sm" onClick={() => repairs.readAgain("retry-ocr")}>
                   Re-run OCR
@@ -131,6 +135,7 @@ export function PreviewPane(props: {
                   Read now
                 </SecondaryButton>
               )}
+              {reason && <span className="w-full text-small text-muted">{say(reason)}</span>}
             </span>
           </Fact>
           {canWrite && isUndescribed && (
@@ -211,20 +216,18 @@ export function PreviewPane(props: {
   );
 }
 
-function PaneStatus({ doc, detail }: { doc: LiteDoc; detail?: string }) {
-  const say = useSay();
-  const note = doc.status === "ready" ? mediaNote(doc) : statusNote(doc, detail ?? doc.statusDetail);
+function PaneStatus({ isReady, note }: { isReady: boolean; note: ReturnType<typeof statusNote> }) {
   return (
     <>
-      {doc.status === "ready" && (
+      {isReady && (
         <>
           <StatusDot />
           <span className={CAPS}>Ready</span>
         </>
       )}
       {note && (
-        <span title={say(note.title)} className={`${CAPS} ${"isBad" in note && note.isBad ? "text-danger!" : ""}`}>
-          {doc.status === "ready" && "· "}
+        <span className={`${CAPS} ${note.isBad ? "text-danger!" : ""}`}>
+          {isReady && "· "}
           {note.tag}
         </span>
       )}
