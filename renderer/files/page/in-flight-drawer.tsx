@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Drawer, GroupHead, LongList, PlainButton, Spinner } from "../../kit";
 import type { LiteDoc } from "../../platform/lite-docs";
 import { detailFor, type IngestProgressMap } from "../ingest/reading-progress";
-import { dismissUpload, type UploadRow } from "../uploads";
+import { dismissUpload, isActive, type UploadRow } from "../uploads";
 import { folderOf } from "./document-rules";
 
 const ROW_PX = 52;
@@ -29,8 +29,11 @@ export function InFlightDrawer(props: {
   return (
     <Drawer open={props.open} onClose={props.onClose} title="Still processing" widthPx={520}>
       <div className="grid grid-cols-[minmax(0,1fr)] gap-4 px-6 py-4">
-        <p className="text-ui text-soft">Uploading or reading text · each file moves into its folder when ready.</p>
-        {count + skipped.length === 0 && <p className="text-muted">Nothing in flight.</p>}
+        <p className="text-ui text-soft">
+          {uploads.some(isActive) || ingesting.length > 0
+            ? "Uploading or reading text · each file moves into its folder when ready."
+            : "Nothing in flight."}
+        </p>
         <LongList
           count={count}
           rowHeight={ROW_PX}
