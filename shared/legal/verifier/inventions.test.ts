@@ -82,6 +82,11 @@ test.each([
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
 });
 
+test("a subdivision that can't be told is not vouched for", async () => {
+  const [found] = await check("28 U.S.C. § 1332(d)(2)(D)");
+  expect(found?.detail).toContain("Subdivision (d)(2)(D) not checked.");
+});
+
 test("a short form is held to the case that it means", async () => {
   const seen = async (text: string) => (await check(text)).map(({ raw, verdict }) => `${raw} ${verdict}`);
   const milk = "Dean Milk Co. v. City of Madison, 340 U.S. 349 (1951).";

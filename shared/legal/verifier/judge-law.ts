@@ -13,6 +13,7 @@ import {
   QUOTE_UNCHECKED_DETAIL,
   type SourceVerdict,
   statuteVerdict,
+  subdivisionsUnchecked,
 } from "./statute-verdicts";
 import type { CitationVerdict } from "./verdict";
 import type { Run } from "./verify-run";
@@ -122,7 +123,9 @@ async function askConnector(citation: ParsedCitation, { transport, health }: Run
   const outcome = probeVerdict(connector, answer);
   if (outcome.verdict === "unverifiable") health.noteFailed(source, "http_error", answer.status);
   else health.noteAnswered(source);
-  return { verdict: { ...citation, ...outcome, source }, isLasting: true };
+  const untold = outcome.verdict === "verified" && subdivisionsUnchecked(citation.pinpoints);
+  const detail = untold ? { detail: `The section exists.${untold}` } : {};
+  return { verdict: { ...citation, ...outcome, ...detail, source }, isLasting: true };
 }
 
 function failClosedIfUnlocated(verdict: CitationVerdict, unlocated: boolean): CitationVerdict {

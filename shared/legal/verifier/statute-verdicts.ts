@@ -215,13 +215,18 @@ function judge(
     };
   }
   const unplaced = unclear.filter(isElsewhere);
+  const untold = pinpoints.filter((pinpoint) => !pinpointsFound.includes(pinpoint));
   return {
     verdict: "verified",
-    detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}`,
+    detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}${subdivisionsUnchecked(untold)}`,
     ...(pinpointsFound.length > 0 && { pinpointsFound }),
     ...(unplaced.length > 0 && { unplaced }),
   };
 }
+
+/** Some texts don't tell how their paragraphs hang together, and some sources only that the section exists. */
+export const subdivisionsUnchecked = (pinpoints: readonly string[] = []): string =>
+  pinpoints.length > 0 ? ` Subdivision ${pinpoints.join(", ")} not checked.` : "";
 
 const withoutCommas = (text: string) => text.replace(/,(?!\d)/g, "");
 
