@@ -182,7 +182,7 @@ function setUp(reply: ScriptedReply, citations?: GatedSession["citations"], verd
         },
       },
       courtFormats: () => [],
-      filingFormOf: () => undefined,
+      filingFormOf: async () => undefined,
       draftExclusions: () => ["abc123"],
       reportCaught: (area, reason) => reports.push(`${area} ${reason}`),
       reportError: (area) => reports.push(area),

@@ -32,7 +32,7 @@ export type FinishGateServices = {
   models: Pick<HostModels, "reviewModel">;
   /** The host's own records, which no tool of the assistant can write. */
   courtFormats: () => CourtFormatRecord[];
-  filingFormOf: (matterId: string) => ConfirmedFilingForm | undefined;
+  filingFormOf: (matterId: string) => Promise<ConfirmedFilingForm | undefined>;
   /** Fetches the texts that this computer lacks, and names the documents that are still without. */
   findUnread?: (matterId: string, stop: AbortSignal) => Promise<readonly string[]>;
   draftExclusions: (chatId: string) => string[];
@@ -358,11 +358,11 @@ async function checkWhole(
   if (emptyBody) return [FAILURES.emptyBody(name)];
   if (renderDefect) return [FAILURES.broken(name, renderDefect.detail)];
   const { defect } = await checks.courtFormatCheckForFile(matterId, abs, scan);
-  const confirmed = filingFormOf(matterId);
-  const isFiling = confirmed && /\.docx$/i.test(name) && readsAsCourtFiling(units);
+  const isFiling = /\.docx$/i.test(name) && readsAsCourtFiling(units);
+  const confirmed = isFiling ? await filingFormOf(matterId) : undefined;
   return [
     ...(defect ? [FAILURES.courtFormat(name, defect)] : []),
-    ...(isFiling
+    ...(confirmed
       ? checkAgainstFilingForm(units, confirmed.form).map(({ message }) =>
           FAILURES.filingForm(name, message, confirmed.sourceTitle),
         )

@@ -26,7 +26,7 @@ export const FAILURES = {
   courtFormat: (name: string, defect: string) =>
     `- ${name}: it does NOT meet the court's rules — ${defect} ${REBUILD} (fix the spec — e.g. the court_format, the font, "wordLimit" — never hand-edit the file). It is saved to the matter marked as not meeting the court's rules until it does.`,
   filingForm: (name: string, mismatch: string, sourceTitle: string) =>
-    `- ${name}: ${mismatch} The form is in your instructions ("THIS MATTER'S FILING FORM", from "${sourceTitle}"). Fix the spec and rebuild with the skill builder; if the court's rules require the difference, say so in your reply and leave it.`,
+    `- ${name}: ${mismatch} The attorney has confirmed the form of "${sourceTitle}": it is in your instructions ("THIS MATTER'S FILING FORM"), or you reported it in this turn. Fix the spec and rebuild with the skill builder; if the court's rules require the difference, say so in your reply and leave it.`,
   unsaved: (name: string, detail: string) => `- ${name}: ${detail} ${NOT_SAVED} is mended.`,
   broken: (name: string, detail: string) =>
     `- ${name}: the document is BROKEN — ${detail} ${REBUILD} (for a letter on a letterhead template — the firm's or a template document in the matter — use demand-letter's make_letter.py with a \`letterhead\` block pointing at that template). NEVER deep-copy template paragraphs to make new ones. ${NOT_SAVED} is fixed; the previous version stays current.`,

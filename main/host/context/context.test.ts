@@ -92,10 +92,14 @@ test("the last filing form stays in force while it can't be read, and one report
   const read = async () => (await loader.readMatterLivePromptInputs("m1", "o1"))?.filingForm?.sourceTitle;
   expect(await read()).toBe("Motion");
   answers["filingForms:current"] = new Error("down");
-  expect([await read(), await read(), loader.filingFormOf("m1")?.sourceTitle]).toEqual(["Motion", "Motion", "Motion"]);
+  const now = async () => (await loader.filingFormOf("m1"))?.sourceTitle;
+  expect([await read(), await read(), await now()]).toEqual(["Motion", "Motion", "Motion"]);
   expect(reportError).toHaveBeenCalledTimes(1);
   answers["filingForms:current"] = {};
   expect(await read()).toBeUndefined();
+  // Confirmed while the assistant writes, it counts for what it writes.
+  answers["filingForms:current"] = { confirmed };
+  expect(await now()).toBe("Motion");
 });
 
 test.each([

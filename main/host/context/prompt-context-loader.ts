@@ -227,8 +227,11 @@ export function createPromptContextLoader({
         { matterId },
       ),
 
-    /** The form that the matter's court papers follow, as it was last read. */
-    filingFormOf: (matterId: string) => filingForms.get(matterId),
+    /** The form that the matter's court papers follow; the attorney may confirm it while they are written. */
+    filingFormOf: (matterId: string) =>
+      load<ConfirmedFilingForm | undefined>("agent-prompt-filing-form", undefined, (client) =>
+        readConfirmedFilingForm(client, matterId),
+      ),
 
     /** What was read for one person is not kept for the next. */
     forget(): void {

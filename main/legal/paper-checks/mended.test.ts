@@ -118,7 +118,7 @@ test("each fault of a turn's papers reaches the assistant in full, and mended pa
       },
       checks,
       courtFormats,
-      filingFormOf: () => undefined,
+      filingFormOf: async () => undefined,
       draftExclusions: () => [],
       reportCaught: vi.fn(),
       reportError: vi.fn(),
