@@ -43,7 +43,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
   const say = useSay();
   const people = useMatterPeople(matterId);
   const [dialog, setDialog] = useState<Dialog>();
-  const [openParty, setOpenParty] = useState<Id<"parties">>();
+  const [openPlace, setOpenPlace] = useState<PartyOnMatter>();
   const [area, setArea] = useState<HTMLElement | null>(null);
   const findArea = useCallback((element: HTMLElement | null) => setArea(element?.closest("main") ?? null), []);
   const close = () => setDialog(undefined);
@@ -62,7 +62,7 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
       party={party}
       isMain={isMain}
       label={isMain && people.isCoClient(party) ? say("Co-client") : say(partyRoleLabel(party.role))}
-      onOpen={mayEdit ? () => setOpenParty(party.partyId) : undefined}
+      onOpen={mayEdit ? () => setOpenPlace(party) : undefined}
       onRemove={mayEdit && people.mayRemove(party) ? () => setDialog({ kind: "remove-party", party }) : undefined}
     />
   );
@@ -195,8 +195,8 @@ export function PeoplePage({ matterId, onOpenDocument, embedded }: PeoplePagePro
       )}
       <PartySheet
         matterId={matterId}
-        partyId={openParty}
-        onClose={() => setOpenParty(undefined)}
+        place={openPlace}
+        onClose={() => setOpenPlace(undefined)}
         onOpenDocument={onOpenDocument}
         within={area}
       />

@@ -27,8 +27,8 @@ import { PartyEditModal } from "./party-edit-modal";
 
 type PartySheetProps = {
   matterId: Id<"projects">;
-  /** Open while there is one. */
-  partyId: Id<"parties"> | undefined;
+  /** Whose place on the matter was opened, and which: somebody may stand there in two roles. Open while there is one. */
+  place: { _id: Id<"matterParties">; partyId: Id<"parties"> } | undefined;
   onClose: () => void;
   onOpenDocument: OpenDocument;
   /** The part of the page over which it slides. */
@@ -39,17 +39,19 @@ export function PartySheet(props: PartySheetProps) {
   const { matterId, onClose } = props;
   const say = useSay();
   // It slides out with whom it showed.
-  const [shown, setShown] = useState(props.partyId);
-  if (props.partyId && props.partyId !== shown) setShown(props.partyId);
-  const party = useQuery(backend.parties.get, shown ? { partyId: shown } : "skip");
+  const [shown, setShown] = useState(props.place);
+  if (props.place && props.place._id !== shown?._id) setShown(props.place);
   const links = useQuery(backend.matterParties.list, shown ? { matterId } : "skip");
   const [isEditing, setIsEditing] = useState(false);
-  const link = links?.find(({ partyId }) => partyId === shown);
+  const link = links?.find(({ _id }) => _id === shown?._id);
+  // A colleague may merge the record with another while it is open.
+  const partyId = link?.partyId ?? shown?.partyId;
+  const party = useQuery(backend.parties.get, partyId ? { partyId } : "skip");
   const edit = () => setIsEditing(true);
   return (
     <>
       <Drawer
-        open={props.partyId !== undefined}
+        open={props.place !== undefined}
         onClose={onClose}
         within={props.within}
         widthPx={520}
