@@ -51,29 +51,28 @@ with zipfile.ZipFile(plain) as source, zipfile.ZipFile("${folder}/linked.docx", 
   server.close();
 });
 
-test("a copy shows no picture of this disk that an office file names", async () => {
+test("slides of the office program's own form, which would show pictures of this disk, aren't opened", async () => {
   const folder = mkdtempSync(join(tmpdir(), "tolvo-convert-"));
   const make = `
 import zipfile
 from PIL import Image
 Image.new("RGB", (200, 200), "red").save("private.png")
-part, kind = "urn:oasis:names:tc:opendocument:xmlns", "application/vnd.oasis.opendocument.text"
-spaces = " ".join(f'xmlns:{name}="{part}:{name}:1.0"' for name in ("office", "text", "style"))
-picture = '<style:background-image xmlns:xlink="http://www.w3.org/1999/xlink" xlink:href="file://${folder}/private.png"/>'
-style = f'<style:style style:name="P" style:family="paragraph"><style:paragraph-properties>{picture}</style:paragraph-properties></style:style>'
-paper = f'<office:automatic-styles>{style}</office:automatic-styles><office:body><office:text><text:p text:style-name="P">Terms</text:p></office:text></office:body>'
+part, kind = "urn:oasis:names:tc:opendocument:xmlns", "application/vnd.oasis.opendocument.presentation"
+names = {"office": "office", "draw": "drawing", "svg": "svg-compatible"}
+spaces = " ".join(f'xmlns:{name}="{part}:{of}:1.0"' for name, of in names.items())
+picture = '<draw:image xmlns:xlink="http://www.w3.org/1999/xlink" xlink:href="file://${folder}/private.png"/>'
+slides = f'<office:body><office:presentation><draw:page><draw:frame svg:width="5cm" svg:height="5cm">{picture}</draw:frame></draw:page></office:presentation></office:body>'
 entries = "".join(f'<m:file-entry m:full-path="{path}" m:media-type="{type}"/>' for path, type in (("/", kind), ("content.xml", "text/xml")))
-with zipfile.ZipFile("curious.docx", "w") as file:
+with zipfile.ZipFile("curious.pptx", "w") as file:
     file.writestr("mimetype", kind)
     file.writestr("META-INF/manifest.xml", f'<m:manifest xmlns:m="{part}:manifest:1.0">{entries}</m:manifest>')
-    file.writestr("content.xml", f'<office:document-content {spaces} office:version="1.3">{paper}</office:document-content>')`;
+    file.writestr("content.xml", f'<office:document-content {spaces} office:version="1.3">{slides}</office:document-content>')`;
   execFileSync("/usr/bin/python3", ["-c", make], { cwd: folder });
   const objects = openObjects(join(folder, "objects"));
-  await objects.put("a/curious.docx", [readFileSync(join(folder, "curious.docx"))], "");
-  expect(await convertFile(objects, "a/curious.docx", "a/copy.pdf")).toEqual({ status: "ready" });
-  const input = await buffer(objects.read("a/copy.pdf"));
-  expect(execFileSync("pdftotext", ["-", "-"], { input, encoding: "utf8" })).toContain("Terms");
-  expect(execFileSync("pdfimages", ["-list", "-"], { input, encoding: "utf8" })).not.toContain("image ");
+  for (const name of ["curious.pptx", "curious.docx", "curious.doc"]) {
+    await objects.put(`a/${name}`, [readFileSync(join(folder, "curious.pptx"))], "");
+    expect(await convertFile(objects, `a/${name}`, "a/copy.pdf")).toEqual({ status: "failed" });
+  }
 });
 
 /** One of the form before 2007, whose picture lies on the web. */

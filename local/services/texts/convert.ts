@@ -10,6 +10,7 @@ import { HttpError } from "../http";
 import type { Objects } from "../storage/objects";
 import { courtFonts } from "./court-fonts";
 import { readHead } from "./file-head";
+import { typeOfFile } from "./file-kind";
 import { openFile } from "./pages";
 import { openPicture } from "./pictures";
 import { outputOf, refuse } from "./problems";
@@ -54,6 +55,16 @@ ${[
  * pictures from this disk into them.
  */
 const OFFICE_FILE = /^(?:PK|\xd0\xcf\x11\xe0)/;
+
+/**
+ * How the office program is told to read the archives of today's office programs. Left to itself it would also read those
+ * of its own form under their names, and puts pictures from this disk into slides of that form.
+ */
+const FORMS: Partial<Record<FileType, string>> = {
+  docx: "MS Word 2007 XML",
+  xlsx: "Calc MS Excel 2007 XML",
+  pptx: "Impress MS PowerPoint 2007 XML",
+};
 
 /** Stores a copy that a window can show: a JPEG of a picture, a PDF of anything else, as the target's ending says. */
 export async function convertFile(objects: Objects, storageKey: string, targetKey: string): Promise<Conversion> {
@@ -124,6 +135,9 @@ async function printOfficeFile(path: string, folder: string): Promise<string | C
       "--convert-to",
       `pdf${exporting}`,
     ];
+    if ((await readHead(file)).toString("latin1", 0, 2) === "PK") {
+      options.push(`--infilter=${FORMS[await typeOfFile(file, file)] ?? refuse("unreadable")}`);
+    }
     const args = [...options, "--outdir", join(folder, "out"), file];
     const fonts = await courtFonts();
     const bounds = { seconds: 60, megabytes: 6000, settings: fonts };
