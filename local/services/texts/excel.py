@@ -6,6 +6,7 @@ from xml.etree import ElementTree
 
 from office_archive import MAX_UNPACKED_BYTES, Archive, local_name
 from problem import Problem
+from uncalculated_formulas import show_formulas_without_values
 
 
 def open_xlsx(path, _):
@@ -30,21 +31,6 @@ def open_xlsx(path, _):
         sheet.reset_dimensions()
         pages.append(sheet_text(sheet.title, sheet.iter_rows(values_only=True), notes.get(sheet.title, ())))
     return {"pages": pages}
-
-
-def show_formulas_without_values():
-    """A workbook that no office program has calculated yet has only its formulas to show."""
-    from openpyxl.worksheet._reader import FORMULA_TAG, WorkSheetParser
-
-    parse_cell = WorkSheetParser.parse_cell
-
-    def parse_with_formula(parser, element):
-        cell = parse_cell(parser, element)
-        if cell["value"] is None and (formula := element.findtext(FORMULA_TAG)):
-            cell["value"] = f"={formula}"
-        return cell
-
-    WorkSheetParser.parse_cell = parse_with_formula
 
 
 def cell_notes(archive):

@@ -98,7 +98,6 @@ def word(path, report):
 def sheets(path, report):
     from openpyxl.cell.text import Text
     from openpyxl.reader import excel
-    from openpyxl.worksheet._reader import FORMULA_TAG, WorkSheetParser
     from openpyxl.xml.constants import SHARED_STRINGS
     from openpyxl.xml.functions import iterparse
 
@@ -121,16 +120,7 @@ def sheets(path, report):
         if part is not None:
             reader.shared_strings = Texts(reader.archive.open(part.PartName[1:]))
 
-    parse_cell = WorkSheetParser.parse_cell
-
-    def parse_with_formula(parser, element):
-        """A workbook that no office program has calculated yet shows its formulas."""
-        cell = parse_cell(parser, element)
-        if cell["value"] is None and (formula := element.findtext(FORMULA_TAG)):
-            cell["value"] = f"={formula}"
-        return cell
-
-    WorkSheetParser.parse_cell = parse_with_formula
+    show_formulas_without_values()
     excel.ExcelReader.read_strings = read_strings
     # The size that a sheet states may be wrong, and looking for it where it is missing reads the whole sheet.
     excel.ReadOnlyWorksheet._get_size = lambda sheet: None
