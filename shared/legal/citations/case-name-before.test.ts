@@ -30,6 +30,10 @@ test.each<[text: string, name: string | undefined]>([
   ["under 42 U.S.C. § 1983 and Poe v. Doe, @3 F.3d 4", "certain: Poe v. Doe"],
   ["Doe v. Roe, 1 F.3d 2, and Acme, @483 U.S. 203", "short: Acme"],
   ["Doe v. Roe, 1 F.3d 2 and @483 U.S. 203", undefined],
+  [
+    "Doe v. Roe (N.D.Cal. 2019) 2019 WL 1234567 and Acme v. Superior Court (2012) @53 Cal.4th 1004",
+    "certain: Acme v. Superior Court",
+  ],
   ["The Golden Fleece, @483 U.S. 203", "short: Golden Fleece"],
   ["Acme v. Zezi controls here. @483 U.S. 203", "near: Acme v. Zezi"],
   ["The Acme decision, @483 U.S. 203", "short: Acme"],

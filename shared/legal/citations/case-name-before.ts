@@ -39,7 +39,7 @@ export function caseNameBefore(text: string, place: number, from = 0): CaseName 
   return found && { ...found, start: offset + cut + found.start };
 }
 
-const CITATION = /,\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,5}(?![\d\p{L}])/gu;
+const CITATION = /(?:,|(?<=\d\)))\s*\d{1,4} \p{Lu}[\p{L}\d.'’ ]{0,25}? \d{1,8}(?![\d\p{L}])/gu;
 
 /** Where the last citation ends: "Ashcroft v. Iqbal, 556 U.S. 662, and Chevron" names another case behind it. */
 function endOfCitation(head: string): number {
