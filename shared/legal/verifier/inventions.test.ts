@@ -83,6 +83,8 @@ test.each([
 });
 
 test("a subdivision that can't be told is not vouched for", async () => {
+  // Its "(C)(i)" goes on with "(I)".
+  expect((await check("11 U.S.C. § 523(a)(4)"))[0]?.detail).toContain("Subdivision (a)(4) found");
   const [found] = await check("28 U.S.C. § 1332(d)(2)(D)");
   expect(found?.detail).toContain("Subdivision (d)(2)(D) not checked.");
 });

@@ -82,7 +82,8 @@ function readParagraphs(body: string): Paragraph[] {
 /** A label goes on with the innermost numbering that it can follow, or else begins one. */
 function levelOf(label: string, path: readonly string[], following: readonly string[]): number {
   // "(i)" behind "(h)" is a number when "(ii)" comes next, and a letter otherwise.
-  const isRoman = /^i$/i.test(label) && following.find((next) => /^i{1,2}$/i.test(next)) === label + label;
+  const second = label + label;
+  const isRoman = /^i$/i.test(label) && following.find((next) => next === label || next === second) === second;
   if (isRoman) return path.length;
   const next = path.findLastIndex((open) => nextSiblings(open).includes(label));
   const level = next < 0 ? path.findLastIndex((open) => comesLater(label, open)) : next;
