@@ -165,7 +165,7 @@ export function splitPages({ pages }: ExtractedText): (string | null)[] {
 function splitPage(page: string): string[] {
   const parts: string[] = [];
   let rest = page;
-  while (utf8Length(rest) > MAX_PAGE_BYTES) {
+  while (!fitsPage(rest)) {
     // No character takes more than three bytes for each of its code units.
     const end = rest.lastIndexOf("\n", MAX_PAGE_BYTES / 3) + 1 || Math.floor(MAX_PAGE_BYTES / 3);
     parts.push(rest.slice(0, end));
@@ -174,4 +174,7 @@ function splitPage(page: string): string[] {
   return [...parts, rest];
 }
 
-const utf8Length = (text: string) => (text.length * 3 <= MAX_PAGE_BYTES ? 0 : new TextEncoder().encode(text).length);
+/** Only what may just fit is measured: a long text would be measured as a whole for each of its pages. */
+const fitsPage = (text: string) =>
+  text.length * 3 <= MAX_PAGE_BYTES ||
+  (text.length <= MAX_PAGE_BYTES && new TextEncoder().encode(text).length <= MAX_PAGE_BYTES);
