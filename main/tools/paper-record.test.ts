@@ -1,4 +1,6 @@
-import { existsSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
 import { listFilesRel } from "../workspace/files-on-disk";
@@ -23,8 +25,8 @@ let call: (tool: string, input: object) => Promise<{ code: number; stderr: strin
 /** Happens while a program runs. */
 let meanwhile: () => void;
 
-function open(files: Record<string, string>) {
-  root = makeWorkspace(files);
+function open(files: Record<string, string>, folder?: string) {
+  root = makeWorkspace(files, folder);
   writers = createPaperWriters();
   meanwhile = () => undefined;
   const reportCaught = () => undefined;
@@ -102,6 +104,27 @@ os._exit(3)`);
   expect(stderr).toContain('Somebody saved "Generated Documents/Brief.md" while the program ran');
   expect(readFileSync(join(root, ".tolvo/build/Clash.md"), "utf8")).toBe("by the program");
   expect(existsSync(join(root, ".tolvo/lent"))).toBe(false);
+
+  const slow = 'import time; open("Generated Documents/Half.md", "w").write("as far as it came"); time.sleep(60)';
+  await call("run", { command: "python3", args: ["-c", slow], timeoutMs: 1500 });
+  expect(written()).toContain("Half.md");
+});
+
+test("what people save while a program fills the disk is not removed with what it wrote", async ({ skip }) => {
+  // Only a small disk can be filled in a test, and only root can make one.
+  const disk = mkdtempSync(join(tmpdir(), "disk-"));
+  if (spawnSync("mount", ["-t", "tmpfs", "-o", "size=64m", "tmpfs", disk]).status !== 0) skip();
+  try {
+    open({ [LETTER]: "by hand" }, disk);
+    meanwhile = () => void setTimeout(() => save("Note.md"), 300);
+    const { stderr } = await python(`import time; time.sleep(0.6)
+with open("Generated Documents/Set.md", "wb") as file:
+  while True: file.write(bytes(2**20)); time.sleep(0.02)`);
+    expect(stderr).toContain("filling the disk. What it had written was removed.");
+    expect(listFilesRel(disk, () => undefined).sort()).toEqual([LETTER, "Generated Documents/Note.md"]);
+  } finally {
+    spawnSync("umount", [disk]);
+  }
 });
 
 test("where papers are too large to be copied, a run wrote what has changed meanwhile, less the work of others", async () => {

@@ -4,8 +4,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import type { Tool, ToolContext } from "../agent/tool";
 
-export function makeWorkspace(files: Record<string, string>): string {
-  const root = mkdtempSync(join(tmpdir(), "matter-"));
+export function makeWorkspace(files: Record<string, string>, root = mkdtempSync(join(tmpdir(), "matter-"))): string {
   for (const [path, text] of Object.entries(files)) {
     mkdirSync(dirname(join(root, path)), { recursive: true });
     writeFileSync(join(root, path), text);
