@@ -36,7 +36,7 @@ export type NumberPlace = {
 /** All levels of a paragraph's list, of which the paragraphs tell only some each. */
 export function levelsTold(by: readonly NumberPlace[]): (place: NumberPlace) => NumberPlace["levels"] {
   const told = new Map<string, NumberPlace["levels"]>();
-  const nameOf = ({ list, form }: NumberPlace) => JSON.stringify([list, form]);
+  const nameOf = ({ list, form, restarts = [] }: NumberPlace) => JSON.stringify([list, form, restarts]);
   for (const place of by) {
     const known = told.get(nameOf(place)) ?? [];
     told.set(nameOf(place), known);

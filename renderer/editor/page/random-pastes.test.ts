@@ -72,11 +72,13 @@ const shownIn = (textOf: PartText): Node => {
   return paperSchema.nodeFromJSON({ type: "doc", content: file && shownBlocks(file) });
 };
 
+const placeOf = (doc: Node, index: number) =>
+  doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0);
+
 function edit(change: Transform, random: Random): void {
   const { doc } = change;
-  const placeOf = (index: number) => doc.children.slice(0, index).reduce((sum, { nodeSize }) => sum + nodeSize, 0);
   const index = random.below(doc.childCount);
-  const [top, gap] = [placeOf(index), placeOf(random.below(doc.childCount + 1))];
+  const [top, gap] = [placeOf(doc, index), placeOf(doc, random.below(doc.childCount + 1))];
   const paste = () => {
     const file = random.pick(OTHERS);
     const other = shownIn((name) => file.get(name));
@@ -94,10 +96,22 @@ function edit(change: Transform, random: Random): void {
   ])();
 }
 
+function makeList(change: Transform, random: Random): void {
+  const items = [1, 2].map(() => {
+    const word = paperSchema.text(random.below(1e12).toString(36));
+    return paperSchema.node("listItem", null, paperSchema.node("paragraph", null, word));
+  });
+  const list = paperSchema.node("orderedList", { start: 1 + random.below(3) }, items);
+  change.insert(placeOf(change.doc, random.below(change.doc.childCount + 1)), list);
+}
+
 /** `before`: what the paper told of its lists before paragraphs were deleted. */
 function labelsIn(doc: Node, before: Node): string[] {
   const count = countNumbers([...numbersIn(doc), ...numbersIn(before)]);
-  return doc.children.map((block) => {
+  return doc.children.flatMap((block) => {
+    if (block.type.name === "orderedList") {
+      return block.children.map((item, at) => `${block.attrs.start + at}. ${item.textContent}`);
+    }
     const number = block.attrs.look?.number;
     return `${(number && count(number)?.label) ?? ""} ${block.textContent}`;
   });
@@ -112,6 +126,7 @@ test("clauses of other papers have the same numbers in Word as in the editor", (
     for (let save = 1; save <= 4; save++) {
       const change = new Transform(doc);
       for (let edits = random.below(4); edits >= 0; edits--) edit(change, random);
+      if (random.chance(0.3)) makeList(change, random);
       const saved = saveInWord(textOf, change.doc.toJSON() as EditorNode);
       const name = `seed ${seed}, save ${save}`;
       expect(saved, name).toMatchObject({ ok: true });

@@ -41,9 +41,16 @@ export function createLists(textOf: PartText, old: readonly OldText[], styles: W
     return numbered;
   }
 
-  /** It counts by itself, from its own beginning. */
-  function addList({ isBullet, level, start }: Listed, form: string | undefined): string {
-    return addNum(form ?? addForm(ownLevels(isBullet)), isBullet ? [] : [[level, start]]);
+  /** It counts by itself, from its own beginning: in the form of another list it would go on with that one's count. */
+  function addList({ isBullet, level, start }: Listed, like: string | undefined): string {
+    return addNum(addForm(levelsOf(like) || ownLevels(isBullet)), isBullet ? [] : [[level, start]]);
+  }
+
+  function levelsOf(id: string | undefined): string {
+    const form = named("w:abstractNum").find((each) => attributeOf(xml, each, "w:abstractNumId") === id);
+    const levels = form?.children.filter(({ name }) => name === "w:lvl") ?? [];
+    // A style belongs to one list only.
+    return levels.map(({ start, end }) => xml.slice(start, end).replace(/<w:pStyle [^>]*\/>/, "")).join("");
   }
 
   const named = (name: string): XmlElement[] =>
@@ -98,8 +105,6 @@ export function createLists(textOf: PartText, old: readonly OldText[], styles: W
   }
 
   return {
-    isSo,
-
     /** For a numbered paragraph of another paper: it is counted here as it was there. */
     numberFor(number: NumberPlace): string {
       const isForeign = foreignLists.has(number.list) || !isOfFile(number);

@@ -96,8 +96,8 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
     shellFor(node: Node, own: OldText | undefined, near: readonly OldText[]): Shell {
       const look = lookOf(node);
       const { listed, quoted } = look.around ?? {};
-      // The editor has it in a list or quotation, and the file says the same by the paragraph's own properties.
-      const isSaid = own && ((listed && lists.isSo(own, listed)) || (quoted && isInset(own.node)));
+      // The editor has it in a quotation, and the file says the same by the paragraph's own indents.
+      const isSaid = own && quoted && !listed && isInset(own.node);
       const model = isSaid ? own : baseFor(node, own, near);
       let properties = model ? propertiesOf(model) : "";
       if (model !== own) properties = setProperties("w:pPr", properties, { "w:sectPr": "", "w:pPrChange": "" });
@@ -122,7 +122,7 @@ export function createModels(partText: PartText, file: WordFile, old: readonly O
       if (quoted && !isSaid) {
         properties = setProperty("w:pPr", properties, "w:ind", '<w:ind w:left="720" w:right="720"/>');
       }
-      if (listed && !isSaid) properties = lists.enter(properties, listed);
+      if (listed) properties = lists.enter(properties, listed);
       const element = own?.block.paragraph.element;
       const tag = element ? xml.slice(element.start, element.contentStart).replace(/\/?>$/, ">") : "<w:p>";
       return { tag, properties, model };
