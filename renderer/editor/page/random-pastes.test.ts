@@ -91,7 +91,7 @@ function edit(change: Transform, random: Random): void {
     paste,
     () => doc.childCount > 4 && change.delete(top, top + doc.child(index).nodeSize),
     () => change.insert(gap, doc.child(index)),
-    () => canSplit(doc, top + 9) && change.split(top + 9),
+    () => doc.child(index).content.size > 9 && canSplit(doc, top + 9) && change.split(top + 9),
     () => change.insert(top + 1, paperSchema.text("New words. ")),
   ])();
 }
