@@ -16,8 +16,9 @@ export function listeningStamp(field: HTMLElement) {
     if (!stamp) return;
     const { right, bottom } = field.getBoundingClientRect();
     stamp.style.right = `${Math.max(0, innerWidth - right) + INSET_PX}px`;
-    // The end of a long paper lies below the window.
-    stamp.style.bottom = `${Math.max(0, innerHeight - bottom) + INSET_PX}px`;
+    // Below a paper it covers no words. The end of a long one lies below the window.
+    const below = isTextField(field) ? 0 : stamp.offsetHeight + 2 * INSET_PX;
+    stamp.style.bottom = `${Math.max(0, innerHeight - bottom - below) + INSET_PX}px`;
     following = requestAnimationFrame(follow);
   };
 

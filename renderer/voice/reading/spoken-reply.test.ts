@@ -13,8 +13,8 @@ test.each([
     "He left, and so did she.",
   ],
   [
-    "To <Client Name>, who pays [lease.pdf]:\n- [sources/Letter.docx]\n- [Deed.pdf]",
-    "To <Client Name>, who pays:\nthe Word document Letter\nthe PDF Deed",
+    "To <Client Name>, who pays [lease.pdf]:\n- [sources/Notice to Quit.docx]\n- [Deed.pdf]",
+    "To <Client Name>, who pays:\nthe Word document Notice to Quit\nthe PDF Deed",
   ],
   ["It costs $1.5 million.", "It costs $1.5 million."],
   ["*Hale v. Ortiz*, 12 F.3d 4 [verified: courtlistener], holds.", "Hale v. Ortiz, 12 F.3d 4, holds."],

@@ -29,7 +29,9 @@ function withoutCitations(markdown: string): string {
   for (const { start, end, citations } of brackets) {
     const isName = citations.every(({ page, time, quote }) => !page && !time && !quote);
     const isShown = isName && citeStandsAlone(markdown, start, brackets);
-    text += markdown.slice(from, start) + (isShown ? withoutOwnFolders(markdown.slice(start + 1, end - 1)) : "");
+    // As code, a name like "Notice to Quit.docx" stays whole.
+    const names = citations.flatMap(({ name }) => (name ? `\`${withoutOwnFolders(name)}\`` : []));
+    text += markdown.slice(from, start) + (isShown ? names.join("; ") : "");
     from = end;
   }
   return (text + markdown.slice(from)).replace(/\[(?=[^\]\n]*\bpp?\. *\d)[^\]\n]*\](?:\([^)\n]*\))?/g, "");

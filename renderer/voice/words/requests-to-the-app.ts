@@ -47,8 +47,14 @@ const asksTheApp = occurs(
   "(?:delete|archive|remove)(?: (?:the|this|that))? client",
 );
 
+/** "Why did he go back to work?" is about the case. Who asks for something on the screen speaks of "me" or "you". */
+const asksAboutOthers = (text: string): boolean =>
+  /^(?:(?:and|so|but|well|ok|okay)[\s,]+)*(?:who|whom|whose|what|when|where|why|how|which|did|does|has|had|was|were|is|are)\b(?!.*(?:[.,;?!] |\b(?:i|me|my|you|your|we|us|our)\b))/.test(
+    plainLetters(text).trim(),
+  );
+
 export function isAppRequest(text: string): boolean {
-  if (text.trim().split(/\s+/).length > MOST_WORDS) return false;
+  if (text.trim().split(/\s+/).length > MOST_WORDS || asksAboutOthers(text)) return false;
   return removesLastExchange(text) || (asksTheApp(text) && !removesAPart(text));
 }
 

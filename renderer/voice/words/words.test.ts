@@ -129,6 +129,8 @@ test.each([
   ["Run a conflict check on Meridian", true],
   ["fill out a support request", true],
   ["what does the lease say about repairs", false],
+  ["Why did he go back to work?", false],
+  ["How do I go back to my matters?", true],
   ["when they told her to go to the office on Monday she had already left the building", false],
 ])("for the application: %s, %s", (said, isForApp) => expect(isAppRequest(said)).toBe(isForApp));
 
