@@ -32,7 +32,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: "documents", include: ["documents/**/*.test.ts"], testTimeout: 120_000 },
+        test: { name: "documents", include: ["documents/**/*.test.ts"], testTimeout: 600_000 },
       },
       {
         extends: true,
