@@ -20,8 +20,15 @@ export function areOfOneHouse([house = "", ...rest]: readonly string[], [other, 
   return [...rest, ...others].every((word) => BRANCHES.has(word)) && !isOrdinary(house);
 }
 
-const isOrdinary = (word: string) =>
-  [COMMON, TRADES, EVERYDAY, FIRST_NAMES, ORDINARY_FAMILIES, PLACES, POPULAR].some((words) => words.has(word));
+const isOrdinary = (word: string) => [...ORDINARY, FIRST_NAMES, ORDINARY_FAMILIES].some((words) => words.has(word));
+
+/** After a town or a blue sky many companies are named, a "San Diego Roofing" and a "San Diego Dental". */
+export const isOrdinaryBeginning = (words: readonly string[]): boolean =>
+  words.length < 3 &&
+  words.every((word, place) => {
+    const isSaint = place > 0 && /^(?:san|santa)$/.test(words[place - 1] ?? "");
+    return isSaint || [word, word.replace(/s$/, "")].some((each) => ORDINARY.some((set) => set.has(each)));
+  });
 
 const PLACES = new Set([
   ...Object.values(STATE_NAMES).flatMap((name) => name.split(" ")),
@@ -29,7 +36,7 @@ const PLACES = new Set([
     "angeles atlanta austin baltimore boston brooklyn buffalo charlotte chicago cincinnati cleveland columbus dallas " +
     "denver detroit diego houston jacksonville jersey louisville manhattan memphis miami milwaukee minneapolis " +
     "nashville oakland omaha orlando philadelphia phoenix pittsburgh portland raleigh richmond sacramento seattle " +
-    "tampa tucson tulsa africa america asia canada china england europe france germany india ireland israel italy " +
+    "tampa tucson tulsa san santa fort worth salt vegas beach grand rapids city sky africa america asia canada china england europe france germany india ireland israel italy " +
     "japan korea london mexico paris scotland spain"
   ).split(" "),
 ]);
@@ -64,3 +71,5 @@ const POPULAR = new Set(
     "violet vision vista vital walnut warrior wellness westside wildcat wildwood willow windsor wolf wonder world worldwide zenith zephyr"
   ).split(" "),
 );
+
+const ORDINARY = [COMMON, TRADES, EVERYDAY, PLACES, POPULAR];

@@ -1,6 +1,6 @@
 /** Whether two names of companies and offices may mean one: abbreviations, trade names, words left out. */
-import { areOfOneHouse } from "./companiesOfOneHouse";
-import { areDifferentPeople } from "./comparePersons";
+import { areOfOneHouse, isOrdinaryBeginning } from "./companiesOfOneHouse";
+import { areDifferentPeople, areTwoFamilies } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import type { Company } from "./nameParts";
 import { COMMON, INSTITUTIONS, SPELLED, TRADES } from "./nameWords";
@@ -10,12 +10,14 @@ import { isSlipOf, soundAlike } from "./spelling";
 
 export function compareCompanies(a: Company, b: Company): number {
   if (a.joined === b.joined || a.whole === b.joined || a.joined === b.whole) return SCORE.spelling;
+  if (a.written && a.written === b.written) return SCORE.spelling;
   const [few, many] = (a.words.length - b.words.length || a.joined.length - b.joined.length) <= 0 ? [a, b] : [b, a];
   const isHouse = few.words.length === 1 && many.words.length === 2 && many.hasForm;
   if (isHouse && few.house === many.house && isTelling(few.words)) return SCORE.relative;
   const isSameLength = few.words.length === many.words.length;
   const isAlike = (word: string, place: number) => {
     const other = many.words[place] ?? "";
+    if (areTwoFamilies(word, other)) return false;
     return (
       isSlip(word, other) ||
       isCompass(word, other) ||
@@ -31,7 +33,9 @@ export function compareCompanies(a: Company, b: Company): number {
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
 
   const hasForm = a.hasForm || b.hasForm;
-  const covered = wordsCovered(few.joined, many.words);
+  // "Tillman Hardware" is Tillman's Hardware Store.
+  const owned = few.words.length > 1 ? few.words.map(toSingle).join("") : "";
+  const covered = wordsCovered(few.joined, many.words) || wordsCovered(owned, many.words.map(toSingle));
   if (covered > 0) {
     const rest = many.words.slice(covered);
     // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
@@ -43,7 +47,8 @@ export function compareCompanies(a: Company, b: Company): number {
   // "Kern Delta Farming" and "Kern Delta Land" may well belong together.
   // "St. Aldric School" and "St. Aldric Parish School"
   const isSameKind = few.words.at(-1) === many.words.at(-1) && INSTITUTIONS.has(few.words.at(-1) ?? "");
-  if ((hasForm || isSameKind) && shared.length > 1 && isTelling(shared)) return SCORE.maybe;
+  const isShared = shared.length > 1 && isTelling(shared) && !isOrdinaryBeginning(shared);
+  if ((hasForm || isSameKind) && isShared) return SCORE.maybe;
   if (areOfOneHouse(a.words, b.words)) return SCORE.maybe;
   return endsWithName(many, few) ? SCORE.ending : 0;
 }
@@ -91,6 +96,8 @@ function isBlend(word: string, [first = "", second = "", ...more]: readonly stri
 }
 
 const isTelling = (words: readonly string[]) => words.some((word) => word.length > 2 && !COMMON.has(word));
+
+const toSingle = (word: string) => word.replace(/(?<=.{3})s$/, "");
 
 /** How many of the words make up the beginning, written as one or as several: "Walmart" and "Wal-Mart Stores". */
 function wordsCovered(beginning: string, words: readonly string[]): number {

@@ -161,6 +161,10 @@ function shareLine(lines: Lines, a: string, b: string): boolean {
 
 const areNicknames = (a: string, b: string) => shareLine(OTHER_NAMES, a, b);
 
+/** Nor is Hall a slip of Hill. */
+export const areTwoFamilies = (a: string, b: string): boolean =>
+  ORDINARY_FAMILIES.has(a) && ORDINARY_FAMILIES.has(b) && !isSameFamily(a, b);
+
 /** Marty is not a slip of Mary. */
 export const areDifferentPeople = (a: string, b: string): boolean =>
   FIRST_NAMES.has(a) && FIRST_NAMES.has(b) && !areNicknames(a, b);

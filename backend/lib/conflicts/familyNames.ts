@@ -31,9 +31,9 @@ export const ORDINARY_FAMILIES = new Set(
     "coffey cohen cole coleman collier collins colon combs compton conley conner conrad contreras conway cook cooke " +
     "cooley cooper copeland cordova cortez costa cowan cox craig crane crawford crosby cross cruz cuevas cummings " +
     "cunningham curry curtis dalton daniel daniels daugherty davenport david davidson davies davila davis dawson day " +
-    "dds dds dean decker delacruz deleon delgado dennis diaz dickerson dickson dillon dixon dodson dominguez " +
+    "dean decker delacruz deleon delgado dennis diaz dickerson dickson dillon dixon dodson dominguez " +
     "donaldson donovan dorsey dougherty douglas downs doyle drake duarte dudley duffy duke duncan dunlap dunn duran " +
-    "durham dvm dvm dyer eaton edwards elliott ellis ellison english erickson escobar esparza espinoza estes estrada " +
+    "durham dyer eaton edwards elliott ellis ellison english erickson escobar esparza espinoza estes estrada " +
     "evans everett ewing farley farmer farrell faulkner ferguson fernandez ferrell fields figueroa finley fischer " +
     "fisher fitzgerald fitzpatrick fleming fletcher flores flowers floyd flynn foley forbes ford foster fowler fox " +
     "francis franco frank franklin frazier frederick freeman french frey friedman fritz frost fry frye fuentes fuller " +
@@ -46,7 +46,7 @@ export const ORDINARY_FAMILIES = new Set(
     "herrera herring hess hester hickman hicks higgins hill hines hinton ho hobbs hodge hodges hoffman hogan holden " +
     "holder holland holloway holmes holt hood hooper hoover hopkins horn horne horton house houston howard howe " +
     "howell huang hubbard huber hudson huerta huff huffman hughes hull humphrey hunt hunter hurley hurst hutchinson " +
-    "huynh ibarra ii iii ingram irwin iv jackson jacobs jacobson james jarvis jefferson jenkins jennings jensen " +
+    "huynh ibarra ingram irwin jackson jacobs jacobson james jarvis jefferson jenkins jennings jensen " +
     "jimenez johns johnson johnston jones jordan joseph joyce juarez kaiser kane kaufman keith keller kelley kelly " +
     "kemp kennedy kent kerr key khan kidd kim king kirby kirk klein kline knapp knight knox koch kramer krause " +
     "krueger lam lamb lambert landry lane lang lara larsen larson lawrence lawson le leach leblanc lee leon leonard " +
@@ -55,14 +55,14 @@ export const ORDINARY_FAMILIES = new Set(
     "manning marks marquez marsh marshall martin martinez mason massey mata mathews mathis matthews maxwell may mayer " +
     "maynard mayo mays mcbride mccall mccann mccarthy mccarty mcclain mcclure mcconnell mccormick mccoy mccullough " +
     "mcdaniel mcdonald mcdowell mcfarland mcgee mcgrath mcguire mcintosh mcintyre mckay mckee mckenzie mckinney " +
-    "mcknight mclaughlin mclean mcmahon mcmillan mcneil mcpherson md md meadows medina mejia melendez melton mendez " +
-    "mendoza mercado mercer merritt meyer meyers meza michael middleton miles miller mills miranda miss mitchell " +
+    "mcknight mclaughlin mclean mcmahon mcmillan mcneil mcpherson meadows medina mejia melendez melton mendez " +
+    "mendoza mercado mercer merritt meyer meyers meza michael middleton miles miller mills miranda mitchell " +
     "molina monroe montes montgomery montoya moody moon mooney moore mora morales moran moreno morgan morris morrison " +
     "morrow morse morton moses mosley moss moyer mueller mullen mullins munoz murillo murphy murray myers nash " +
     "navarro neal nelson newman newton nguyen nichols nicholson nielsen nixon noble nolan norman norris norton novak " +
     "nunez obrien ochoa oconnell oconnor odom odonnell oliver olsen olson oneal oneill orozco orr ortega ortiz osborn " +
     "osborne owen owens pace pacheco padilla page palmer park parker parks parrish parsons patel patrick patterson " +
-    "patton paul payne pearson peck pena pennington perez perkins perry peters petersen peterson petty pham phd phd " +
+    "patton paul payne pearson peck pena pennington perez perkins perry peters petersen peterson petty pham " +
     "phelps phillips pierce pineda pittman pitts pollard ponce poole pope porter potter potts powell powers pratt " +
     "preston price prince proctor pruitt pugh quinn ramirez ramos ramsey randall randolph rangel rasmussen ray " +
     "raymond reed reese reeves reid reilly reyes reynolds rhodes rice rich richard richards richardson richmond " +
@@ -272,11 +272,24 @@ export const FAMILY_SPELLINGS = [
   "mahoney mahony",
   "maloney moloney",
   "oneil oneill oneal",
-  "reilly riley reily",
+  "reilly riley reily oreilly",
   "sullivan osullivan",
   "connor oconnor",
   "neill neal neil niel",
   "brien obrien",
+  "keefe okeefe keeffe okeeffe",
+  "malley omalley",
+  "donnell odonnell",
+  "connell oconnell",
+  "dwyer odwyer",
+  "grady ogrady",
+  "leary oleary",
+  "rourke orourke rorke",
+  "shea oshea",
+  "toole otoole",
+  "hara ohara",
+  "flaherty oflaherty",
+  "gorman ogorman",
   "callaghan callahan",
   "mcgee magee mcghee",
   "ramirez ramires",

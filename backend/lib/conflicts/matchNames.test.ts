@@ -59,6 +59,9 @@ describe("a careful clerk finds", () => {
     ["Marlowe Police Dept.", "City of Marlowe"],
     ["State of Ohio", "Ohio Department of Transportation"],
     ["Denby ISD", "Denby Independent School District"],
+    ["Board of Education of the City of Dayton", "Dayton Board of Education"],
+    ["Department of Health, State of Iowa", "Iowa Dept. of Health"],
+    ["U.S. Environmental Protection Agency", "EPA"],
     ["Diocese of Marlowe", "Roman Catholic Diocese of Marlowe"],
     ["Teamsters Local No. 455", "International Brotherhood of Teamsters, Local 455"],
     // Trade names
@@ -142,6 +145,7 @@ describe("a careful clerk finds", () => {
     ["Diane Maire Prentiss", "Diane Marie Prentiss"],
     ["Ian Mac Gregor", "Ian McGregor"],
     ["Patrick St. John", "Pat Saint John"],
+    ["Brian O'Reilly", "Bryan Reilly"],
     ["Иван Петров", "Ivan Petrov"],
     ["Дмитрий Щербаков", "Dmitri Scherbakov"],
     ["يوسف الخطيب", "Yousef Al-Khatib"],
@@ -158,6 +162,8 @@ describe("a careful clerk finds", () => {
     ["Northeast Reg'l Transp. Auth.", "Northeast Regional Transportation Authority"],
     ["Lakeside Apts.", "Lakeside Apartments, LLC"],
     ["FedEx", "Federal Express Corporation"],
+    ["AcmeTech Solutions", "Acme Tech Solutions"],
+    ["Tillman's Hardware Store", "Tillman Hardware"],
     ["Kwik Fix Auto Repair", "Quick Fix Auto Repair"],
     ["S. Pac. Transp. Co.", "Southern Pacific Transportation Company"],
     ["PepsiCo", "Pepsi Co."],
@@ -191,6 +197,12 @@ describe("and passes over", () => {
     ["Nguyen Thi Hoa", "Nguyen Thi Lan"],
     ["Suite 2499 LLC", "Suite 2498 LLC"],
     ["Robert Martin", "Robert Morton"],
+    ["Mary Hall", "Mary Hill"],
+    ["David Harris", "David Harrison"],
+    ["Green Valley Farms", "Green Hills Farms"],
+    ["Carlos Dominguez Painting", "Carlos Rodriguez Painting"],
+    ["San Diego Roofing Inc.", "San Diego Dental Group"],
+    ["New York Life Insurance Co.", "New York Times Company"],
     ["JS", "John Smith"],
     ["St. Mary's Hospital", "St. Joseph's Hospital"],
     ["Blue Cross of California", "Blue Shield of California"],
@@ -247,7 +259,7 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      3,
+      4,
       [
         "=gerald t adams :tms :ms :ts :tm",
         "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn ^ho",

@@ -9,7 +9,7 @@ import { COMMON, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 3;
+export const KEYS_VERSION = 4;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([sureKeyOf(text), ...readNames(text).flatMap(keysOf)]),
@@ -81,7 +81,7 @@ const letterByLetter = (word: string) =>
   word.replace(/(?<=.)[hwy]/g, "").replace(/[cqxzjvwy]/g, (letter) => PLAIN[letter] ?? letter);
 const PLAIN: Record<string, string> = { c: "k", q: "k", x: "s", z: "s", j: "s", v: "f", w: "f", y: "i" };
 
-function keysOfCompany({ words, joined, initials, hasForm }: Company): string[] {
+function keysOfCompany({ words, joined, written, initials, hasForm }: Company): string[] {
   // "Raven Bank" has no other word that tells it from the rest.
   const isBusiness = hasForm || words.some(isOrdinary);
   const telling = words.filter(
@@ -93,6 +93,7 @@ function keysOfCompany({ words, joined, initials, hasForm }: Company): string[] 
     // "Wal-Mart" is Walmart, and "First National" no more than two common words.
     `+${bonesOf(first + second)}`,
     `+${bonesOf(joined)}`,
+    `+${bonesOf(written)}`,
     // FedEx is Federal Express.
     ...(words.length < 3 ? [`^${first.slice(0, 2)}`] : []),
     // "GE Capital" is General Electric Capital.

@@ -13,6 +13,7 @@ import {
   SMALL_WORDS,
   SPELLED,
   TITLES,
+  WORKS,
 } from "./nameWords";
 import { toLatin } from "./spelling";
 
@@ -43,6 +44,8 @@ export type Company = {
   joined: string;
   /** With the form: "Pepsi Co" is PepsiCo. */
   whole: string;
+  /** As it was written, for "AcmeTech" is Acme Tech and no Acme Technologies. */
+  written: string;
   /** As an abbreviation takes them, without and with the small words between: "USC", "DOJ". */
   initials: string[];
   hasForm: boolean;
@@ -163,7 +166,16 @@ const fold = (text: string): string =>
     .replace(/ s\.? ?de r\.? ?l\b\.?/, " srl")
     .replace(/ sp\.? ?z ?o\.? ?o\b\.?/, " llc")
     .replace(/\bno\. ?(?=\d)/, "")
-    .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county");
+    .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county")
+    .replace(OFFICE_OF_PLACE, "$2 $1")
+    // "U.S. Department of Justice" is the DOJ.
+    .replace(
+      /^(?:the )?(?:u\.? ?s\.?|united states) (?=(?:\p{L}+ )*(?:department|dept|agency|administration|commission|service)\b)/u,
+      "",
+    );
+/** "Board of Education of the City of Dayton" is the Dayton Board of Education. */
+const OFFICE_OF_PLACE =
+  /^(?:the )?((?:\p{L}+ ){0,2}(?:agency|authority|board|bureau|commission|council|department|dept|division|office)\b\.?[\p{L} ]*?)(?:,| of| for) (?:the )?(?:city|state|town|village) of (?:the )?([\p{L} ]+)$/u;
 /** "Limited company" and the like, which are written without a space. */
 const ASIAN_FORM = /(?:股份)?有限(?:责任|責任)?公司|株式会社|有限会社|合同会社/g;
 /** "The" is part of an Arabic word, and often left out. */
@@ -212,6 +224,10 @@ function readCompany(all: readonly string[]): Company {
     words: core,
     joined,
     whole: words.join(""),
+    written: all
+      .slice(0, all.findLastIndex((word) => !FORMS.has(word)) + 1)
+      .filter((word) => !SMALL_WORDS.has(word))
+      .join(""),
     initials: [initialsOf(core), initialsOf(spelled)],
     hasForm,
     house: joined.slice(founder, joined.endsWith("s") ? -1 : undefined),
@@ -254,7 +270,8 @@ function readPersons(text: string): Person[] {
   const generation = all.findLast((word, place) => place > 0 && isGeneration(word));
   const words = all.filter((word, place) => place === 0 || !isGeneration(word));
   const last = words.at(-1);
-  if (!last || INSTITUTIONS.has(last) || words.some((word) => word === "of" || /\d/.test(word))) return [];
+  if (!last || [INSTITUTIONS, WORKS].some((set) => set.has(last))) return [];
+  if (words.some((word) => word === "of" || /\d/.test(word))) return [];
   const particles = words.slice(1, -1).findIndex((word) => PARTICLES.has(word)) + 1;
   const start = particles > 0 ? particles : words.length - 1;
   const build = (

@@ -240,3 +240,14 @@ export const INSTITUTIONS = new Set(
     "diocese archdiocese"
   ).split(" "),
 );
+/** Nor is any called so: "Green Valley Farms" is no Green Farms with a maiden name. */
+export const WORKS = new Set([
+  ...TRADES,
+  ...(
+    "apartments brewery brewing builders catering center cleaning club consulting contracting contractors dairy design " +
+    "electric electronics engineering equipment farms freight group heating homes landscaping lumber machinery " +
+    "manufacturing marketing masonry museum orchards painting paving pharmaceuticals printing products ranch rental " +
+    "rentals repair repairs roofing sales software studio studios supply theater theatre towing towers vineyards winery " +
+    "works"
+  ).split(" "),
+]);
