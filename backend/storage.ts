@@ -179,8 +179,11 @@ export const completeMultipartUpload = action({
         ({ partNumber, etag }) => `<Part><PartNumber>${partNumber}</PartNumber><ETag>${escapeXml(etag)}</ETag></Part>`,
       );
     const query = { uploadId: upload.uploadId };
-    const answer = await send(await signedAddress({ method: "POST", key: upload.storageKey, query }), {
+    // Of two calls at once the slower one could put other parts in the place of a file that has been read.
+    const headers = { "if-none-match": "*" };
+    const answer = await send(await signedAddress({ method: "POST", key: upload.storageKey, query, headers }), {
       method: "POST",
+      headers,
       body: `<CompleteMultipartUpload>${entries.join("")}</CompleteMultipartUpload>`,
     });
     // The storage may find a fault only after it has answered 200.

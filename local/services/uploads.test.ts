@@ -37,6 +37,34 @@ test("files of all kinds end up readable, or say why not", async () => {
   await matter.services.stop();
 });
 
+test("a large file that was read is not replaced by a slower call that joins other parts", async () => {
+  const { client, matterId, find, settled, services } = await openMatter(newData());
+  const filename = "Statement.txt";
+  const file = { matterId, filename, contentType: "text/plain", sizeBytes: 1 };
+  const { storageKey, uploadId, fileType } = await client.action(api.storage.startMultipartUpload, file);
+  const upload = { matterId, storageKey, uploadId };
+  const sendPart = async (partNumber: number, body: string) => {
+    const { uploadUrl } = await client.action(api.storage.signUploadPart, { ...upload, partNumber });
+    const { headers } = await fetch(uploadUrl, { method: "PUT", body });
+    return { partNumber, etag: headers.get("etag") ?? "" };
+  };
+  const short = await sendPart(1, "The rent was paid.");
+  const long = await sendPart(2, "It was never paid. ".repeat(5_000_000));
+  const join = (part: typeof short) => client.action(api.storage.completeMultipartUpload, { ...upload, parts: [part] });
+  const slower = join(long).catch(() => {});
+  await new Promise((done) => setTimeout(done, 50));
+  await join(short);
+  await client.mutation(api.documents.create, { matterId, filename, fileType, sizeBytes: 1, storageKey });
+  await settled(filename);
+  await slower;
+  const { downloadUrl } = await client.action(api.storage.requestDownloadUrl, {
+    documentId: (await find(filename))._id,
+  });
+  const stored = await fetch(downloadUrl, { headers: { range: "bytes=0-30" } });
+  expect(await stored.text()).toBe("The rent was paid.");
+  await services.stop();
+});
+
 test("a scan is read to its end after a stop in the middle", async () => {
   const data = newData();
   const before = await openMatter(data);

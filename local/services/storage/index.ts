@@ -44,6 +44,7 @@ async function answer(exchange: Exchange, objects: Objects, key: string): Promis
   const { request, response, url } = exchange;
   const contentType = request.headers["content-type"] ?? "application/octet-stream";
   const uploadId = url.searchParams.get("uploadId");
+  const isOnce = request.headers["if-none-match"] === "*";
   switch (request.method) {
     case "GET":
     case "HEAD":
@@ -51,14 +52,13 @@ async function answer(exchange: Exchange, objects: Objects, key: string): Promis
     case "PUT": {
       const part = Number(url.searchParams.get("partNumber"));
       const body = bodyOf(request);
-      const isOnce = request.headers["if-none-match"] === "*";
       const stored = uploadId ? objects.putPart(uploadId, part, body) : objects.put(key, body, contentType, isOnce);
       return response.writeHead(200, { etag: (await stored).etag }).end();
     }
     case "POST": {
       if (!uploadId) return sendXml(exchange, `<UploadId>${await objects.startUpload(contentType)}</UploadId>`);
       const parts = readParts((await readBody(exchange)).toString("utf8"));
-      const { etag } = await objects.finishUpload(key, uploadId, parts);
+      const { etag } = await objects.finishUpload(key, uploadId, parts, isOnce);
       return sendXml(exchange, `<ETag>${etag}</ETag>`);
     }
     case "DELETE":

@@ -110,7 +110,7 @@ export function openObjects(folder: string) {
     },
 
     /** Makes the object from its parts, which must be those that were stored last under their numbers. */
-    async finishUpload(key: string, uploadId: string, parts: UploadedPart[]): Promise<ObjectInfo> {
+    async finishUpload(key: string, uploadId: string, parts: UploadedPart[], isOnce = false): Promise<ObjectInfo> {
       const start = await readInfo(partPath(uploadId, 0));
       if (!start) throw new HttpError(404, "There is no such upload.", "NoSuchUpload");
       const hash = createHash("md5");
@@ -125,6 +125,7 @@ export function openObjects(folder: string) {
       await mkdir(dirname(pathOf(key)), { recursive: true });
       const info = await store(pathOf(key), content(), start.contentType, {
         etag: `"${hash.digest("hex")}-${parts.length}"`,
+        isOnce,
       });
       await rm(uploadFolder(uploadId), { recursive: true, force: true });
       return info;

@@ -82,6 +82,17 @@ test("joins an upload in parts, and only the parts it was told", async () => {
   expect(await film.text()).toBe("first second");
 });
 
+test("parts are joined in the place of no other file, where the address says so", async () => {
+  await send({ method: "PUT", key: "deed" }, { body: "signed" });
+  const started = await send({ method: "POST", key: "deed", query: { uploads: "" } });
+  const uploadId = /<UploadId>(\w+)</.exec(await started.text())?.[1] ?? "";
+  const part = await send({ method: "PUT", key: "deed", query: { uploadId, partNumber: "1" } }, { body: "void" });
+  const body = `<Part><PartNumber>1</PartNumber><ETag>${part.headers.get("etag")}</ETag></Part>`;
+  const join = { method: "POST" as const, key: "deed", query: { uploadId }, headers: { "if-none-match": "*" } };
+  expect((await send(join, { body })).status).toBe(412);
+  expect(await (await send({ method: "GET", key: "deed" })).text()).toBe("signed");
+});
+
 test("an upload that breaks off leaves the old file", async () => {
   await send({ method: "PUT", key: "will" }, { body: "signed" });
   const hangUp = new AbortController();
