@@ -2,6 +2,7 @@
 /** Keys, wake phrase and words of one window, with a chat on screen or without, against a played conversation. */
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Api } from "../../../bridge/channels";
+import { notify } from "../../kit";
 import { squelched } from "../audio/when-silenced";
 import { answerVoiceConfirm, askVoiceConfirm, voiceConfirmOpen } from "../confirmation/pending";
 import type { VoiceLine } from "../conversation/lines";
@@ -17,6 +18,8 @@ import { routeTools } from "./routed-tools";
 import { createTalkKeys } from "./talk-keys";
 import { createWakeFlow } from "./wake-flow";
 import { type Conversation, createWordRouting } from "./word-routing";
+
+vi.mock("../../kit", async (original) => ({ ...(await original<object>()), notify: vi.fn() }));
 
 let leaveChat = () => {};
 beforeEach(() => {
@@ -277,6 +280,7 @@ test("words stay with the chat in which they were begun", async () => {
   await window.say("Ask for more.");
   const kept = window.take().filter((what) => what.startsWith("kept"));
   expect(kept).toEqual(["kept in reyes Settle for half.", "kept in calloway Ask for more."]);
+  expect(vi.mocked(notify).mock.calls).toEqual([["Your words wait in the chat in which you began them."]]);
 
   window.press();
   await vi.advanceTimersByTimeAsync(400);

@@ -1,10 +1,22 @@
 /** The words on their way to a chat, as far as they were heard, and the chat that they were begun in. */
 import { feedbackFormOpen } from "../../chat/feedback/feedback-store";
+import { notify } from "../../kit";
 import { voiceConfirmOpen } from "../confirmation/pending";
 import { type ChatInbox, chatSpeaker } from "../reading/read-aloud";
 
 /** The words belong to what is asked on the screen, not to the chat behind it. */
 export const voiceTakesWords = (): boolean => voiceConfirmOpen() || feedbackFormOpen();
+
+const hasLeft = ({ chatId }: ChatInbox): boolean => chatId !== undefined && chatId !== chatSpeaker.inbox()?.chatId;
+const ELSEWHERE = "Your words wait in the chat in which you began them.";
+export const whereWordsWait = (inbox: ChatInbox): string =>
+  hasLeft(inbox) ? ELSEWHERE : "Your words wait in the message box.";
+
+/** Puts words into a chat's message box. Whoever has left that chat doesn't see them arrive, and is told. */
+export function keepIn(inbox: ChatInbox, words: string): boolean {
+  if (hasLeft(inbox)) notify(ELSEWHERE);
+  return inbox.keep(words);
+}
 
 export function createHeardWords(isAboutScreen: () => boolean) {
   /** `isTorn` when the end of it was never heard. */
@@ -35,7 +47,7 @@ export function createHeardWords(isAboutScreen: () => boolean) {
   const tear = () => {
     const words = unfinished();
     const left = leftChat(begun.turnId);
-    if (words && left) left.keep(words);
+    if (words && left) keepIn(left, words);
     else if (words && inbox() && !isAboutScreen()) heard.push({ text: words, turnId: begun.turnId, isTorn: true });
     finishPartial();
   };
@@ -64,6 +76,7 @@ export function createHeardWords(isAboutScreen: () => boolean) {
     /** What is said from now on is meant for the chat on the screen. */
     beginHere(): void {
       begunIn = chatSpeaker.inbox();
+      begunIn?.begin?.();
     },
     hearPartial(words: string, turnId: string): void {
       beginTurn(turnId);

@@ -17,7 +17,7 @@ import type { WakePhase } from "../wake/wake-pauses";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
 import { correctNames } from "../words/compare-heard-names";
 import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests-to-the-app";
-import { createHeardWords, voiceTakesWords } from "./heard-words";
+import { createHeardWords, keepIn, voiceTakesWords, whereWordsWait } from "./heard-words";
 import { createOwnVoice } from "./own-voice";
 
 export type Conversation = ReturnType<typeof useTolvoVoiceConversation>;
@@ -42,7 +42,6 @@ const KEPT_NOTE =
   "(Those words went into the chat's message box as a draft. The user will send them when ready. Don't answer them.)";
 const SENT_NOTE =
   "(That went to the chat as the user's message, and the chat is answering it. Don't answer it yourself.)";
-const NOT_SENT = "That isn't sent yet. Your words wait in the message box.";
 const CANCEL = /^cancel[.!]?$/i;
 
 /** What one press of the talk key, or one utterance after the wake phrase, has come to so far. */
@@ -127,7 +126,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     }
     const inbox = heard.inbox();
     const before = isAboutScreen() ? "" : heard.text();
-    if (inbox && before) inbox.keep(spelled(before, inbox));
+    if (inbox && before) keepIn(inbox, spelled(before, inbox));
     else inbox?.clear();
     answerHere();
     answerVoiceConfirm(answer === "yes").then(({ message }) => say(message));
@@ -163,7 +162,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       if (isAnswerHere || (press.hasMovedApp && (isRequest || !press.byKeys))) return inbox.clear();
       // "Fix the address in the letter" only sounds like a request to the application: nothing that was said is lost.
       const kept = spelled(text, inbox);
-      inbox.keep(kept);
+      keepIn(inbox, kept);
       if (press.hasMovedApp) hide(...turnIds);
       else lastKept = { inbox, text: kept };
       return;
@@ -173,7 +172,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (press.byKeys) {
       setSquelch(true);
       cut();
-      log("kept-in-box", { kept: inbox.keep(spelled(text, inbox)) });
+      log("kept-in-box", { kept: keepIn(inbox, spelled(text, inbox)) });
       return note(KEPT_NOTE);
     }
     setSquelch(true, true);
@@ -183,7 +182,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     if (!isWhole) inbox.keep(spelled(text, inbox));
     log("chat", { isSent, holdLinePlaying: acknowledged });
     note(isSent ? SENT_NOTE : KEPT_NOTE);
-    if (!isSent) say(NOT_SENT);
+    if (!isSent) say(`That isn't sent yet. ${whereWordsWait(inbox)}`);
   };
 
   /** Results that come after their call: nobody has asked for them just now, so nobody is spoken over. */
@@ -266,7 +265,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       const left = heard.leftChat(turnId);
       if (left) {
         hide(turnId);
-        left.keep(spelled(text, left));
+        keepIn(left, spelled(text, left));
         return note(KEPT_NOTE);
       }
       const words = stripWakePhrase(text);
@@ -351,7 +350,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       heard.tear();
       const inbox = heard.inbox();
       const left = inbox && !isAboutScreen() ? spelled(heard.textSoFar(), inbox) : "";
-      if (left) inbox?.keep(left);
+      if (inbox && left) keepIn(inbox, left);
       forgetHeard();
       hidden.set(new Set());
       isHolding.set(false);

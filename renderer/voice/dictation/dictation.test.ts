@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { Editor } from "@tiptap/core";
 import StarterKit from "@tiptap/starter-kit";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { playedSound } from "../testing";
 import { startDictation } from "./dictation";
 import { createEditableWords } from "./editable-text";
@@ -28,6 +28,9 @@ beforeEach(() => {
     voice: { getSessionPass: async () => ({ ticket: "t", url: "wss://gate.example/v1/voice/session" }), log() {} },
   });
 });
+
+/** The last sign that a field listens takes a moment to fade. */
+afterAll(() => vi.waitFor(() => expect(document.querySelector("[role=status]")).toBeNull()));
 
 /** Somebody dictates where "|" stands; without a text, where the caret is. */
 async function dictate(text?: string, after?: Promise<void>) {

@@ -1,7 +1,7 @@
 import { useQuery } from "convex/react";
-import { useEffect, useMemo, useRef } from "react";
+import { useCallback, useEffect, useMemo, useRef } from "react";
 import { api as backend } from "../../../backend/_generated/api";
-import { useQuestionVoice } from "../../chat/questions/question-voice";
+import { questionVoice, useQuestionVoice } from "../../chat/questions/question-voice";
 import type { ChatVoiceProps, SpokenPiece } from "../../chat/thread/chat-center";
 import { errKind, reportCaught, useLatest } from "../../kit";
 import { useActiveFirm } from "../../platform/firm";
@@ -33,7 +33,7 @@ export function ChatVoice(props: ChatVoiceProps) {
     return () => chatSpeaker.stop();
   }, [isReading]);
 
-  const takeWords = useSpokenWords(props, isReading);
+  const { begin, takeWords } = useSpokenWords(props, isReading);
   const names = useNames(props);
   const latest = useLatest({ takeWords, compose: props.compose, names });
   useEffect(() => {
@@ -48,6 +48,7 @@ export function ChatVoice(props: ChatVoiceProps) {
     };
     const inbox: ChatInbox = {
       chatId,
+      begin,
       send: (text, options = {}) => take(text, options),
       keep: (text) => take(text, { keep: true }),
       takeBack: (text) => composer()?.takeBackSpeech(text),
@@ -70,7 +71,7 @@ export function ChatVoice(props: ChatVoiceProps) {
       hasLeft = true;
       leave();
     };
-  }, [latest, chatId]);
+  }, [latest, begin, chatId]);
   return null;
 }
 
@@ -102,6 +103,11 @@ function spokenOptions(options: readonly string[]): string {
 function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReading: boolean) {
   const question = useQuestionVoice();
   const acknowledged = useRef(0);
+  /** The question that stood there when the user began to talk. */
+  const askedBefore = useRef<string>(undefined);
+  const begin = useCallback(() => {
+    askedBefore.current = questionVoice()?.key;
+  }, []);
   const acknowledge = (line = ACKS[acknowledged.current++ % ACKS.length] ?? "") => {
     if (isReading) say(line);
   };
@@ -113,7 +119,7 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
     if (isWhole) say(speakable(reply));
     else say(more ? `${text} The rest is on screen; say "read it all" to hear it.` : text);
   };
-  return (text: string, options: InboxOptions = {}): boolean => {
+  const takeWords = (text: string, options: InboxOptions = {}): boolean => {
     const composer = compose.current;
     const command = voiceCommand(text);
     // They stood in the message box while they were heard.
@@ -128,7 +134,7 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
       return true;
     }
     if (!options.keep) chatSpeaker.stop();
-    if (question?.answer(text)) {
+    if (question && question.key === askedBefore.current && question.answer(text)) {
       composer?.clearSpeech();
       if (!options.acknowledged) acknowledge("Got it.");
       return true;
@@ -142,6 +148,7 @@ function useSpokenWords({ latestReply, compose, send }: ChatVoiceProps, isReadin
     if (!options.acknowledged) acknowledge();
     return true;
   };
+  return { begin, takeWords };
 }
 
 /** The names that heard words are corrected to. */

@@ -17,6 +17,8 @@ export type ChatInbox = {
   /** True when the words were taken. */
   send: (text: string, options?: InboxOptions) => boolean;
   keep: (text: string) => boolean;
+  /** The user begins to talk: what is asked only later is not what the words answer. */
+  begin?: () => void;
   /** Removes kept words that were not meant for this place after all, unless they have been changed since. */
   takeBack?: (text: string) => void;
   show: (text: string) => void;
