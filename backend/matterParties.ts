@@ -133,7 +133,7 @@ export const update = mutation({
       }
     }
     if (changesRole) await rememberPlace(ctx, link);
-    await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role }) });
+    await ctx.db.patch(id, { ...changes({ matterNotes }), ...(changesRole && { role, roleSince: Date.now() }) });
     if (changesRole && role === "client") await noteClient(ctx, link.partyId);
     if (changesRole && OTHER_SIDE.includes(role)) await forgetReviewsWith(ctx, link.matterId, link.partyId);
     const partyName = party?.name;

@@ -7,7 +7,8 @@ import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } fr
 import { findOrg, requireOrg } from "./access";
 import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
 import { isAlive, isMarkedClient, standings } from "./lib/conflicts/conflictHits";
-import { fileNames, findUnfiled, someSurelySame } from "./lib/conflicts/filedNames";
+import { fileNames, findUnfiled, someOfOneName } from "./lib/conflicts/filedNames";
+import { sureKeyOf } from "./lib/conflicts/nameKeys";
 import { linksOfParty } from "./lib/placesOnMatters";
 import { oneOf } from "./schema/fields";
 import { hygieneFindings } from "./schema/parties";
@@ -85,8 +86,8 @@ export const compute = internalMutation({
     for (const { _id } of unfiled) await fileNames(ctx, _id);
     if (unfiled.length === STEP) return void (await next("names", ""));
     const from = phase === "names" ? (cursor ?? "") : "";
-    const { groups, after } = await someSurelySame(ctx, organizationId, from, STEP);
-    for (const { key, partyIds } of groups) await lookAtNamesakes(ctx, key, partyIds, found);
+    const { groups, after } = await someOfOneName(ctx, organizationId, from, STEP);
+    for (const names of groups) await lookAtNamesakes(ctx, names, found);
     if (after !== undefined) return void (await next("names", after));
     await keepReport(ctx, organizationId, found);
   },
@@ -149,32 +150,46 @@ async function standsOnSome(ctx: QueryCtx, links: readonly Doc<"matterParties">[
   return false;
 }
 
-/** Records whose names surely mean one person: a merge can't be undone, so nobody else is proposed for one. */
-async function lookAtNamesakes(
-  ctx: QueryCtx,
-  key: string,
-  partyIds: readonly Id<"parties">[],
-  found: Findings,
-): Promise<void> {
-  const records = await Promise.all(partyIds.map((id) => ctx.db.get(id)));
+async function lookAtNamesakes(ctx: QueryCtx, names: readonly Doc<"partyNames">[], found: Findings): Promise<void> {
+  const records = await Promise.all([...new Set(names.map(({ partyId }) => partyId))].map((id) => ctx.db.get(id)));
   // The latest record comes last, which is the one that is offered for folding in.
   const parties = records
     .flatMap((party) => (party && isCounted(party) ? [party] : []))
     .sort((a, b) => a._creationTime - b._creationTime);
   const births = new Set(parties.flatMap(({ dateOfBirth }) => dateOfBirth || []));
   if (parties.length < 2 || births.size > 1) return;
+  for (const [key, same] of groupBy(names, ({ name }) => sureKeyOf(name))) {
+    const ids = new Set(same.map(({ partyId }) => partyId));
+    listDuplicates(
+      key,
+      parties.filter(({ _id }) => ids.has(_id)),
+      found,
+    );
+  }
+  await findOpposed(ctx, parties, found);
+}
+
+/** Records whose names surely mean one person: a merge can't be undone, so nobody else is proposed for one. */
+function listDuplicates(key: string, parties: readonly Doc<"parties">[], found: Findings): void {
   const ids = parties.map(({ _id }) => _id).join();
   // They may share more than one name.
-  if (found.duplicates.some((group) => group.parties.map(({ partyId }) => partyId).join() === ids)) return;
+  const isListed = found.duplicates.some((group) => group.parties.map(({ partyId }) => partyId).join() === ids);
+  if (parties.length < 2 || isListed) return;
   add(found, "duplicates", { key, parties: parties.map(({ _id, name }) => ({ partyId: _id, name })) });
+}
 
+/** A client of whom another record stands on the other side, be it with an "LLC" that the client's lacks. */
+async function findOpposed(ctx: QueryCtx, parties: readonly Doc<"parties">[], found: Findings): Promise<void> {
   const sides = await Promise.all(parties.map(async (party) => ({ party, own: await standings(ctx, party._id) })));
   for (const { party, own } of sides) {
     const clientOn = own.filter(({ link }) => link.role === "client");
     if (clientOn.length === 0 && !isMarkedClient(party)) continue;
     for (const other of sides) {
       const adverseOn = other.own.filter(({ link }) => OTHER_SIDE.includes(link.role));
-      if (other === sides.find(({ party: same }) => same === party) || adverseOn.length === 0) continue;
+      const isListed = found.roleConflicts.some(
+        ({ partyId, adverseAs }) => partyId === party._id && adverseAs?.partyId === other.party._id,
+      );
+      if (other.party === party || adverseOn.length === 0 || isListed) continue;
       add(found, "roleConflicts", {
         partyId: party._id,
         name: party.name,

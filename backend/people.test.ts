@@ -296,6 +296,41 @@ test("whoever the firm was against is found after their removal, and named as no
   expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", false]);
 });
 
+test("an opponent who was called a client by a slip was none of the firm's", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const quorum = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills" });
+  await lead.mutation(api.matterParties.add, { matterId, partyId: quorum, role: "opposing_party" });
+  vi.advanceTimersByTime(2 * DAY_MS);
+  const place = (await lead.query(api.matterParties.list, { matterId })).find(({ partyId }) => partyId === quorum);
+  if (!place) throw new Error("They stand on the matter.");
+  for (const role of ["client", "opposing_party"] as const) {
+    await lead.mutation(api.matterParties.update, { id: place._id, role });
+  }
+  const hits = await lead.query(api.conflicts.preview, { organizationId, names: ["Quorum Mills"] });
+  expect(hits.map(({ matchedRole }) => matchedRole)).toEqual(["opposing_party"]);
+});
+
+test("whoever turned out to be a matter's client was never against the firm there", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, organizationId, matterId, partyId: former } = await openFirm();
+  const lead = as("lead");
+  const quorum = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills" });
+  await lead.mutation(api.matterParties.add, { matterId, partyId: quorum, role: "opposing_party" });
+  vi.advanceTimersByTime(2 * DAY_MS);
+  const place = (await lead.query(api.matterParties.list, { matterId })).find(({ partyId }) => partyId === quorum);
+  if (!place) throw new Error("They stand on the matter.");
+  await lead.mutation(api.matterParties.update, { id: place._id, role: "client" });
+  // Given to them, by mistake back, and to them again.
+  for (const clientPartyId of [quorum, former, quorum]) {
+    await lead.mutation(api.projects.reassignClient, { matterId, clientPartyId });
+  }
+  expect((await lead.query(api.projects.get, { matterId }))?.clientPartyId).toBe(quorum);
+});
+
 test("a conflict check never names a matter to somebody who can't open it", async () => {
   const { as, organizationId, partyId } = await openFirm();
   const outsider = as("outsider");
@@ -405,6 +440,8 @@ test("the firm's report proposes only who is surely the same, and finds them on 
     "Acme LLC",
     "Li Wei",
     "Wei Li",
+    "Hartwell Bakehouse",
+    "Hartwell Bakehouse LLC",
   ];
   for (const name of [...named, ...others]) {
     ids.set(name, await owner.mutation(api.parties.create, { organizationId, name }));
@@ -415,6 +452,10 @@ test("the firm's report proposes only who is surely the same, and finds them on 
   });
   const place = { matterId, partyId: ids.get("Reyes Elena") ?? partyId, role: "opposing_party" } as const;
   await owner.mutation(api.matterParties.add, place);
+  await owner.mutation(api.matterParties.add, { ...place, partyId: ids.get("Hartwell Bakehouse") ?? partyId });
+  const bakery = { useExistingPartyId: ids.get("Hartwell Bakehouse LLC"), conflictResolution: "Another bakery." };
+  const company = { name: "Hartwell Bakehouse LLC", entityType: "corporation", clientStatus: "active" } as const;
+  await owner.mutation(api.clients.createWithOptionalMatter, { organizationId, ...company, ...bakery });
   const client = { name: "Elena Reyes", entityType: "individual", clientStatus: "active" } as const;
   const known = { useExistingPartyId: ids.get("Elena Reyes"), conflictResolution: "Another Ms. Reyes." };
   await owner.mutation(api.clients.createWithOptionalMatter, { organizationId, ...client, ...known });
@@ -429,6 +470,7 @@ test("the firm's report proposes only who is surely the same, and finds them on 
   ]);
   expect(report?.roleConflicts).toMatchObject([
     { name: "Elena Reyes", adverseOn: [{ matterId }], adverseAs: { name: "Reyes Elena" } },
+    { name: "Hartwell Bakehouse LLC", adverseOn: [{ matterId }], adverseAs: { name: "Hartwell Bakehouse" } },
   ]);
 });
 

@@ -107,6 +107,8 @@ export const parties = {
     matterId,
     partyId,
     role: partyRole,
+    /** Where they came to the matter in another one. */
+    roleSince: maybeNumber,
     designation: maybeText,
     matterNotes: maybeText,
   })

@@ -6,7 +6,7 @@ import { groupBy } from "../../../shared/group-by";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { createConflictMatcher, type NameHit } from "./matchNames";
-import { AFTER_SURE, KEYS_VERSION, keysOfName, SURE } from "./nameKeys";
+import { AFTER_HOUSES, HOUSES, KEYS_VERSION, keysOfName } from "./nameKeys";
 
 type Party = Doc<"parties">;
 
@@ -66,25 +66,24 @@ export async function findUnfiled(
 }
 
 /**
- * Groups of people whose names surely mean one person, in the order of their keys; `after` says where to go on. Only
- * neighbours are compared.
+ * Groups of names that differ in no more than their legal form, in the order of their keys; `after` says where to go
+ * on. Only neighbours are compared.
  */
-export async function someSurelySame(ctx: QueryCtx, organizationId: Id<"organizations">, from: string, most: number) {
+export async function someOfOneName(ctx: QueryCtx, organizationId: Id<"organizations">, from: string, most: number) {
   const rows = await ctx.db
     .query("partyNames")
     .withIndex("by_key", (q) =>
       q
         .eq("organizationId", organizationId)
-        .gt("key", from || SURE)
-        .lt("key", AFTER_SURE),
+        .gt("key", from || HOUSES)
+        .lt("key", AFTER_HOUSES),
     )
     .take(most);
   const groups = [...groupBy(rows, ({ key }) => key)];
   // Its others may stand on the next page, which begins with it anew.
   if (rows.length === most && groups.length > 1) groups.pop();
-  const found = groups.map(([key, group]) => ({ key, partyIds: [...new Set(group.map(({ partyId }) => partyId))] }));
   return {
-    groups: found.filter(({ partyIds }) => partyIds.length > 1),
+    groups: groups.map(([, group]) => group).filter((group) => new Set(group.map(({ partyId }) => partyId)).size > 1),
     after: rows.length < most ? undefined : groups.at(-1)?.[0],
   };
 }

@@ -259,12 +259,12 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      4,
+      5,
       [
         "=gerald t adams :tms :ms :ts :tm",
         "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn ^ho",
         "=wang xiaoming s:mnk s:nk s:mk s:mn f:nk f:k f:n ~wang +fnksmnk ^wa #wang #wx",
-        "=harlow freight lines inc :rlf :lf :rf :rl f:rt f:t f:r f:rkt f:kt f:rk l:ns l:s l:n +rlfrt +rlfrtlns #harlow #hfl #hf #hfli",
+        "=harlow freight lines :rlf :lf :rf :rl f:rt f:t f:r f:rkt f:kt f:rk l:ns l:s l:n +rlfrt +rlfrtlns #harlow #hfl #hf #hfli",
       ],
     ]
   `);

@@ -5,19 +5,26 @@
 import { bareBeginning, spellingsOf } from "./comparePersons";
 import { FIRST_NAMES } from "./firstNames";
 import { type Company, type Name, readNames } from "./nameParts";
-import { COMMON, TRADES } from "./nameWords";
+import { COMMON, FORMS, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 4;
+export const KEYS_VERSION = 5;
 
 export const keysOfName = (text: string): string[] => [
-  ...new Set([sureKeyOf(text), ...readNames(text).flatMap(keysOf)]),
+  ...new Set([houseKeyOf(text), ...readNames(text).flatMap(keysOf)]),
 ];
 
-/** The keys between these two are one text for all ways of writing a name that surely mean the same. */
-export const SURE = "=";
-export const AFTER_SURE = ">";
+/** The keys between these two are one text for all ways of writing a name, with and without its legal form. */
+export const HOUSES = "=";
+export const AFTER_HOUSES = ">";
+
+/** "Hartwell Bakehouse" and "Hartwell Bakehouse LLC" have one: they may be two, but not on opposite sides unasked. */
+function houseKeyOf(text: string): string {
+  const words = sureKeyOf(text).split(" ");
+  while (words.length > 1 && FORMS.has(words.at(-1) ?? "")) words.pop();
+  return HOUSES + words.join(" ");
+}
 
 /** "Adams, Gerald" and "Dr. Gerald Adams" have one, "Gerald T. Adams" and "Adams Inc." have others. */
 export function sureKeyOf(text: string): string {
@@ -26,12 +33,12 @@ export function sureKeyOf(text: string): string {
   const turned = others.find(({ isTurned }) => isTurned);
   if (!usual?.given[0] || name?.company?.hasForm || name?.company?.words.some(isOrdinary)) {
     const words = (name?.plain ?? text).replace(/^the /, "").replace(/\b(\w) (?=\w\b)/g, "$1");
-    return SURE + words.replace(WRITTEN_OUT, (form) => SHORT[form] ?? form);
+    return words.replace(WRITTEN_OUT, (form) => SHORT[form] ?? form);
   }
   // Lists that put the family name first often leave out the comma.
   const isFamilyFirst = turned !== undefined && FIRST_NAMES.has(usual.family) && !FIRST_NAMES.has(usual.given[0]);
   const { given, family, generation } = isFamilyFirst ? turned : usual;
-  return SURE + [...given, family, generation].join(" ").trim();
+  return [...given, family, generation].join(" ").trim();
 }
 
 const SHORT: Record<string, string> = { incorporated: "inc", corporation: "corp", company: "co", limited: "ltd" };

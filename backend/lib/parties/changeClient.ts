@@ -8,7 +8,7 @@ import { refuse } from "../errors";
 import { linksOfMatter, putParty } from "../placesOnMatters";
 import { forgetReviews } from "../relatedMatters";
 import { reopenClient } from "./clientMark";
-import { rememberPlace } from "./formerPlaces";
+import { forgetOpposition, rememberPlace } from "./formerPlaces";
 
 /** Gives the matter another client, after the same look at conflicts as a new matter gets. */
 export async function changeClient(
@@ -54,6 +54,8 @@ async function setClientOfRecord(
     const wasClient = link.partyId === matter.clientPartyId && link.partyId !== clientPartyId;
     if (!wasClient) continue;
     await rememberPlace(ctx, link);
+    // Else the next change would be held back by it, also the one that takes this one back.
+    await forgetOpposition(ctx, link);
     await ctx.db.delete(link._id);
   }
   if (clientPartyId && !clients.some(({ partyId }) => partyId === clientPartyId)) {

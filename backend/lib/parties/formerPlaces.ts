@@ -9,7 +9,10 @@ import { markAsClient } from "./clientMark";
 export async function rememberPlace(ctx: MutationCtx, place: Doc<"matterParties">): Promise<void> {
   const party = !isSlip(place) && (await ctx.db.get(place.partyId));
   if (!party || (await ctx.db.get(place.matterId))?.firmRole === "observer") return;
-  if (place.role === "client") await markFormerClient(ctx, party, place);
+  if (place.role === "client") {
+    await markFormerClient(ctx, party, place);
+    await forgetOpposition(ctx, place);
+  }
   if (OTHER_SIDE.includes(place.role)) await noteFormerOpponent(ctx, party, place);
 }
 
@@ -18,6 +21,18 @@ async function markFormerClient(ctx: MutationCtx, party: Doc<"parties">, place: 
   const other = links.filter((q) => q.and(q.eq(q.field("role"), "client"), q.neq(q.field("_id"), place._id)));
   const status = (await other.first()) ? "active" : "inactive";
   await markAsClient(ctx, party, { source: "matter", since: place._creationTime, status });
+}
+
+/** Whoever turned out to be the matter's client had been written down on its other side by mistake. */
+export async function forgetOpposition(
+  ctx: MutationCtx,
+  { partyId, matterId }: Pick<Doc<"matterParties">, "partyId" | "matterId">,
+): Promise<void> {
+  const { formerlyAgainst = [] } = (await ctx.db.get(partyId)) ?? {};
+  const others = formerlyAgainst.filter((place) => place.matterId !== matterId);
+  if (others.length < formerlyAgainst.length) {
+    await ctx.db.patch(partyId, { formerlyAgainst: others.length > 0 ? others : undefined });
+  }
 }
 
 async function noteFormerOpponent(

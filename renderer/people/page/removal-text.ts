@@ -12,7 +12,7 @@ export function removalText(place: PartyOnMatter, isChecked: boolean): string[] 
     `${name} comes off this matter and stops appearing in its conflict scan. ${stays}`,
     ...(found
       ? [
-          "They were added less than a day ago, so this counts as undoing a slip, and later conflict checks won't find them here. If they truly belong on this matter, leave them.",
+          "They got this role less than a day ago, so this counts as undoing a slip, and later conflict checks won't find them in it. If they truly belong on this matter, leave them.",
         ]
       : []),
   ];
