@@ -32,7 +32,12 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: "documents", include: ["documents/**/*.test.ts"], testTimeout: 600_000 },
+        test: {
+          name: "documents",
+          include: ["documents/**/*.test.ts"],
+          testTimeout: 600_000,
+          hookTimeout: 600_000,
+        },
       },
       {
         extends: true,
