@@ -48,13 +48,17 @@ const fieldsOf = ({ details, category }: { details: string; category: string }) 
 export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
   /** A yes from before the form stood there as it is was meant for something else. */
   let shownAt = 0;
+  /** "Send a bug report" asks for a form, which nobody has read yet. */
+  let openedAt = 0;
   return {
     async open_support_form({ kind, ...given }) {
+      const wasOpen = feedbackFormOpen();
       const isOpening = await openFeedbackForm({ variant: VARIANTS.get(kind) ?? "contact", ...fieldsOf(given) });
       if (!isOpening || !(await becomes(feedbackFormOpen, OPENED_MS))) {
         return { ok: false, message: "The form can't open on this screen." };
       }
       shownAt = Date.now();
+      if (!wasOpen) openedAt = shownAt;
       return {
         ok: true,
         screenshotAttached: feedbackFormHasScreenshot(),
@@ -79,7 +83,7 @@ export function createSupportTools(world: VoiceWorld): Handlers<SupportTools> {
     async send_support_form() {
       const { text, at } = world.said().at(-1) ?? { text: "", at: 0 };
       const hasAgreed = at > shownAt && confirmAnswer(text, "send") === "yes";
-      const maySend = hasAgreed || asksToSend(text);
+      const maySend = hasAgreed || (at > openedAt && asksToSend(text));
       return maySend ? SENT[await sendFeedbackForm()] : { ok: false, message: "Not sent. Ask if you should send it." };
     },
 
