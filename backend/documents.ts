@@ -45,7 +45,7 @@ import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";
 import { refuseFirmsPlace } from "./lib/guests/refuseFirmsPlace";
-import { nameOfActor } from "./lib/namesakes";
+import { namesOfWriters } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
@@ -230,7 +230,7 @@ export const listVersions = query({
       .take(1000);
     return Promise.all(
       versions.map(async ({ storageKey, ...version }, index) => {
-        const person = await nameOfActor(ctx, { ...version, organizationId: document.organizationId });
+        const person = await namesOfWriters(ctx, { ...version, organizationId: document.organizationId });
         return {
           ...version,
           createdAt: version._creationTime,

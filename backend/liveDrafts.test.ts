@@ -157,13 +157,18 @@ test("a save makes a version, unless it breaks the court's rules or somebody typ
   expect(await state()).toMatchObject({ unsavedEdits: false });
 });
 
-test("a paper stays while a colleague writes in it", async () => {
-  const { as, documentId, type, save } = await openDraft("Text.");
+test("a paper stays while a colleague writes in it, and its versions name whoever wrote", async () => {
+  const { as, documentId, type, save, versions } = await openDraft("Text.");
   const remove = (person: Person) => codeOf(as(person).mutation(api.documents.remove, { documentId }));
   await as("paralegal").mutation(api.liveDrafts.keepOpen, { documentId });
   await type(" Mine.", "paralegal");
   expect(await remove("lead")).toBe("PRECONDITION_FAILED");
   await save();
+  expect((await versions())[0]?.actor).toBe("paralegal");
+  await type(" Hers.");
+  await type(" His.", "paralegal");
+  await save();
+  expect((await versions())[0]?.actor).toBe("lead and paralegal");
   expect(await remove("lead")).toBe("done");
 });
 

@@ -15,7 +15,12 @@ export async function addVersion(
   ctx: MutationCtx,
   document: DocumentRow,
   content: NewContent,
-  version: VersionFacts & { actorUserId: Id<"users">; revisedBy: string; syncVersion?: number },
+  version: VersionFacts & {
+    actorUserId: Id<"users">;
+    writerIds?: Id<"users">[];
+    revisedBy: string;
+    syncVersion?: number;
+  },
 ): Promise<Id<"documentVersions">> {
   const { revisedBy, ...facts } = version;
   const latest = await latestVersion(ctx, document._id);

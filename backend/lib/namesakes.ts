@@ -27,6 +27,16 @@ export async function nameOfActor(
   return seat && !seat.hasNamesake ? name : `${name} (${user.email})`;
 }
 
+/** Who wrote a version: several people may have typed what one of them saved. */
+export async function namesOfWriters(
+  ctx: QueryCtx,
+  { writerIds = [], actorUserId, organizationId }: Parameters<typeof nameOfActor>[1] & { writerIds?: Id<"users">[] },
+): Promise<string> {
+  const ids = writerIds.length > 0 ? writerIds : [actorUserId];
+  const names = await Promise.all(ids.map((id) => nameOfActor(ctx, { actorUserId: id, organizationId })));
+  return new Intl.ListFormat("en").format(names.filter(Boolean));
+}
+
 /** The same for an entry of the log: what the assistant did, it did for somebody. */
 export async function nameInLog(ctx: QueryCtx, entry: Doc<"auditEntries">): Promise<string> {
   const name = await nameOfActor(ctx, entry);

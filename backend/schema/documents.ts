@@ -286,6 +286,8 @@ export const documents = {
     contentHash: maybeText,
     byAgent: v.boolean(),
     actorUserId: v.optional(userId),
+    /** Who typed what is new in it: not always the person who saved it. */
+    writerIds: v.optional(v.array(userId)),
     note: maybeText,
     syncVersion: maybeNumber,
   })

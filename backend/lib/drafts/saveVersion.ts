@@ -9,7 +9,7 @@ import { requireRecord, requireUser } from "../../access";
 import { addVersion, latestVersion } from "../documentVersions";
 import { deleteFiles } from "../erase";
 import { invalid, notFound } from "../errors";
-import { nameOfActor } from "../namesakes";
+import { namesOfWriters } from "../namesakes";
 import { newKey } from "../objectStorage";
 import { buildPaper } from "../reading/readingService";
 import { audit } from "../writeAudit";
@@ -23,6 +23,7 @@ import {
   type PaperRow,
   paperOf,
   replaceDraft,
+  stepsBetween,
 } from "./draftSteps";
 import { fitsStructure, saveStructure } from "./editorStructures";
 import { followEdit } from "./mendedFlags";
@@ -123,9 +124,11 @@ export async function addEdited(
   const base = await ctx.db.get(draft.baseVersionId);
   const paper = base && (await paperOf(ctx, base));
   const court = paper?.court;
-  const actor = { actorUserId: user._id, organizationId: document.organizationId };
-  const revisedBy = await nameOfActor(ctx, actor);
-  const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, revisedBy };
+  const unsaved = await stepsBetween(ctx, draft.syncId, draft.savedSyncVersion, version);
+  const writerIds = [...new Set(unsaved.flatMap(({ userId }) => userId ?? []))];
+  const actor = { actorUserId: user._id, writerIds, organizationId: document.organizationId };
+  const revisedBy = await namesOfWriters(ctx, actor);
+  const facts = { source: "editor" as const, byAgent: false, actorUserId: user._id, writerIds, revisedBy };
   const baseVersionId = await addVersion(ctx, document, { storageKey, sizeBytes }, { ...facts, syncVersion: version });
   await saveStructure(ctx, documentId, { spec, court });
   await followEdit(ctx, documentId, paper?.spec, spec);
