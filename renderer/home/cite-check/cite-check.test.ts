@@ -81,6 +81,15 @@ test("a citation that may be wrong comes before a quotation that was not compare
   expect(outcomeOf(all).headline).toBe("1 citation may be wrong");
 });
 
+test("a headline tells of what is doubted, and of what nobody could check", () => {
+  const [plain, doubted, unchecked] = verdicts("verified", "ambiguous", "unverifiable");
+  const wrongYear = { ...doubted, detail: "It was decided in 1982, not 1984." };
+  expect(outcomeOf([plain, wrongYear] as ShownVerdict[]).headline).toBe("1 citation may be wrong");
+  expect(outcomeOf([plain, unchecked, unchecked] as ShownVerdict[]).headline).toBe(
+    "No fabricated citations detected; 2 of 3 could not be checked",
+  );
+});
+
 test("the worst stands first, and what is new counts as not verified", () => {
   const order = worstFirst(verdicts("verified", "new", "unverifiable", "not_found")).map(({ raw }) => raw);
   expect(order).toEqual(["not_found", "new", "unverifiable", "verified"]);

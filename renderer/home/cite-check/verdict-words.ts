@@ -80,9 +80,10 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   if (misnamed > 0) {
     return { summary, tone: "open", headline: `${counted(misnamed, "citation")} may belong to another case` };
   }
-  // Whoever reads only the headline has to hear of the wrong year before the quotation that nobody compared.
-  if (uncompared > 0 && count("ambiguous") > 0) {
-    return { summary, tone: "open", headline: `${counted(count("ambiguous"), "citation")} may be wrong` };
+  // Whoever reads only the headline has to hear of the wrong year, and before the quotation that nobody compared.
+  const doubted = verdicts.filter(({ verdict }) => verdict === "ambiguous");
+  if (doubted.some(({ detail }) => uncompared > 0 || detail)) {
+    return { summary, tone: "open", headline: `${counted(doubted.length, "citation")} may be wrong` };
   }
   if (uncompared > 0) {
     const headline = `Quotations from ${counted(uncompared, "case")} were not compared with the opinion`;
@@ -91,6 +92,12 @@ export function outcomeOf(verdicts: readonly ShownVerdict[]): Outcome {
   const found = verified + count("unpaged");
   if (found === 0) return { summary, tone: "open", headline: "No citation could be verified" };
   const tone = found === verdicts.length ? "good" : "open";
-  const pages = found > verified ? "; pages not checked" : "";
-  return { summary, tone, headline: `No fabricated citations detected${pages}` };
+  const unchecked = count("unverifiable");
+  const but =
+    unchecked > 0
+      ? `; ${unchecked} of ${verdicts.length} could not be checked`
+      : found > verified
+        ? "; pages not checked"
+        : "";
+  return { summary, tone, headline: `No fabricated citations detected${but}` };
 }
