@@ -75,6 +75,7 @@ test.each([
   "28 U.S.C. § 1331: “all civil actions arising under the Constitution laws, or treaties of the United States”",
   "Hearsay is not “admissible unless any of the following provides otherwise.” Fed. R. Evid. 802.",
   "Fed. R. Civ. P. 12(b)(6) is clear. So are Rule 12(b)(1), Local Rule 12(z) and former Rule 12(y).",
+  "Fed. R. Evid. 403 applies, and not Rule 403(a)(1) of the lease.",
   "Fed. R. Civ. P. 15(a)(2): “The court should freely give leave when justice so requires.”",
   "Fed. R. Evid. 402: “unless any of the following provides otherwise: the United States Constitution; a federal statute”",
   "28 U.S.C. § 1332(a) asks whether the amount “exceed[] the sum or value of $75,000, exclusive of interest and costs”",
@@ -87,6 +88,21 @@ test("a subdivision that can't be told is not vouched for", async () => {
   expect((await check("11 U.S.C. § 523(a)(4)"))[0]?.detail).toContain("Subdivision (a)(4) found");
   const [found] = await check("28 U.S.C. § 1332(d)(2)(D)");
   expect(found?.detail).toContain("Subdivision (d)(2)(D) not checked.");
+});
+
+test("one fault hides no other, and no true quotation beside it", async () => {
+  const seen = async (text: string) => (await check(text)).map(({ raw, verdict, detail }) => [raw, verdict, detail]);
+  const told = (words: string) => expect.stringContaining(words);
+  const relevant = "it has any tendency to make a fact more or less probable than it would be without the evidence";
+  expect(await seen(`“${relevant}.” Fed. R. Evid. 401(z); Fed. R. Evid. 403.`)).toEqual([
+    ["Fed. R. Evid. 401", "ambiguous", told("(z) was NOT found")],
+    ["Fed. R. Evid. 403", "verified", told("")],
+  ]);
+  const invented = "Hearsay is always welcome in every court of the land";
+  expect(
+    await seen(`Fed. R. Evid. 802(z) provides: “${invented}.” It adds: “${relevant}.” Fed. R. Evid. 802.`),
+  ).toEqual([["Fed. R. Evid. 802", "misquoted", told("Nor does it contain “it has any")]]);
+  expect((await seen(`Fed. R. Evid. 408(z) provides: “${invented}.”`))[0]?.[2]).toContain("(z) was NOT found");
 });
 
 test("a short form is held to the case that it means", async () => {
@@ -179,7 +195,7 @@ test("parts that the Constitution doesn't have are told, and no others", async (
 
 test("authorities that no source serves are named, each once, and none that was read", () => {
   const listed =
-    "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); 65 Fed. Reg. 82,462; 80 Fed. Reg. 29206; " +
+    "Restatement (Second) of Torts § 402A; U.C.C. § 2-207(2); U.S.S.G. § 2D1.1(b)(1); U.S. Sent'g Guidelines Manual § 4B1.2(a); H.R. Rep. No. 99-10; 65 Fed. Reg. 82,462; 80 Fed. Reg. 29206; " +
     "Exec. Order No. 13,526; Pub. L. No. 117-2; 135 Stat. 4; 20 C.F.R. pt. 404; RPC 1.7(a); LCvR 7(m); CR 56(c); " +
     "Cal. Const., art. VI, § 13; 12 NYCRR 23-1.7; Fla. Admin. Code R. 64B8-9.003; WAC 296-155-040; San Diego Mun. Code § 98.0101";
   const unread = listed.split("; ");

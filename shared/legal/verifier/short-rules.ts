@@ -4,7 +4,7 @@ import type { ParsedCitation } from "../citations/citation";
 const ALTERNATIVE = "(?:and|or),? (?:alternatively|in the alternative),? ";
 /** Behind a word with a capital the rule is of another set: "Local Rule 7.1(a)", "Superior Court Rule 12(b)". */
 const SHORT_FORM = new RegExp(
-  `(?<!\\b(?:(?!(?:Under|See|And|But|Both|With|In|The|Per|Unlike|While|Because)\\b)[A-Z][\\w.'’]*|former|old|prior|proposed) )(?:\\bRule |${ALTERNATIVE}(?:Rule )?)(\\d+(?:\\.\\d+)?)((?:\\([A-Za-z\\d]{1,4}\\))+)(?! (?:of|,) )`,
+  `(?<!\\b(?:(?!(?:Under|See|And|But|Both|With|In|The|Per|Unlike|While|Because)\\b)[A-Z][\\w.'’]*|former|old|prior|proposed) )(?:\\bRule |${ALTERNATIVE}(?:Rule )?)(\\d+(?:\\.\\d+)?)((?:\\([A-Za-z\\d]{1,4}\\))+)(?!\\(| (?:of|,) )`,
   "g",
 );
 

@@ -171,15 +171,31 @@ function judge(
       .map((words, at) => ({ text: texts[at] ?? source, words }))
       .find(({ text, words }) => needleMatches(text, normalizeForQuoteMatch(words)));
   const isElsewhere = (quotation: string) => !placeOf(quotation);
-  const misquoted = spans.find(isElsewhere);
+  const misquoted = spans.filter(isElsewhere);
   // Of some sections only the heading is served.
-  if (misquoted !== undefined && !bodyText) {
+  if (misquoted.length > 0 && !bodyText) {
     return { verdict: "unverifiable", quoteUnchecked: true, detail: QUOTE_UNCHECKED_DETAIL };
   }
-  if (misquoted !== undefined) {
+  const elsewhere = unclear.filter(isElsewhere);
+  const unplaced = elsewhere.length > 0 && { unplaced: elsewhere };
+  const standsIn = isRule ? subdivisionInRule : subdivisionInStatute;
+  const inText = (bodyText ? pinpoints : []).map((pinpoint) => {
+    const answers = [pinpoint, fromHeading(pinpoint)].map((each) => standsIn(bodyText, each));
+    // What can't be told is not missing.
+    return { pinpoint, isFound: answers.includes(true) || (answers.includes(undefined) ? undefined : false) };
+  });
+  const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
+  const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
+
+  const [first, ...others] = misquoted.map((quotation) => `“${shownQuote(quotation)}”`);
+  if (first !== undefined) {
+    const more = others.length > 0 ? ` Nor does it contain ${others.join(" or ")}.` : "";
+    const missing =
+      pinpointsMissing.length > 0 ? ` Subdivision ${pinpointsMissing.join(", ")} was NOT found in it either.` : "";
     return {
       verdict: "misquoted",
-      detail: `The source text we hold for this citation does not contain the quotation “${shownQuote(misquoted)}”. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.`,
+      detail: `The source text we hold for this citation does not contain the quotation ${first}. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.${more}${missing}`,
+      ...unplaced,
     };
   }
 
@@ -194,14 +210,6 @@ function judge(
     };
   }
 
-  const standsIn = isRule ? subdivisionInRule : subdivisionInStatute;
-  const inText = (bodyText ? pinpoints : []).map((pinpoint) => {
-    const answers = [pinpoint, fromHeading(pinpoint)].map((each) => standsIn(bodyText, each));
-    // What can't be told is not missing.
-    return { pinpoint, isFound: answers.includes(true) || (answers.includes(undefined) ? undefined : false) };
-  });
-  const pinpointsFound = inText.filter(({ isFound }) => isFound === true).map(({ pinpoint }) => pinpoint);
-  const pinpointsMissing = inText.filter(({ isFound }) => isFound === false).map(({ pinpoint }) => pinpoint);
   const note = pinpointsFound.length > 0 ? ` Subdivision ${pinpointsFound.join(", ")} found in the current text.` : "";
   if (pinpointsMissing.length > 0) {
     return {
@@ -212,15 +220,15 @@ function judge(
         : "Read the section (lookupStatute) and cite the current subdivision.",
       pinpointsFound,
       pinpointsMissing,
+      ...unplaced,
     };
   }
-  const unplaced = unclear.filter(isElsewhere);
   const untold = pinpoints.filter((pinpoint) => !pinpointsFound.includes(pinpoint));
   return {
     verdict: "verified",
     detail: `${catchline || "(no catchline)"} — ${servedTextWords(record.temporalBasis, versionOf(record))}.${note}${subdivisionsUnchecked(untold)}`,
     ...(pinpointsFound.length > 0 && { pinpointsFound }),
-    ...(unplaced.length > 0 && { unplaced }),
+    ...unplaced,
   };
 }
 
@@ -237,12 +245,9 @@ function fromHeading(pinpoint: string): string {
 
 /** What is said of a section when a quotation beside it is in none of the texts that it may be from. */
 export function quoteUnplaced(verdict: CitationVerdict, quotation: string): CitationVerdict {
-  return {
-    ...verdict,
-    verdict: "unverifiable",
-    quoteUnchecked: true,
-    detail: `The section exists, but the quotation “${shownQuote(quotation)}” was NOT checked: the sentence does not say whose words they are, and they are not in this section's text. Name the source right before or behind the quotation, or correct it.`,
-  };
+  const why = `the quotation “${shownQuote(quotation)}” was NOT checked: the sentence does not say whose words they are, and they are not in this section's text. Name the source right before or behind the quotation, or correct it.`;
+  if (verdict.verdict !== "verified") return { ...verdict, detail: `${verdict.detail} Besides, ${why}` };
+  return { ...verdict, verdict: "unverifiable", quoteUnchecked: true, detail: `The section exists, but ${why}` };
 }
 
 export function shownQuote(quotation: string): string {

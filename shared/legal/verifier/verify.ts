@@ -100,13 +100,15 @@ export async function verifyDraft(
 
 type JudgedLaw = Pick<Judged, "verdict" | "unplaced"> & { item: DraftCitation };
 
+/** Whether quotations were compared with the law's own words, also where something else about it is wrong. */
+const isTextServed = ({ verdict, source, pinpointsMissing }: CitationVerdict) =>
+  source === "stattera" && (verdict === "verified" || verdict === "misquoted" || pinpointsMissing !== undefined);
+
 /** Quotations that stand in one of the laws beside them. */
 function findPlaced(laws: readonly JudgedLaw[]): ReadonlySet<string> {
   return new Set(
     laws.flatMap(({ item, verdict, unplaced = [] }) =>
-      verdict.verdict === "verified" && verdict.source === "stattera"
-        ? item.claims.unclear.filter((quotation) => !unplaced.includes(quotation))
-        : [],
+      isTextServed(verdict) ? item.claims.unclear.filter((quotation) => !unplaced.includes(quotation)) : [],
     ),
   );
 }
@@ -116,7 +118,7 @@ function findUnplaced(laws: readonly JudgedLaw[], placed: ReadonlySet<string>): 
   return new Map(
     laws.flatMap(({ verdict, unplaced = [] }) => {
       const quotation = unplaced.find((each) => !placed.has(each));
-      return quotation && verdict.verdict === "verified" ? [[verdict, quoteUnplaced(verdict, quotation)] as const] : [];
+      return quotation ? [[verdict, quoteUnplaced(verdict, quotation)] as const] : [];
     }),
   );
 }
