@@ -1,3 +1,4 @@
+import { STATE_NAMES } from "../courts/state-names";
 import { endsSentence } from "../sentence-ends";
 import type { CitationKind } from "./citation";
 import { announcesList, leadOfOne } from "./section-lists";
@@ -16,19 +17,26 @@ export type FoundStatute = {
   raw?: string;
 };
 
+/** Whether a line begins at a place of a plain text, which has blanks for line breaks. */
+type LineTest = (at: number) => boolean;
+
 /** `home` is the state whose codes the whole paper means where it names none. */
-export function* findStatutes(text: string, home: HomeState): Generator<FoundStatute> {
-  yield* findForms(text, FEDERAL_FORMS);
+export function* findStatutes(
+  text: string,
+  home: HomeState,
+  startsLine: LineTest = () => false,
+): Generator<FoundStatute> {
+  yield* findForms(text, FEDERAL_FORMS, startsLine);
   for (const section of findSectionsOfTitles(text)) yield plain(section);
   for (const statute of findStateStatutes(text)) yield plain({ kind: "state_statute", ...statute });
   const isRead = ({ homeState = home }: StatuteForm) => homeState === home;
-  yield* findForms(text, STATE_FORMS.filter(isRead));
+  yield* findForms(text, STATE_FORMS.filter(isRead), startsLine);
 }
 
-function* findForms(text: string, forms: readonly StatuteForm[]): Generator<FoundStatute> {
+function* findForms(text: string, forms: readonly StatuteForm[], startsLine: LineTest): Generator<FoundStatute> {
   for (const form of forms) {
     for (const match of text.matchAll(form.pattern))
-      for (const found of readMatch(text, form, match)) yield plain(found);
+      for (const found of readMatch(text, form, match, startsLine)) yield plain(found);
   }
 }
 
@@ -37,7 +45,26 @@ function plain(statute: FoundStatute): FoundStatute {
   return { ...statute, key: statute.key?.replace(/–/g, "-") };
 }
 
-function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): FoundStatute[] {
+/** Tells the code of one subject from another: "Model Penal Code", "Uniform Probate Code". */
+const PART_OF_NAME = new RegExp(
+  `^(?:Model|Uniform|Revised|Internal|Federal|${Object.values(STATE_NAMES)
+    .map((name) => name.split(" ").at(-1))
+    .join("|")})$|\\.$`,
+  "i",
+);
+
+/** The name without the heading above it: "Whistleblowing" and, in the next line, "Labor Code section 1102.5". */
+function withoutHeading(name: string, end: number, startsLine: LineTest): string {
+  const words = name.split(/(?<= )/);
+  for (let at = words.length - 1; at > 0; at--) {
+    const own = words.slice(at).join("");
+    const before = words[at - 1]?.trim() ?? "";
+    if (startsLine(end - own.length)) return PART_OF_NAME.test(before) ? name : own;
+  }
+  return name;
+}
+
+function readMatch(text: string, form: StatuteForm, match: RegExpExecArray, startsLine: LineTest): FoundStatute[] {
   const { kind, jurisdiction, key, readList, startsInGroup, startsWithTitle, startsWithSection } = form;
   const groups = match.slice(1);
   if (startsWithSection) {
@@ -57,6 +84,7 @@ function readMatch(text: string, form: StatuteForm, match: RegExpExecArray): Fou
     // "under the Act. Labor Code section 200", but "Mich. Penal Code § 750"
     const words = groups[0]?.split(/(?<= )/) ?? [];
     groups[0] = words.slice(words.findLastIndex((word) => endsSentence(word.trim())) + 1).join("") || words.join("");
+    if (!key(groups)) groups[0] = withoutHeading(groups[0], match.index, startsLine);
   }
   let start = match.index - (startsInGroup ? (groups[0]?.length ?? 0) : 0);
   if (startsWithTitle) {

@@ -129,31 +129,40 @@ type OwnRule = { jurisdiction: string; key: string; start: number; end: number; 
 
 export function findOwnStateRules(text: string): OwnRule[] {
   const found = Array.from(text.matchAll(CITED));
-  const spoken = found.length > 0 ? findSpoken(text) : [];
+  const spoken = found.length > 0 ? findSpoken(text, found) : [];
   return [...found.flatMap((match) => readCited(text, match, spoken)), ...findWithinSections(text)];
 }
 
 /** A state that a text speaks of, and how often. */
 type SpokenState = { state: StateRules; count: number };
 
-function findSpoken(text: string): SpokenState[] {
+/** Only states whose rule may be cited: each costs a walk through the whole text. */
+function findSpoken(text: string, cited: readonly RegExpExecArray[]): SpokenState[] {
+  const counts = new Map<string, number>();
   return STATES.flatMap((state) => {
-    const count = text.match(new RegExp(state.marks, "g"))?.length ?? 0;
+    if (!cited.some(([, set = "", number = ""]) => prefixIn(state, set, number) !== undefined)) return [];
+    const { source } = state.marks;
+    const count = counts.get(source) ?? text.match(new RegExp(source, "g"))?.length ?? 0;
+    counts.set(source, count);
     return count > 0 ? [{ state, count }] : [];
   });
 }
 
+const unspaced = (set: string) => set.replace(/ /g, "");
+
+/** What stands before the number in the key, when the state has such a set with such a number. */
+function prefixIn({ sets, number }: StateRules, cited: string, first: string): string | undefined {
+  if (number && !number.test(first)) return undefined;
+  return Object.entries(sets).find(([name]) => unspaced(name) === unspaced(cited))?.[1];
+}
+
 function readCited(text: string, match: RegExpExecArray, spoken: readonly SpokenState[]): OwnRule[] {
   const { index: start, 0: written, 1: set = "", 2: first = "", 3: groups = "" } = match;
-  const prefixIn = ({ sets }: StateRules) =>
-    Object.entries(sets).find(([name]) => name.replace(/ /g, "") === set.replace(/ /g, ""))?.[1];
-  const state = leading(
-    spoken.filter(({ state: each }) => prefixIn(each) !== undefined && (each.number?.test(first) ?? true)),
-  );
+  const state = leading(spoken.filter(({ state: each }) => prefixIn(each, set, first) !== undefined));
   if (!state || (/^rule$/i.test(set) && isOfNamedSet(text, start))) return [];
   const cite = (number: string, from: number, to: number, subdivisions: string | undefined) => {
     const pinpoint = cleanPinpoint(subdivisions);
-    const key = `${state.jurisdiction}:${prefixIn(state)}${ruleKeyNumber(number, state.colonToHyphen ?? 0)}`;
+    const key = `${state.jurisdiction}:${prefixIn(state, set, first)}${ruleKeyNumber(number, state.colonToHyphen ?? 0)}`;
     return { jurisdiction: state.jurisdiction, key, start: from, end: to, ...(pinpoint && { pinpoint }) };
   };
   const end = start + written.length - groups.length;
@@ -193,6 +202,7 @@ const GROUPS = new RegExp(`^${PINPOINT_SRC}`);
 const LONGEST_GROUPS = 48;
 
 function findWithinSections(text: string): OwnRule[] {
+  if (!text.includes("-1, Rule ")) return [];
   return Array.from(text.matchAll(WITHIN_SECTION), ({ index, 0: written, 1: section, 2: number, 3: groups = "" }) => ({
     jurisdiction: "nc",
     key: `nc:${section === "1A" ? "ncrcivp" : "ncrevid"}-${number}`,

@@ -416,6 +416,10 @@ test.each([
   ["Neb. Rev. Stat. § 25-21,219", "ne:25-21,219"],
   ["KRS 411.182; SCR 3.130(1.7); KRE 702", "ky:411.182, ky:kyscr-3.130, ky:kyre-702"],
   ["12 O.S. Supp. 2019 § 990.3; §§ 70-24-303 and -425, MCA", "ok:12-990.3, mt:70-24-303"],
+  // A heading has no full stop; a name may also go on in the next line.
+  ["Whistleblowing\nLabor Code section 1102.5\n\nStatute of Frauds\nTown Law § 267-b.", "ny:TWN-267-b, ca:lab-1102.5"],
+  ["Model\nPenal Code § 2.02; Florida\nProbate Code § 7; Business and\nProfessions Code § 17200", "ca:bpc-17200"],
+  ["Civil Practice Law and Rules 3212; section 1304 of the RPAPL", "ny:CVP-3212, ny:RPA-1304"],
   // Several states have such rules, and a clerk's record has such pages.
   ["1 CR 56; 2 RR 45; CR 112; CR 56(c), as a firm in Washington, D.C., wrote", ""],
   ["RCW 4.16.080; CR 56; ER 404(b)", "wa:4.16.080, wa:washsuperctcivr-56, wa:washrevid-404 (b)"],

@@ -41,7 +41,11 @@ export function parseCitations(source: string, options: ParseOptions = {}): Pars
   const collected = createCollection(plain);
 
   const home = homeStateOf(text);
-  const statutes = Array.from(findStatutes(text, home));
+  const startsLine = (at: number) => {
+    const { start } = plain.spanOf(at, at + 1);
+    return /\n\s*$/.test(source.slice(Math.max(0, start - 20), start));
+  };
+  const statutes = Array.from(findStatutes(text, home, startsLine));
   for (const { start, end, key, ...statute } of [...statutes, ...findIdSections(text, statutes, home)]) {
     taken.claim({ start, end });
     if (key) collected.add({ start, end }, { key, pinpoint: subdivisionOf(text, { start, end }), ...statute });

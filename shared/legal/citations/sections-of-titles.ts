@@ -7,16 +7,19 @@ type Section = { kind: CitationKind; key: string; start: number; end: number; ra
 
 const SECTION = `(?:${CFR_SECTION}|${USC_SECTION})`;
 const ITEM = `${SECTION}${SUBDIVISIONS}`;
+/** A title that names no code; "title 12, Delaware Code" and "Title 2 of the lease" do. */
+const NO_OTHER_CODE = "(?![\\w-]|,? (?:of\\b|(?:[\\w.&']{1,20} ){0,4}(?:Code|Stat|Law)))";
 const SECTIONS_FIRST = new RegExp(
-  `(§ ?§? ?|(?<![A-Za-z0-9])Sections? )(${ITEM}(?:(?:, ?(?:and |or )?| (?:and|or|&) )(?:§ ?)?${ITEM}){0,9})(,? of (?:Title (\\d{1,2}),?(?: of)?(?: the)? (?:(${CFR})|${US_CODE})|the ${TAX_CODE}))`,
+  `(§ ?§? ?|(?<![A-Za-z0-9])Sections? )(${ITEM}(?:(?:, ?(?:and |or )?| (?:and|or|&) )(?:§ ?)?${ITEM}){0,9})(,? of (?:Title (\\d{1,2})(?:,?(?: of)?(?: the)? (?:(${CFR})|(${US_CODE}))|${NO_OTHER_CODE})|the ${TAX_CODE}))`,
   "gi",
 );
 const ITEMS = new RegExp(`(${SECTION})${SUBDIVISIONS}`, "gi");
 
 export function* findSectionsOfTitles(text: string): Generator<Section> {
-  for (const { index, 0: whole, 1: sign = "", 2: list = "", 3: code = "", 4: title, 5: cfr } of text.matchAll(
+  for (const { index, 0: whole, 1: sign = "", 2: list = "", 3: code = "", 4: title, 5: cfr, 6: usc } of text.matchAll(
     SECTIONS_FIRST,
   )) {
+    if (title && !cfr && !usc && !new RegExp(`(?<!\\d)${title} ?${US_CODE}`).test(text)) continue;
     const kind = cfr ? "cfr" : title ? "usc" : "irc";
     const sections = Array.from(list.matchAll(ITEMS));
     for (const { index: place, 0: written, 1: section = "" } of sections) {

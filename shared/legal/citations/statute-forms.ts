@@ -44,7 +44,9 @@ const WORD = "(?!(?:Ann|ANN)\\b)[A-Z][A-Za-z']{0,20}";
 const CODE_NAME = `${WORD}(?:(?:\\. ?| )(?:(?:&|and|AND) ?)?${WORD}){0,4}`;
 const CODE = `(?:(${CODE_NAME})\\.? ?(?:Code|CODE)|(?:Code (?:of )?|CODE (?:OF )?)(${CODE_NAME}))\\.?`;
 const LAW_NAME = `(?:Estates, )?${CODE_NAME}`;
-const NY_SECTION = "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d.]{1,12}(?:[-–][A-Za-z])?)?(?![A-Za-z\\d])";
+const NY_SECTION =
+  "\\d{1,5}(?:\\.\\d{1,3})?(?:[-–][A-Za-z\\d](?:[A-Za-z\\d.]{0,11}[A-Za-z\\d])?(?:[-–][A-Za-z])?)?(?![A-Za-z\\d])";
+const NY_ABBREVIATED = "C\\. ?P\\. ?L\\. ?R\\.|Civil Practice Law (?:and|&) Rules|CPLR|RPAPL|EPTL|SCPA|CPL|GBL";
 const MD_SECTION = "\\d{1,2}(?:\\.\\d)?-(?:\\d{1,2}[A-Z]{1,2}-)?\\d{1,4}(?:\\.\\d{1,2})?(?![A-Za-z\\d])";
 const LA_ARTICLE = "\\d{1,4}(?:\\.\\d{1,3})*";
 /** "9-610" is a section of the Uniform Commercial Code, and no range. */
@@ -159,10 +161,8 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     startsInGroup: true,
   }),
   ofState("ny", {
-    pattern: exact(
-      `${START}(?:N\\. ?Y\\. ?)?(C\\. ?P\\. ?L\\. ?R\\.|CPLR|RPAPL|EPTL|SCPA|CPL|GBL)${BEFORE_SECTION}(${NY_SECTION})`,
-    ),
-    key: ([name = "", section = ""]) => inCode(nyLawId(name.replace(/ /g, "")), section),
+    pattern: exact(`${START}(?:N\\. ?Y\\. ?)?(${NY_ABBREVIATED})${BEFORE_SECTION}(${NY_SECTION})`),
+    key: ([name = "", section = ""]) => inCode(nyLawId(name.replace(/(?<=\.) /g, "")), section),
     ...nyList,
   }),
   ofState("ny", {
@@ -173,7 +173,7 @@ export const STATE_FORMS: readonly StatuteForm[] = [
     ...nyList,
   }),
   ofState("ny", {
-    pattern: exact(`${OF_CODE}(${LAW_NAME}) Law`),
+    pattern: exact(`${OF_CODE}(?:(${NY_ABBREVIATED})|(${LAW_NAME}) Law)`),
     key: ([name = "", section = ""]) => inCode(nyLawId(name), section),
     startsWithSection: true,
   }),

@@ -15,7 +15,7 @@ export const NY_LAW_IDS: Record<string, readonly string[]> = {
   PBH: ["pub health", "public health"],
   LLC: ["ltd liab co", "limited liability company"],
   EPT: ["est powers & trusts", "estates powers & trusts", "eptl"],
-  CVP: ["cplr"],
+  CVP: ["cplr", "civil practice law & rules"],
   BNK: ["banking"],
   COR: ["correct", "correction"],
   CVR: ["civ rights", "civil rights"],

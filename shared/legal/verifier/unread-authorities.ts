@@ -15,9 +15,10 @@ const STATE = `(?:${STATE_SHORT}|NY|${Object.values(STATE_NAMES)
 const KINDS = [
   `(?:U\\.? ?C\\.? ?C\\.?|Uniform Commercial Code) §* ?\\d{1,2}[A-Z]?-${SECTION}`,
   `Restatement(?: \\((?:First|Second|Third|Fourth)\\))? (?:of )?(?:the )?[A-Z][A-Za-z.,:& ]{2,60}? §+ ?${SECTION}`,
-  `U\\.? ?S\\.? ?S\\.? ?G\\.? §* ?${SECTION}`,
+  `(?:U\\.? ?S\\.? ?S\\.? ?G\\.?|(?:U\\. ?S\\. )?Sent(?:encing|'g) Guidelines(?: Manual)?) §* ?${SECTION}`,
   "\\d{1,3} Fed\\. ?Reg\\. \\d(?:[\\d,]*\\d)?",
   "\\d{1,3} Stat\\. \\d{1,4}",
+  "(?:H\\.? ?R\\.?|S\\.) (?:Conf\\. )?Rep\\. No\\. \\d{2,3}[-–]\\d{1,4}",
   "Exec(?:utive|\\.) Order (?:No\\. ?)?\\d{1,2},?\\d{3}",
   "Pub(?:lic|\\.) ?L(?:aw|\\.) ?(?:No\\. ?)?\\d{2,3}[-–]\\d{1,4}",
   `(?:\\d{1,2} C\\.? ?F\\.? ?R\\.? (?:[Pp]art|[Pp]ts?\\.) \\d{1,4})`,
