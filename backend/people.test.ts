@@ -122,7 +122,8 @@ test("a client is found as one beside what else they are, and after their matter
   if (!("partyId" in made)) throw new Error("Nobody has this name yet.");
   const place = { matterId, partyId: made.partyId, role: "witness" as const };
   await owner.mutation(api.matterParties.add, { ...place, roleConflictReason: "She saw it happen." });
-  expect(await rolesOf("Amara Nwosu")).toEqual([["witness", "client"]]);
+  // Witness on another matter, and client of the firm without one.
+  expect(await rolesOf("Amara Nwosu")).toEqual([["witness"], ["client"]]);
 
   // The client of this matter was never marked as one.
   await owner.mutation(api.projects.softDelete, { matterId });
@@ -329,6 +330,27 @@ test("whoever turned out to be a matter's client was never against the firm ther
     await lead.mutation(api.projects.reassignClient, { matterId, clientPartyId });
   }
   expect((await lead.query(api.projects.get, { matterId }))?.clientPartyId).toBe(quorum);
+});
+
+test("a refusal tells who stands on the other side now, not who was taken off", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { as, organizationId, matterId, partyId: clientPartyId } = await openFirm();
+  const lead = as("lead");
+  const against = { matterId, role: "opposing_party", roleConflictReason: "Both agreed." } as const;
+  const quorum = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills" });
+  await lead.mutation(api.matterParties.add, { ...against, partyId: quorum });
+  vi.advanceTimersByTime(2 * DAY_MS);
+  const place = (await lead.query(api.matterParties.list, { matterId })).find(({ partyId }) => partyId === quorum);
+  if (place) await lead.mutation(api.matterParties.remove, { id: place._id });
+  const namesake = await lead.mutation(api.parties.create, { organizationId, name: "Quorum Mills LLC" });
+  await lead.mutation(api.matterParties.add, { ...against, partyId: namesake });
+  const next = await lead.mutation(api.projects.create, { organizationId, clientPartyId, name: "Lease" });
+  if (!("matterId" in next)) throw new Error("Nobody is in the way of the lease.");
+  const asClient = { matterId: next.matterId, partyId: quorum, role: "client" } as const;
+  await expect(lead.mutation(api.matterParties.add, asClient)).rejects.toThrow(
+    "Quorum Mills may be Quorum Mills LLC, who is on the other side",
+  );
 });
 
 test("a conflict check never names a matter to somebody who can't open it", async () => {

@@ -160,11 +160,14 @@ export async function checkNames(
   return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
 }
 
-/** The hits as a person reviews them: one for each party and asked name, and one for what is over. */
+/**
+ * The hits as a person reviews them: one for each party and asked name, and one for what is over. That somebody is a
+ * client without a matter stands apart: "a client and the opposing party on another matter" would be somebody else.
+ */
 export function foldHits(hits: readonly ConflictHit[]) {
   const folded = new Map<string, { first: ConflictHit; roles: Set<PartyRole>; matters: Set<string> }>();
   for (const hit of hits) {
-    const key = `${hit.matchedPartyId} ${hit.matchedQueryName} ${hit.isFormer}`;
+    const key = `${hit.matchedPartyId} ${hit.matchedQueryName} ${hit.isFormer} ${hit.matchedMatterId === undefined}`;
     const entry = folded.get(key) ?? { first: hit, roles: new Set(), matters: new Set() };
     entry.roles.add(hit.matchedRole);
     if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
@@ -199,7 +202,11 @@ export async function roleConflicts(
   const own = await standings(ctx, party._id, { withDeleted: true });
   const places = own.map(({ link, matter }) => ({ party, role: link.role, matter }));
   const former = (await formerOpposition(ctx, party, own)).map((place) => ({ party, ...place }));
-  const found: RoleClash[] = [...places, ...(await alikeElsewhere(ctx, party, allNamesOf(party))), ...former];
+  const alike = await alikeElsewhere(ctx, party, allNamesOf(party));
+  // Whoever is the client of a matter is no client without one.
+  const isClient = places.some((place) => place.role === "client");
+  const others = alike.filter((clash) => !isClient || clash.party._id !== party._id);
+  const found: RoleClash[] = [...places, ...others, ...former];
   const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
   const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
   if (role !== "witness" && role !== "expert") return clashes;

@@ -17,3 +17,9 @@ test.each([
 ])("against a client Vantrell Industries, %s names %s", (matter, opponent) => {
   expect(opponentInCaption(matter, { name: "Vantrell Industries" })).toBe(opponent);
 });
+
+test("a case may call the client by the first word of their name", () => {
+  const client = { name: "Harlow Freight Lines" };
+  expect(opponentInCaption("Harlow v. Zorin Pharma", client)).toBe("Zorin Pharma");
+  expect(opponentInCaption("Freight v. Zorin Pharma", client)).toBeUndefined();
+});

@@ -67,8 +67,7 @@ async function refuseClashes(
       role: clash.role,
     })),
   );
-  const isItself = found.some((clash) => clash.party._id === party._id);
-  const who = isItself ? party.name : `${party.name} may be ${first.party.name}, who`;
+  const who = first.party._id === party._id ? party.name : `${party.name} may be ${first.party.name}, who`;
   const say = await sayIn(ctx, party.organizationId);
   const place = isHere ? "is on the other side of this very matter already" : say(placeOf(first));
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });

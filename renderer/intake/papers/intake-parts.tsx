@@ -21,7 +21,10 @@ export const ConflictAnswer = (props: {
   <>
     <ul className="grid gap-3 rounded-card border-l-[3px] border-warning bg-warning-soft px-4 py-3">
       {props.rows.map((hit) => (
-        <li key={`${hit.matchedPartyId} ${hit.matchedQueryName} ${hit.isFormer}`} className="wrap-anywhere">
+        <li
+          key={`${hit.matchedPartyId} ${hit.matchedQueryName} ${hit.isFormer} ${hit.matters}`}
+          className="wrap-anywhere"
+        >
           <strong className="font-semibold">{hit.matchedPartyName}</strong> is on your firm’s records as{" "}
           {rolesOnRecord(hit.roles)} {placesOf(hit.matters, hit)}
           <span className="block text-small text-soft">

@@ -51,8 +51,8 @@ const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
 const WAS_AGAINST_CLIENT =
   "The firm was against this person on another matter, from which they were removed. Check whether it may act for them.";
-const againstOpposing = ({ matchedMatterId }: ConflictHit) =>
-  `This person is ${matchedMatterId ? "the firm's client on another matter" : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
+const againstOpposing = ({ matchedMatterId, matchedRole }: ConflictHit) =>
+  `This person is ${matchedMatterId ? `the firm's ${matchedRole === "client" ? "client" : "co-counsel"} on another matter` : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
 
 /** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
 export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): string | undefined {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { type ConflictHit, foldHits, placesOf } from "./name-conflict-rules";
+import { type ConflictHit, foldHits, placesOf, sidesClash } from "./name-conflict-rules";
 
 const hit = (matchedRole: ConflictHit["matchedRole"], matter?: string, matchedQueryName = "Velt"): ConflictHit => ({
   matchedPartyId: "velt" as Id<"parties">,
@@ -25,5 +25,13 @@ test("somebody on many matters is one line for each role of theirs", () => {
     "of the firm, deleted but not erased yet",
     "on another matter",
     "on 3 other matters",
+  ]);
+});
+
+test("a colleague from another firm is no client", () => {
+  const reasons = (["client", "co_counsel"] as const).map((role) => sidesClash(hit(role, "a"), ["Velt"]));
+  expect(reasons.map((reason) => reason?.split(".")[0])).toEqual([
+    "This person is the firm's client on another matter",
+    "This person is the firm's co-counsel on another matter",
   ]);
 });
