@@ -3,7 +3,9 @@ import { DAY_MS } from "../shared/day-ms";
 import { seenIn } from "../shared/seen-conflicts";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
+import type { MutationCtx } from "./_generated/server";
 import { codeOf, openFirm } from "./firm.fixture";
+import { audit } from "./lib/writeAudit";
 
 test("whoever is named on the other side of a new matter is found by the next check", async () => {
   const { backend, as, organizationId, partyId: clientPartyId } = await openFirm();
@@ -696,6 +698,22 @@ test("a client was last worked for when one of their matters was", async () => {
   const clients = await as("lead").query(api.clients.list, { organizationId });
   const matters = await as("lead").query(api.parties.listMatters, { partyId });
   expect([clients[0]?.lastActivity, matters[0]?.updatedAt]).toEqual([7, 7]);
+});
+
+test("a matter counts as worked on when its papers, dates or people change, and not when a paper is read", async () => {
+  const { as, backend, people, organizationId, matterId } = await openFirm();
+  const lead = as("lead");
+  const workedOn = async (act: () => Promise<unknown>) => {
+    await backend.run((ctx) => ctx.db.patch(matterId, { lastActivityAt: 7 }));
+    await act();
+    return (await lead.query(api.projects.list, { organizationId })).some(
+      ({ lastActivityAt = 0 }) => lastActivityAt > 7,
+    );
+  };
+  const partyId = await lead.mutation(api.parties.create, { organizationId, name: "Harold Finch" });
+  expect(await workedOn(() => lead.mutation(api.matterParties.add, { matterId, partyId, role: "witness" }))).toBe(true);
+  const look = { action: "doc.open", matterId, organizationId, actorUserId: people.lead };
+  expect(await workedOn(() => backend.run((ctx) => audit(ctx as unknown as MutationCtx, look)))).toBe(false);
 });
 
 test("a party's page tells a member no more than the role on matters that are closed to them", async () => {

@@ -27,6 +27,22 @@ export async function audit(ctx: MutationCtx, { timestamp = Date.now(), metadata
     timestamp,
     ...(Object.keys(facts).length > 0 && { metadata: facts }),
   });
+  if (event.matterId && !isLook(event.action)) await noteWork(ctx, event.matterId);
+}
+
+const isLook = (action: string) => action === "doc.open" || action.startsWith("support.");
+
+/** Everybody who has a list of matters open hears of each change, and a folder of papers brings thousands. */
+const WORK_NOTED_EVERY_MS = 60_000;
+
+/** Lists of matters show when each was last worked on, whether in a chat or not. */
+async function noteWork(ctx: MutationCtx, matterId: string): Promise<void> {
+  const id = ctx.db.normalizeId("projects", matterId);
+  const matter = id && (await ctx.db.get(id));
+  const now = Date.now();
+  if (matter && now - (matter.lastActivityAt ?? 0) > WORK_NOTED_EVERY_MS) {
+    await ctx.db.patch(matter._id, { lastActivityAt: now });
+  }
 }
 
 async function firmOf(ctx: MutationCtx, matterId: string | undefined): Promise<Id<"organizations"> | undefined> {
