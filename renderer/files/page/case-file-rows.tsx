@@ -10,6 +10,7 @@ import {
   formatDate,
   formatMoment,
   ListRow,
+  ofFirstPress,
   PlainButton,
   RowActions,
   Stamp,
@@ -184,7 +185,7 @@ export function FoldingRow(props: {
           type="button"
           dir="auto"
           aria-expanded={isOpen}
-          onClick={props.onToggle}
+          onClick={ofFirstPress(props.onToggle)}
           className="opens truncate text-left font-semibold"
         >
           {name}
