@@ -4,7 +4,7 @@ import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findRecord, isOfFirm, matterAccess, requireRecord } from "./access";
+import { currentUser, findRecord, isGuest, isOfFirm, matterAccess, requireRecord } from "./access";
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { invalid, notFound } from "./lib/errors";
@@ -22,6 +22,12 @@ const toCompanySite = (site: Site) => ({ ...site, host: hostOf(site.url) });
 
 // Reading
 
+/** What an attorney notes of a site stands there on every matter of the party: guests of one of them don't hear of it. */
+async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, isOutside: boolean): Promise<Site[]> {
+  const sites = await sitesOfParty(ctx, partyId);
+  return isOutside ? sites.map(({ comment, ...site }) => site) : sites;
+}
+
 export const forCompany = query({
   args: { partyId: v.string(), site: maybeText },
   handler: async (ctx, { partyId, site: chosen }) => {
@@ -31,7 +37,7 @@ export const forCompany = query({
     if (!user) return null;
     const canDecide = await isOfFirm(ctx, user, party.organizationId);
     if (!canDecide && !(await readsForClient(ctx, user, party._id))) return null;
-    const sites = (await sitesOfParty(ctx, party._id)).map(({ brief, held, ...site }) => {
+    const sites = (await sitesShown(ctx, party._id, !canDecide)).map(({ brief, held, ...site }) => {
       const place = site.url.replace(/^https:\/\//, "");
       // The texts are long, and only one of them is open at a time.
       const texts = chosen && place.toLowerCase().startsWith(chosen) ? { brief, held } : {};
@@ -56,6 +62,7 @@ export const forMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return null;
     const companyId = (await ctx.db.get(matter.organizationId))?.companyPartyId;
+    const isOutside = await isGuest(ctx, matter);
     const isClient = (link: Doc<"matterParties">) => link.partyId === matter.clientPartyId && link.role === "client";
     const links = (await linksOfMatter(ctx, matter._id)).sort((a, b) => Number(isClient(b)) - Number(isClient(a)));
     const parties = await Promise.all(
@@ -63,7 +70,7 @@ export const forMatter = query({
         const party = await ctx.db.get(partyId);
         if (!party) return [];
         const canHaveWebsites = (party.entityType ?? "individual") !== "individual" && role !== "witness";
-        const sites = (await sitesOfParty(ctx, partyId)).map(toCompanySite);
+        const sites = (await sitesShown(ctx, partyId, isOutside)).map(toCompanySite);
         const editedElsewhere = partyId === companyId;
         return [{ partyId, name: party.name, role, designation, canHaveWebsites, editedElsewhere, sites }];
       }),
@@ -78,8 +85,9 @@ export const briefForMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     const brief = client && (await websiteBrief(ctx, client._id));
-    if (!brief) return null;
-    const comments = new Map((await sitesOfParty(ctx, client._id)).map(({ url, comment }) => [hostOf(url), comment]));
+    if (!matter || !brief) return null;
+    const known = await sitesShown(ctx, client._id, await isGuest(ctx, matter));
+    const comments = new Map(known.map(({ url, comment }) => [hostOf(url), comment]));
     const sites = brief.sites.map((host) => {
       const comment = comments.get(host);
       return comment ? `${host}, of which the attorney notes: ${comment}` : host;
@@ -93,13 +101,14 @@ export const partyBriefsForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
+    const isOutside = await isGuest(ctx, matter);
     const others = (await linksOfMatter(ctx, matter._id)).filter((link) => link.partyId !== matter.clientPartyId);
     const briefs = await Promise.all(
       others.map(async ({ partyId, role, designation }) => {
         const party = await ctx.db.get(partyId);
         const brief = await websiteBrief(ctx, partyId);
         if (!party || !brief) return [];
-        const sites = (await sitesOfParty(ctx, partyId)).map(({ url, comment }) => ({ url, comment }));
+        const sites = (await sitesShown(ctx, partyId, isOutside)).map(({ url, comment }) => ({ url, comment }));
         const { pageCount, updatedAt, text } = brief;
         return [{ partyName: party.name, role, designation, sites, pageCount, updatedAt, text }];
       }),

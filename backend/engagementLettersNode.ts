@@ -3,7 +3,7 @@ import { addressText } from "../shared/address-text";
 import { withStop } from "../shared/with-stop";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { action, internalMutation, internalQuery } from "./_generated/server";
+import { action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { inOrder } from "./lib/clientPapers/writtenNames";
 import { invalid, notFound } from "./lib/errors";
@@ -41,8 +41,8 @@ export const generate = action({
     const { matterId, clientName } = facts;
     const filename = `Engagement letter - ${fileNameFrom(clientName)}.docx`;
     const content = await writeLetter(facts);
-    const documentId = await saveFile(ctx, { matterId, filename, content, contentType: DOCX_MIME, by: "Tolvo" });
-    await ctx.runMutation(internal.engagementLettersNode.attach, { ...args, documentId });
+    const letterId = args.engagementLetterId;
+    await saveFile(ctx, { matterId, filename, content, contentType: DOCX_MIME, by: "Tolvo", letterId });
     return null;
   },
 });
@@ -135,12 +135,5 @@ export const collect = internalQuery({
       firmAddress: office && addressText(office),
       signer: lead?.displayName ?? (lead ? personName(lead) : firm.name),
     };
-  },
-});
-
-export const attach = internalMutation({
-  args: { ...letter, documentId: v.id("documents") },
-  handler: async (ctx, { engagementLetterId, documentId }) => {
-    if (await ctx.db.get(engagementLetterId)) await ctx.db.patch(engagementLetterId, { documentId });
   },
 });

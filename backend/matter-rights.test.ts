@@ -442,6 +442,42 @@ test("what is said of a paper's privilege holds for its words, wherever they are
   expect(await backend.run((ctx) => ctx.db.get(copyId))).toMatchObject({ privilegeFlag: "work_product" });
 });
 
+test("no text of an engagement letter is a guest's to read, whoever writes or copies it", async () => {
+  const { as, ids } = await openMatter();
+  const { matterId } = ids;
+  const lead = as("lead");
+  const file = { matterId, filename: "Engagement.txt", sizeBytes: 1 };
+  const upload = { ...file, contentType: "text/plain", kind: "generated" as const };
+  const newKey = () => lead.mutation(internal.storage.issueForMatter, upload);
+  const register = async (more: object) =>
+    lead.mutation(internal.papers.register, { ...file, storageKey: await newKey(), by: "Tolvo", ...more });
+  await lead.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
+  const letterId = (await lead.query(api.engagementLetters.current, { matterId }))?._id;
+  const documentId = await register({ letterId });
+  // A colleague pressed the button at the same moment.
+  expect(await register({ letterId })).toBe(documentId);
+  await register({ copyOf: documentId });
+  // Somebody had an earlier text of it open in Word.
+  const sent = { ...file, storageKey: await newKey(), fileType: "other" as const, byPerson: true as const };
+  const sourcePath = "Generated Documents/Engagement.txt";
+  await lead.mutation(api.documents.createGenerated, { ...sent, sourcePath, base: { contentUpdatedAt: 1 } });
+  expect(await lead.query(api.documents.listGenerated, { matterId })).toHaveLength(3);
+  expect(await as("stranger").query(api.documents.listGenerated, { matterId })).toEqual([]);
+});
+
+test("what an attorney notes of a party's web site stays with the firm", async () => {
+  const { as, backend, matterId, partyId } = await openFirm();
+  await backend.run((ctx) => ctx.db.patch(partyId, { entityType: "corporation" }));
+  const site = { matterId, partyId, url: "harlow.example", comment: "Its assets are hidden here." };
+  await as("lead").mutation(api.companySites.setSiteForMatter, site);
+  const told = async (who: "lead" | "guest") =>
+    JSON.stringify([
+      await as(who).query(api.companySites.forMatter, { matterId }),
+      await as(who).query(api.companySites.forCompany, { partyId }),
+    ]).split(site.comment).length - 1;
+  expect([await told("lead"), await told("guest")]).toEqual([2, 0]);
+});
+
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

@@ -9,6 +9,7 @@ import { requireRecord, requireUser } from "./access";
 import { privilegeOf, registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { receiveExternal } from "./lib/drafts/externalVersions";
+import { closeCopy } from "./lib/engagementPapers";
 import { fileTypeOf } from "./lib/fileTypes";
 import { nameOfActor } from "./lib/namesakes";
 import { freePath } from "./lib/paths";
@@ -28,17 +29,21 @@ export const register = internalMutation({
     by: oneOf("Tolvo", "person"),
     replaces: v.optional(v.id("documents")),
     copyOf: v.optional(v.id("documents")),
+    /** The engagement letter whose text this is. */
+    letterId: v.optional(v.id("engagementLetters")),
   },
   handler: async (
     ctx,
-    { matterId, storageKey, sizeBytes, by, replaces, copyOf, ...args },
+    { matterId, storageKey, sizeBytes, by, replaces, copyOf, letterId, ...args },
   ): Promise<Id<"documents">> => {
     const { organizationId } = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
     await consumeTicket(ctx, storageKey, user._id);
     const byAgent = by === "Tolvo";
     const revisedBy = byAgent ? "Tolvo" : await nameOfActor(ctx, { actorUserId: user._id, organizationId });
-    const former = replaces && (await ctx.db.get(replaces));
+    const letter = letterId && (await ctx.db.get(letterId));
+    const formerId = replaces ?? letter?.documentId;
+    const former = formerId && (await ctx.db.get(formerId));
     if (former?.matterId === matterId) {
       const version = { source: "generated" as const, byAgent, actorUserId: user._id, revisedBy };
       await addVersion(ctx, former, { storageKey, sizeBytes }, version);
@@ -72,6 +77,9 @@ export const register = internalMutation({
       },
       { source: "generated", byAgent },
     );
+    // In this very step: a guest may be waiting for the matter's next paper.
+    if (letter) await ctx.db.patch(letter._id, { documentId });
+    if (original) await closeCopy(ctx, original, documentId);
     const metadata = { filename, versionNumber: 1, sizeBytes, system: byAgent };
     await audit(ctx, { action: "doc.generated", matterId, documentId, metadata });
     return documentId;

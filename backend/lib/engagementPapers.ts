@@ -12,6 +12,16 @@ const lettersOf = (ctx: QueryCtx, matterId: Id<"projects">) =>
 export const engagementPapers = async (ctx: QueryCtx, matterId: Id<"projects">) =>
   new Set((await lettersOf(ctx, matterId)).map(({ documentId }) => documentId));
 
+/** To be called when a paper is copied, also into another matter: the copy of a letter says what the firm earns, too. */
+export async function closeCopy(ctx: MutationCtx, original: Doc<"documents">, copyId: Id<"documents">): Promise<void> {
+  const letters = original.matterId ? await lettersOf(ctx, original.matterId) : [];
+  const letter = letters.find(({ documentId }) => documentId === original._id);
+  const matterId = letter && (await ctx.db.get(copyId))?.matterId;
+  if (!matterId) return;
+  const { feeArrangementId } = letter;
+  await ctx.db.insert("engagementLetters", { matterId, feeArrangementId, status: "superseded", documentId: copyId });
+}
+
 /** To be called when a paper gets other words: the client has neither been sent nor signed those. */
 export async function reopenEngagement(ctx: MutationCtx, { _id, matterId }: Doc<"documents">): Promise<void> {
   const letters = matterId ? await lettersOf(ctx, matterId) : [];

@@ -15,6 +15,8 @@ type Paper = {
   by: "Tolvo" | "person";
   /** The paper of which this is a new version. */
   replaces?: Id<"documents"> | undefined;
+  /** The engagement letter whose text it is. */
+  letterId?: Id<"engagementLetters">;
 };
 
 /** Writes a Word file into the matter's drafts; a name that is taken gets a number. */

@@ -12,6 +12,7 @@ import { noteReviewOfPaper } from "../chats/placesToReview";
 import { findRenamed, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
+import { closeCopy } from "../engagementPapers";
 import { notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
@@ -90,6 +91,7 @@ export async function receivePaper(
   // The text of the firm's papers is the firm's: nobody need hear of what somebody from outside has made of it.
   const kept = isOutsiders ? null : await findGenerated(ctx, matter._id, sourcePath);
   if (kept) await ctx.db.patch(kept._id, { besides });
+  if (kept && !former) await closeCopy(ctx, wanted, kept._id);
   // A time of no version of the firm's paper: the copy on the sender's computer gives way to the firm's text.
   const answer = isOutsiders ? { savedAs: baseName(sourcePath) } : {};
   return saved && { contentUpdatedAt: isOutsiders ? 0 : -saved.contentUpdatedAt, ...answer };

@@ -4,6 +4,7 @@ import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { type DocumentRow, findGenerated, privilegeOf, registerDocument } from "../documentRecords";
 import { contentTimeOf, latestVersion } from "../documentVersions";
+import { closeCopy } from "../engagementPapers";
 import { nameOfActor } from "../namesakes";
 import { cleanFileName, extensionOf } from "../paths";
 import { nameOfUser } from "../people";
@@ -66,6 +67,7 @@ export async function keepBeside(ctx: MutationCtx, current: DocumentRow, base: B
     },
     { source, byAgent, note },
   );
+  await closeCopy(ctx, current, documentId);
   await saveStructure(ctx, documentId, await paperOf(ctx, version));
   return { filename, by };
 }
