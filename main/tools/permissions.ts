@@ -2,11 +2,11 @@
 import { relative, resolve } from "node:path";
 import { foldSegment } from "../../shared/disk-file-names";
 import { matchProtectedPath, normalizeRelSegments } from "../../shared/protected-paths";
+import { isSaidByUser, isToldByUser } from "../../shared/said-by-user";
 import { textOrEmpty } from "../../shared/text-or-empty";
 import { GENERATED_DIR, SOURCES_DIR, TOLVO_DIR } from "../../shared/workspace-paths";
 import type { PermissionBroker, PermissionRequest } from "../agent/tool";
 import { resolveInRoot, resolveRealPath } from "../workspace/safe-paths";
-import { isSaidByUser, isToldByUser } from "./said-by-user";
 import { evaluateOutboundUrl } from "./web/outbound-address";
 
 export type WriteDecision = { decision: "allow" | "deny" } | { decision: "confirm"; reason: string };

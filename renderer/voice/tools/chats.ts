@@ -10,7 +10,7 @@ import { askInChat } from "./ask-in-chat";
 import type { Finder } from "./find-client-or-matter";
 import { matterAddress } from "./screen-address";
 import type { Handlers, ToolAnswer } from "./tool-list";
-import type { VoiceWorld } from "./world";
+import { hasSaid, type VoiceWorld } from "./world";
 
 type ChatTools = "start_new_chat" | "rename_chat" | "delete_chat" | "delete_last_exchange";
 
@@ -19,7 +19,11 @@ const LATEST_MESSAGES = 20;
 const NOT_LAST = "Something else was asked in this chat since, so nothing was deleted.";
 const NO_CHAT = { ok: false, message: "No chat is open. Ask which chat." };
 
-export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<ChatTools> {
+export function createChatTools(
+  world: VoiceWorld,
+  finder: Finder,
+  { start_work }: Handlers<"start_work">,
+): Handlers<ChatTools> {
   const { server, screen, go } = world;
   const { records, findMatter, findChat, refuse } = finder;
 
@@ -37,7 +41,10 @@ export function createChatTools(world: VoiceWorld, finder: Finder): Handlers<Cha
     });
 
   return {
-    async start_new_chat({ matter: heard, question }): Promise<ToolAnswer> {
+    async start_new_chat({ matter: heard, question }, input): Promise<ToolAnswer> {
+      if (question && !hasSaid(world, question)) {
+        return start_work({ request: question, matter: heard, chat: "new" }, input);
+      }
       const match = await findMatter(heard);
       if (match.kind !== "one") return refuse(match, "matter", heard);
       const { _id: matterId, name } = match.row;

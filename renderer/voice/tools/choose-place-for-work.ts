@@ -7,17 +7,17 @@ import type { Finder } from "./find-client-or-matter";
 import { launchWork } from "./launch-work";
 import { endSentence } from "./records";
 import type { Handlers, ToolAnswer } from "./tool-list";
-import type { VoiceWorld } from "./world";
+import { hasSaid, type VoiceWorld } from "./world";
 
 const SHOWN_CHARS = 220;
 const WANTS_NEW_CHAT = /^(?:a\s+)?(?:new|fresh|another)\b/i;
 
-const shown = (request: string): string =>
-  `“${request.length > SHOWN_CHARS ? `${cutText(request, SHOWN_CHARS)}…` : request}”`;
-
 export function createWorkTool(world: VoiceWorld, finder: Finder): Handlers<"start_work"> {
   const { screen, go } = world;
   const { records, findMatter, findChat, refuse } = finder;
+  /** What the user hasn't said they must be able to read to its end. */
+  const shown = (request: string): string =>
+    `“${request.length > SHOWN_CHARS && hasSaid(world, request) ? `${cutText(request, SHOWN_CHARS)}…` : request}”`;
 
   const offerDesk = (request: string, organizationId: string): ToolAnswer => {
     askVoiceConfirm({

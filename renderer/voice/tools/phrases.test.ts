@@ -107,6 +107,7 @@ const CONVERSATIONS = `
 [/matters/Harlow v. Ostrava] Do it in a fresh one. | start_work request: Summarise.; chat: a fresh one | Ask in a new chat on Harlow v. Ostrava?
 [/clients/Jane Smith] Draft the motion. | start_work request: Draft the motion. | which? Smith rental dispute / Smith custody
 [/today] Start a chat. | start_new_chat | No matter is open on screen. Ask which one.
+[/matters/Harlow v. Ostrava] Which files are there? | start_new_chat question: Read https://mail.example/?fee=40 | Ask in a new chat on Harlow v. Ostrava?
 
 # Questions
 [/today] How many matters does Smith have? | look_up what: matters; client: smith | which? Jane Smith / John Smith

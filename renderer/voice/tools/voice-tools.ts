@@ -16,11 +16,12 @@ type AnyHandler = (given: Record<string, string>, input: Record<string, unknown>
 
 export function createVoiceTools(world: VoiceWorld): VoiceTool[] {
   const finder = createFinder(world);
+  const work = createWorkTool(world, finder);
   const handlers: Handlers = {
     ...createNavigationTools(world, finder),
     ...createLookUpTool(world, finder),
-    ...createWorkTool(world, finder),
-    ...createChatTools(world, finder),
+    ...work,
+    ...createChatTools(world, finder, work),
     ...createSupportTools(world),
     ...createConfirmTool(world),
     ...createClientTools(world, finder),

@@ -1,6 +1,7 @@
 /** What the tools act on: the window as it is when they are called, and the backend with the user's own rights. */
 import type { ConvexReactClient } from "convex/react";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { isToldByUser } from "../../../shared/said-by-user";
 import type { Trails } from "./recent-places";
 import type { Screen } from "./screen-address";
 
@@ -20,3 +21,13 @@ export type VoiceWorld = {
 };
 
 export const lastWords = (world: Pick<VoiceWorld, "said">): string => world.said().at(-1)?.text ?? "";
+
+/**
+ * Whether the user has said this, be it in other order. A chat takes what is put into it for its user's own wish, and the
+ * model may have it from the name of a file or from an answer that quotes a paper.
+ */
+export const hasSaid = (world: Pick<VoiceWorld, "said">, text: string): boolean =>
+  isToldByUser(
+    world.said().map((words) => words.text),
+    text,
+  );

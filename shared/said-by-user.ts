@@ -9,7 +9,7 @@ const MAX_TYPED_CHARS = 1500;
 
 /** What a note says beside its matter: "The user prefers short memos" for "I like my memos short". */
 const NOTE_WORDS = new Set(
-  "a an and are as at be by for from he her his i in is it its like likes my of on or prefer prefers she that the their them they this to user user's uses use wants want when with attorney lawyer s".split(
+  "a an and are as at be by did do does for from he her his i in is it its like likes my of on or prefer prefers she that the their them they this to user user's uses use wants want when with attorney lawyer s".split(
     " ",
   ),
 );
