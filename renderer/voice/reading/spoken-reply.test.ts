@@ -8,6 +8,7 @@ test.each([
   ["# Rent\n\nIt is **due** [Lease, p. 4] .\n- *first*\n- [second](x)", "Rent\n\nIt is due.\nfirst\nsecond"],
   ["I saved `Motion_to_Dismiss.docx`.", "I saved the Word document Motion to Dismiss."],
   ["Rent is due [Lease p. 4](Lease.pdf).", "Rent is due."],
+  ["Rent is due (see [Lease.pdf, p. 4; Notice.pdf, p. 1]).", "Rent is due."],
   [
     'He left [sources/call.mp3 @ 01:12], and so did she [lease.pdf p.4: "the ["Tenant"] shall"].',
     "He left, and so did she.",

@@ -15,6 +15,7 @@ export function speakable(markdown: string): string {
   const { root } = readMarkdown(withoutCitations(withoutSourceTags(markdown)));
   return speakFiles(blocksOf(root.children))
     .replace(/[ \t]+/g, " ")
+    .replace(/ \((?:see(?: also)?|cf\.)?[ ,;]*\)/gi, "") // a citation stood there
     .replace(/ ?\n ?/g, "\n")
     .replace(/\n{3,}/g, "\n\n")
     .replace(/ +(?=[.,;:!?])/g, "")
