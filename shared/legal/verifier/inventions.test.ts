@@ -83,6 +83,13 @@ test.each([
   expect((await check(text)).map(({ verdict }) => verdict)).toEqual(["verified"]);
 });
 
+test("a doubt stands at the subdivision that is missing, and not at a true one of the same law", async () => {
+  const text = "28 U.S.C. § 1404(a) governs, and so does 28 U.S.C. § 1404(e).";
+  const [found] = await check(text);
+  expect(found).toMatchObject({ raw: "28 U.S.C. § 1404(e)", verdict: "ambiguous" });
+  expect(found?.occurrences.map(({ start }) => start)).toEqual([text.lastIndexOf("28"), 0]);
+});
+
 test("a subdivision that can't be told is not vouched for", async () => {
   // Its "(C)(i)" goes on with "(I)".
   expect((await check("11 U.S.C. § 523(a)(4)"))[0]?.detail).toContain("Subdivision (a)(4) found");

@@ -3,7 +3,7 @@
  */
 import type { ParsedCitation } from "../citations/citation";
 import { LAST_TITLE } from "../citations/statute-forms";
-import type { DraftCitation } from "./read-draft";
+import type { CitedSubdivision, DraftCitation } from "./read-draft";
 import {
   CONNECTOR_FOR,
   type CorpusPlace,
@@ -59,10 +59,8 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
   const isOfOtherDay = run.asOf !== undefined && run.asOf < today && text?.coverageMiss === true;
   if (place && text && (!isFederal || isOfOtherDay || text.verdict !== "unverifiable")) {
     const { unplaced, ...served } = text;
-    const verdict = failClosedIfUnlocated(
-      { ...citation, ...served, source: "stattera", corpus: place.corpus },
-      claims.unlocated,
-    );
+    const judged: CitationVerdict = { ...citation, ...served, source: "stattera", corpus: place.corpus };
+    const verdict = failClosedIfUnlocated(atMissingPart(judged, item.subdivisions), claims.unlocated);
     return { verdict, isLasting: !unplaced, ...(unplaced && { unplaced }) };
   }
 
@@ -78,6 +76,19 @@ async function judgeAsWritten(item: DraftCitation, run: Run): Promise<Judged> {
     isLasting: false,
   };
 }
+
+/** Shows "§ 1404(e)", which doesn't exist, and not the "§ 1404(a)" that is cited before it. */
+function atMissingPart(verdict: CitationVerdict, subdivisions: readonly CitedSubdivision[] = []): CitationVerdict {
+  const missing = subdivisions.find(({ subdivision }) => verdict.pinpointsMissing?.includes(subdivision));
+  if (!missing) return verdict;
+  const { written, place } = missing;
+  const others = verdict.occurrences.filter(({ start }) => start !== place.start);
+  const raw = NAMES_CODE.test(written) ? written : verdict.raw;
+  return { ...verdict, raw, occurrences: [place, ...others] };
+}
+
+/** Not "Id. § 1343(a)", nor "1343(a)" of a list. */
+const NAMES_CODE = /^(?!Id\.|id\.).*[A-Z]/s;
 
 async function askCorpus(
   { citation, claims }: DraftCitation,

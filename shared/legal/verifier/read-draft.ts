@@ -13,6 +13,7 @@ import {
 } from "../citations/court-and-year";
 import { type RuleForm, replaceLearnedRuleForms } from "../citations/known-rule-forms";
 import { parseCitations } from "../citations/parse-citations";
+import { subdivisionOf } from "../citations/section-lists";
 import { blankNotesBehindNumbers, blankPagePrint } from "../page-print";
 import { findMissingParts, type MissingPart } from "./constitution-parts";
 import { findIdPages, type IdPage } from "./id-pages";
@@ -37,7 +38,11 @@ export type DraftCitation = {
   claims: QuoteClaims;
   /** How the draft speaks of a cited case. */
   caseInDraft?: CaseInDraft;
+  /** Where it cites which subdivision of a law that it cites several times. */
+  subdivisions?: CitedSubdivision[];
 };
+
+export type CitedSubdivision = { subdivision: string; written: string; place: Span };
 
 /** "back" is the name before a short form, which speaks of a case cited in full elsewhere. */
 export type NameInDraft = { name: string; kind: CaseName["kind"] | "back" };
@@ -85,7 +90,9 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
       partsByCase(text, citation).map((part) => ({
         citation: part,
         claims: claims.get(citation) ?? NO_CLAIMS,
-        ...(citation.kind === "case" && { caseInDraft: readCaseInDraft(text, part, idPages.get(citation)) }),
+        ...(citation.kind === "case"
+          ? { caseInDraft: readCaseInDraft(text, part, idPages.get(citation)) }
+          : citation.pinpoints && part.occurrences.length > 1 && { subdivisions: readSubdivisions(text, part) }),
       })),
     ),
     loose: onlyKinds ? [] : quoted.loose,
@@ -93,6 +100,13 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
     unrecognizedRules,
     unread: onlyKinds ? [] : findUnreadAuthorities(text, read),
   };
+}
+
+function readSubdivisions(text: string, { occurrences }: ParsedCitation): CitedSubdivision[] {
+  return occurrences.flatMap((place) => {
+    const subdivision = subdivisionOf(text, place);
+    return subdivision ? [{ subdivision, written: text.slice(place.start, place.end), place }] : [];
+  });
 }
 
 export type DraftWork = { text: string; options: DraftReadingOptions; learnedForms: readonly RuleForm[] };
