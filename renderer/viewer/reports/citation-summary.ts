@@ -56,7 +56,11 @@ export function summarizeCitations(
   const pages = taken?.legalUnpaged ? ` · ${pagesUnchecked(taken.legalUnpaged)}` : "";
   const clearLabel = (notOnFile > 0 ? `${total - notOnFile} verified · ${notOnFile} not on file` : all) + pages;
   const allClear = problems === 0 && reviews === 0;
-  const open = [problems > 0 && `${problems} to fix`, reviews > 0 && `${reviews} to verify`].filter(Boolean);
+  const open = [
+    problems > 0 && `${problems} to fix`,
+    reviews > 0 && `${reviews} to verify`,
+    notOnFile > 0 && `${notOnFile} not on file`,
+  ].filter(Boolean);
   return {
     visible: total > 0,
     hasReport: taken !== undefined,
@@ -152,6 +156,7 @@ export function buildSegments(counts: Counts, corpus: CorpusCounts): CitationSeg
     [counts.recordFlagged, `${counted(counts.recordFlagged, "record cite")} ✗`, "bad"],
     [corpus.verified, `${counted(corpus.verified, "statute")} ✓`, "ok"],
     [corpus.problems, `${counted(corpus.problems, "statute quote")} ✗`, "bad"],
+    [corpus.notOnFile, `${counted(corpus.notOnFile, "statute")} not on file`, "note"],
     [counts.legalVerified, authorities, "ok"],
     [counts.legalUnpaged, pagesUnchecked(counts.legalUnpaged), "note"],
     [counts.legalNotFound, `${counts.legalNotFound} not found ✗`, "bad"],

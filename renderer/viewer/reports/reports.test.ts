@@ -39,6 +39,14 @@ test.each([
     "amber",
   ],
   [
+    "a law not on file beside a doubtful one",
+    null,
+    [statute("unverifiable"), statute("ambiguous", "b")],
+    true,
+    "1 to verify · 1 not on file",
+    "amber",
+  ],
+  [
     "laws that nobody could look up, or compare the quoted words with",
     null,
     [
