@@ -1,4 +1,5 @@
 /** Which checks of a paper's citations its readers find among the statutes, and what of each. */
+import { shortenAtWord } from "../../cut-text";
 import type { CitationVerdict } from "./verdict";
 
 const RAW_CHARS = 200;
@@ -21,9 +22,9 @@ function toPublishedCheck(verdict: CitationVerdict) {
     jurisdiction: verdict.jurisdiction,
     corpus: verdict.corpus,
     verdict: verdict.verdict,
-    detail: verdict.detail?.slice(0, DETAIL_CHARS),
+    detail: verdict.detail && shortenAtWord(verdict.detail, DETAIL_CHARS),
     temporalBasis: verdict.temporalBasis,
-    disclaimer: verdict.disclaimer?.slice(0, DETAIL_CHARS),
+    disclaimer: verdict.disclaimer && shortenAtWord(verdict.disclaimer, DETAIL_CHARS),
     coverageMiss: verdict.coverageMiss,
     quoteUnchecked: verdict.quoteUnchecked,
     sourceUrl,

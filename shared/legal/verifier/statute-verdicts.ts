@@ -194,7 +194,7 @@ function judge(
       pinpointsMissing.length > 0 ? ` Subdivision ${pinpointsMissing.join(", ")} was NOT found in it either.` : "";
     return {
       verdict: "misquoted",
-      detail: `The source text we hold for this citation does not contain the quotation ${first}. Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.${more}${missing}`,
+      detail: `The source text we hold for this citation does not contain the quotation ${first}.${more}${missing} Check it against the official text: if the quotation is right, the served copy is wrong — keep the quotation and say the source copy differs; if the quotation is off, correct it.`,
       ...unplaced,
     };
   }
