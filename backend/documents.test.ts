@@ -117,6 +117,41 @@ test("an uploaded file is read and described, and a repeated call adds nothing",
   expect(await as("outsider").query(api.documents.getExtractedPages, pages)).toEqual([]);
 });
 
+test("a text beyond what one transaction may read is shown from its beginning, read in parts and reviewed", async () => {
+  const { backend, as, settle, generate } = await openFiles();
+  await generate("Endless.docx");
+  await settle();
+  const text = "word ".repeat(180_000);
+  const { _id: documentId, storageKey } = await backend.run(async (ctx) => {
+    const [paper] = await ctx.db.query("documents").collect();
+    if (!paper) throw new Error("There is no paper.");
+    const page = { documentId: paper._id, text, extractionMethod: "docx_mammoth" } as const;
+    for (let pageNumber = 2; pageNumber <= 17; pageNumber++)
+      await ctx.db.insert("documentPages", { ...page, pageNumber });
+    return paper;
+  });
+  await backend.run((ctx) =>
+    Promise.all(
+      [18, 19, 20].map((pageNumber) =>
+        ctx.db.insert("documentPages", { documentId, text, pageNumber, extractionMethod: "docx_mammoth" }),
+      ),
+    ),
+  );
+  const read = (startPage: number) => as("lead").query(api.documents.getExtractedPages, { documentId, startPage });
+  const last = (await read(1)).at(-1);
+  expect(last?.goesOn).toBe(true);
+  const rest = await read((last?.pageNumber ?? 0) + 1);
+  expect(rest.map(({ goesOn }) => goesOn)).not.toContain(true);
+  expect([rest[0]?.pageNumber, rest.at(-1)?.pageNumber]).toEqual([(last?.pageNumber ?? 0) + 1, 20]);
+
+  const { html, warnings } = await as("lead").action(api.extraction.renderDocxHtml, { documentId });
+  expect([html.length < 3_000_000, warnings]).toEqual([
+    true,
+    [expect.stringContaining("only the words of its beginning")],
+  ]);
+  expect(await backend.query(internal.reviews.read, { documentId, storageKey })).not.toBeNull();
+});
+
 test("a paper that changes while somebody has it open is seen, and was opened once", async () => {
   const { backend, as, matterId, settle, upload, list } = await openFiles();
   await upload("lead", "Answer.pdf");

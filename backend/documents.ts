@@ -53,6 +53,7 @@ import { cleanFileName } from "./lib/paths";
 import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
+import { createPageReader } from "./lib/textPages";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { fileType, reviewFlags, uploadConsent } from "./schema/documents";
@@ -206,15 +207,23 @@ export const listClientLibraryForMatter = query({
 const libraryOf = (ctx: QueryCtx, id: Id<"parties">) =>
   ctx.db.query("documents").withIndex("by_client", (q) => q.eq("clientPartyId", id));
 
+/** `goesOn`, on the last page of an answer: more follow, for which there was no room. */
+type ExtractedPage = Doc<"documentPages"> & { goesOn?: true };
+
+/** With a limit fewer pages mean that the text has ended; without one a long text comes in several answers. */
 export const getExtractedPages = query({
   args: { documentId: v.string(), startPage: maybeNumber, limit: maybeNumber },
-  handler: async (ctx, { startPage = 1, limit, ...args }) => {
+  handler: async (ctx, { startPage = 1, limit, ...args }): Promise<ExtractedPage[]> => {
     const document = await findRecord(ctx, "read", "documents", args.documentId);
     if (!document) return [];
-    const pages = ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", document._id).gte("pageNumber", startPage));
-    return limit === undefined ? pages.collect() : pages.take(Math.min(Math.max(Math.floor(limit), 0), MAX_TEXT_PAGES));
+    if (limit !== undefined) {
+      return ctx.db
+        .query("documentPages")
+        .withIndex("by_document", (q) => q.eq("documentId", document._id).gte("pageNumber", startPage))
+        .take(Math.min(Math.max(Math.floor(limit), 0), MAX_TEXT_PAGES));
+    }
+    const { pages, next } = await createPageReader(ctx)(document._id, { from: startPage });
+    return pages.map((page, index) => (next && index === pages.length - 1 ? { ...page, goesOn: true } : page));
   },
 });
 

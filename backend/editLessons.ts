@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import { internalAction, internalMutation, internalQuery } from "./_generated/server";
 import { askModel } from "./lib/gateway";
 import { listIn } from "./lib/jsonInAnswer";
+import { createPageReader } from "./lib/textPages";
 import { speaksToMachines } from "./lib/wordsToMachines";
 import { audit } from "./lib/writeAudit";
 import { texts } from "./schema/fields";
@@ -66,10 +67,7 @@ export const read = internalQuery({
     if (!document?.matterId || document.storageKey !== storageKey || document.status === "error") return null;
     const { matterId } = document;
     if (document.status !== "ready") return { matterId };
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId))
-      .take(30);
+    const { pages } = await createPageReader(ctx)(documentId, { most: 30 });
     return { matterId, text: pages.map((page) => page.text ?? "").join("\n") };
   },
 });

@@ -8,6 +8,9 @@ import { findToRead } from "./lib/findToRead";
 import { readAsHtml } from "./lib/word/wordService";
 
 const ONLY_TEXT = "These are the words of the file. Download it to see its layout and pictures.";
+const ONLY_BEGINNING = "This file is long: only the words of its beginning are shown. Download it to read on.";
+/** The longest text that a window lays out at once. */
+const MAX_SHOWN = 2_000_000;
 
 /** A Word file as plain HTML, for reading where its own look can't be shown. */
 export const renderDocxHtml = action({
@@ -19,14 +22,16 @@ export const renderDocxHtml = action({
     if (rendered.html) return rendered;
     // Papers from before 2007, for example: their words have been read, and only their look is unknown.
     const pages = await ctx.runQuery(api.documents.getExtractedPages, args);
-    const html = textToHtml(pages.flatMap(({ text }) => text ?? []));
-    return html ? { html, warnings: [ONLY_TEXT] } : rendered;
+    const text = pages.map((page) => page.text ?? "").join("\n");
+    const html = textToHtml(text.slice(0, MAX_SHOWN));
+    const isCut = text.length > MAX_SHOWN || pages.at(-1)?.goesOn;
+    return html ? { html, warnings: [isCut ? ONLY_BEGINNING : ONLY_TEXT] } : rendered;
   },
 });
 
 /** Words that were read from a file in some other way, a paragraph for each line. */
-function textToHtml(pages: readonly string[]): string {
-  const lines = pages.flatMap((page) => page.split(/[\n\f]/)).filter((line) => line.trim() !== "");
+function textToHtml(text: string): string {
+  const lines = text.split(/[\n\f]/).filter((line) => line.trim() !== "");
   // In running text a tab is no wider than a blank, and the cells of a table would run together.
   return lines.map((line) => `<p>${escapeXml(line.trimEnd()).replaceAll("\t", "\u2003")}</p>`).join("");
 }

@@ -30,6 +30,7 @@ import {
 import { watchWork } from "./lib/reading/startReading";
 import { addManifest } from "./lib/reading/storeManifest";
 import { recordWork } from "./lib/recordWork";
+import { createPageReader } from "./lib/textPages";
 import { documentStatus, fileType } from "./schema/documents";
 import { maybeNumber, maybeText } from "./schema/fields";
 
@@ -158,10 +159,7 @@ export const findScans = internalQuery({
   handler: async (ctx, { documentId, storageKey, from }) => {
     const document = await ctx.db.get(documentId);
     if (document?.storageKey !== storageKey) return null;
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from))
-      .take(PAGES_AT_ONCE);
+    const { pages } = await createPageReader(ctx)(documentId, { from, most: PAGES_AT_ONCE });
     const scans = pages.filter((page) => page.text === undefined).slice(0, SCANS_AT_ONCE);
     const last = scans.length === SCANS_AT_ONCE ? scans.at(-1) : pages.at(-1);
     return {

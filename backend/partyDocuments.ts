@@ -6,6 +6,7 @@ import { findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { requireLivingParty } from "./lib/parties/partyRecords";
+import { createPageReader } from "./lib/textPages";
 
 const MAX_SUGGESTED = 10;
 const MAX_SEARCHED = 1000;
@@ -60,6 +61,7 @@ export const suggest = query({
       .order("desc")
       .take(MAX_SEARCHED);
     const found = [];
+    const readPages = createPageReader(ctx);
     for (const [index, { _id: documentId, filename, manifestLite, archivedAt }] of documents.entries()) {
       if (found.length === MAX_SUGGESTED) break;
       if (pinned.has(documentId) || archivedAt) continue;
@@ -75,10 +77,7 @@ export const suggest = query({
     return found;
 
     async function isOnFirstPage(documentId: Id<"documents">): Promise<boolean> {
-      const page = await ctx.db
-        .query("documentPages")
-        .withIndex("by_document", (q) => q.eq("documentId", documentId))
-        .first();
+      const [page] = (await readPages(documentId, { most: 1 })).pages;
       return holds(page?.text);
     }
   },

@@ -12,6 +12,7 @@ import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords
 import { logFirmChange } from "./lib/firmChangesLog";
 import { sayIn } from "./lib/ownWords";
 import { linksOfMatter } from "./lib/placesOnMatters";
+import { createPageReader } from "./lib/textPages";
 import { clauseDeviation } from "./schema/chats";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
 
@@ -284,10 +285,7 @@ export const verify = internalMutation({
     }
     const [documentId, ...otherDocuments] = documentIds;
     if (!documentId) return next({ matterIds: otherMatters });
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", fromPage))
-      .take(PAGES_AT_ONCE);
+    const { pages, next: unread } = await createPageReader(ctx)(documentId, { from: fromPage, most: PAGES_AT_ONCE });
     for (const page of pages) {
       const lifted = findLifted(page.text ?? "");
       if (!lifted) continue;
@@ -295,7 +293,7 @@ export const verify = internalMutation({
       return refuse(`The words “${lifted}” are taken from ${filename}. Write the position in general terms.`);
     }
     const last = pages.at(-1);
-    const isReadOn = last !== undefined && pages.length === PAGES_AT_ONCE;
+    const isReadOn = last !== undefined && (unread !== undefined || pages.length === PAGES_AT_ONCE);
     return next(
       isReadOn ? { matterIds, documentIds, fromPage: last.pageNumber + 1 } : { matterIds, documentIds: otherDocuments },
     );

@@ -24,6 +24,7 @@ import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { citationTransport } from "./lib/gateway";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
+import { createPageReader } from "./lib/textPages";
 import { lintText } from "./lib/word/layoutLint";
 import { checkLayout } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";
@@ -153,12 +154,9 @@ export const listRecord = internalQuery({
 export const readRecord = internalQuery({
   args: { documentId: v.id("documents"), from: v.number() },
   handler: async (ctx, { documentId, from }): Promise<RecordPart> => {
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from))
-      .take(PAGES_AT_ONCE);
+    const { pages, next: after } = await createPageReader(ctx)(documentId, { from, most: PAGES_AT_ONCE });
     // The last page is read once more: a quotation may run on from it.
-    const next = pages.length < PAGES_AT_ONCE ? undefined : pages.at(-1)?.pageNumber;
+    const next = pages.length < PAGES_AT_ONCE && !after ? undefined : pages.at(-1)?.pageNumber;
     return { pages: pages.map((page) => page.text ?? ""), ...(next !== undefined && { next }) };
   },
 });
@@ -168,10 +166,7 @@ export const read = internalQuery({
   handler: async (ctx, { documentId, storageKey }): Promise<Draft | null> => {
     const document = await ctx.db.get(documentId);
     if (document?.storageKey !== storageKey || document.source !== "generated") return null;
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId))
-      .take(400);
+    const { pages } = await createPageReader(ctx)(documentId, { most: 400 });
     const confirmed = document.matterId && (await formsIn(ctx, document.matterId, "confirmed"));
     const signature = confirmed?.form.signatureLines ?? [];
     const text = pages.map((page) => page.text ?? "").join("\n");

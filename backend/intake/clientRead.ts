@@ -26,6 +26,7 @@ import { readNames } from "../lib/clientPapers/readByRules";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";
 import { activeMembers, personName } from "../lib/people";
+import { createPageReader } from "../lib/textPages";
 import { maybeText, oneOf } from "../schema/fields";
 import { clientReadDetails, clientReadNames } from "../schema/research";
 import { requireDraft } from "./drafts";
@@ -163,11 +164,9 @@ export const gather = internalQuery({
     if (which === "names" && filesInFlight > 0) return null;
     const pages: ReadPage[] = [];
     const documents = ready.slice(0, MAX_DOCUMENTS);
+    const readPages = createPageReader(ctx);
     for (const { _id: documentId } of documents) {
-      const first = await ctx.db
-        .query("documentPages")
-        .withIndex("by_document", (q) => q.eq("documentId", documentId))
-        .take(PAGES_OF_EACH[which]);
+      const first = (await readPages(documentId, { most: PAGES_OF_EACH[which] })).pages;
       pages.push(
         ...first.map(({ pageNumber, text = "" }) => ({ documentId, page: pageNumber, text: text.slice(0, 20_000) })),
       );

@@ -16,6 +16,7 @@ import { mapByRules } from "../lib/matterMap/mapByRules";
 import { MAX_ROWS, type MapContent, type MappedFile } from "../lib/matterMap/mapContent";
 import { hasOutgrown, PATIENCE_MS, QUIET_MS } from "../lib/matterMap/mapRenewal";
 import { isExhibitName, missingExhibits } from "../lib/matterMap/missingExhibits";
+import { createPageReader } from "../lib/textPages";
 import { maybeNumber } from "../schema/fields";
 import { findMap } from "./matterMap";
 
@@ -155,12 +156,9 @@ async function findMissing(ctx: ActionCtx, files: Material["files"], exhibits: s
 export const exhibitsWanted = internalQuery({
   args: { documentId: v.id("documents"), exhibits: v.array(v.string()) },
   handler: async (ctx, { documentId, exhibits }): Promise<string[]> => {
-    const pages = await ctx.db
-      .query("documentPages")
-      .withIndex("by_document", (q) => q.eq("documentId", documentId))
-      .take(MAX_PAPER_PAGES + 1);
+    const { pages, next } = await createPageReader(ctx)(documentId, { most: MAX_PAPER_PAGES + 1 });
     // What was not read to its end may hold them.
-    return pages.length > MAX_PAPER_PAGES
+    return next || pages.length > MAX_PAPER_PAGES
       ? []
       : missingExhibits(
           pages.map(({ text = "" }) => text),
@@ -177,11 +175,9 @@ export const gather = internalQuery({
     const documents = await Promise.all(documentIds.map((id) => ctx.db.get(id)));
     const files = documents.filter((document) => document !== null);
     const pages: ReadPage[] = [];
+    const readPages = createPageReader(ctx);
     for (const { _id: documentId } of files.slice(0, MAX_PAGES)) {
-      const first = await ctx.db
-        .query("documentPages")
-        .withIndex("by_document", (q) => q.eq("documentId", documentId))
-        .first();
+      const [first] = (await readPages(documentId, { most: 1 })).pages;
       if (first?.text) pages.push({ documentId, page: first.pageNumber, text: first.text.slice(0, 8000) });
     }
     return {

@@ -30,9 +30,8 @@ export const documentBackend: DocumentBackend = {
       return { matter, client: library, related };
     })) ?? null,
 
-  extractedPages: async (documentId, startPage, limit) =>
-    (await withBackend((client) => client.query(api.documents.getExtractedPages, { documentId, startPage, limit }))) ??
-    null,
+  extractedPages: async (documentId, startPage) =>
+    (await withBackend((client) => client.query(api.documents.getExtractedPages, { documentId, startPage }))) ?? null,
 
   downloadUrl: async (documentId) =>
     (

@@ -51,13 +51,14 @@ function setUp() {
     reportError: (area) => reports.push(area),
     backend: {
       loadFeeds: async () => feeds,
-      extractedPages: async (id, start, limit) =>
+      extractedPages: async (id, start) =>
         id === "slow"
           ? new Promise(() => undefined)
-          : Array.from({ length: 900 }, (_, index) => ({ pageNumber: index + 1, text: `${id} ${index + 1}` })).slice(
-              start - 1,
-              start - 1 + limit,
-            ),
+          : Array.from({ length: 450 }, (_, index) => ({
+              pageNumber: start + index,
+              text: `${id} ${start + index}`,
+              ...(index === 449 && start === 1 && { goesOn: true }),
+            })),
       downloadUrl: async (id) => `storage/${id}`,
       renditionUrl: async (id) => (id === "photo" ? { downloadUrl: "storage/picture" } : {}),
       unsavedText: async (_matterId, path) => (path.endsWith("Draft.docx") ? "typed a moment ago" : null),

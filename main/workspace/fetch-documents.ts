@@ -3,7 +3,7 @@ import { existsSync } from "node:fs";
 import { relative, sep } from "node:path";
 import { inTime } from "../../shared/in-time";
 import type { ReportCaught, ReportError } from "../../shared/reports";
-import { copyTime, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
+import { copyTime, type ExtractedPage, readMirrorText, textMirrorPath } from "../../shared/text-mirror";
 import { isCorpusRelPath } from "../../shared/workspace-paths";
 import { buildCatalog, type Catalog, type CatalogDocument, type MatterFeeds } from "./document-catalog";
 import type { Hydrate, HydrateText, LocalResult } from "./fetch-when-absent";
@@ -22,11 +22,7 @@ const NOT_READABLE = "not signed in or matter not readable";
 /** Every call answers null when nobody is signed in. */
 export type DocumentBackend = {
   loadFeeds(matterId: string): Promise<MatterFeeds | null>;
-  extractedPages(
-    documentId: string,
-    startPage: number,
-    limit: number,
-  ): Promise<{ pageNumber: number; text?: string }[] | null>;
+  extractedPages(documentId: string, startPage: number): Promise<ExtractedPage[] | null>;
   downloadUrl(documentId: string): Promise<string | null>;
   /** The picture that stands for a photo no program here can show; no address while it is being made. */
   renditionUrl(documentId: string): Promise<{ downloadUrl?: string } | null>;
@@ -156,7 +152,7 @@ export function createMatterDocuments({
     const mirrorPath = textMirrorPath(path);
     const modified = copyTime(document.changedAt);
     if (copiedAt(roots.resolveInWorkspace(matterId, mirrorPath)) === modified) return true;
-    const text = await readMirrorText((start, limit) => backend.extractedPages(document.id, start, limit));
+    const text = await readMirrorText((start) => backend.extractedPages(document.id, start));
     if (text === undefined) return false;
     await writeFileInRoot(roots.matterWorkspaceRoot(matterId), mirrorPath, text, { modified });
     return true;

@@ -41,10 +41,10 @@ const files = {
   },
 };
 const client = {
-  query: async (_: unknown, { startPage, limit }: { startPage: number; limit: number }) => {
+  query: async (_: unknown, { startPage }: { startPage: number }) => {
     queries++;
     const pages = Array.from({ length: 401 }, (_, index) => ({ pageNumber: index + 1, text: `text ${index + 1}` }));
-    return pages.slice(startPage - 1, startPage - 1 + limit);
+    return startPage > 1 ? pages.slice(400) : [...pages.slice(0, 399), { ...pages[399], goesOn: true }];
   },
 };
 

@@ -129,8 +129,8 @@ async function mirrorText(
     // A power cut may leave the name and the date of a text with nothing in it.
     const isThere = there && there.size > 0 && Date.parse(there.modified) === copyTime(changedAt);
     if (!isThere) {
-      const text = await readMirrorText((startPage, limit) =>
-        client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage, limit }),
+      const text = await readMirrorText((startPage) =>
+        client.query(backend.documents.getExtractedPages, { documentId: doc._id, startPage }),
       );
       if (text !== undefined) await files.writeFile(matterId, mirror, text, copyTime(changedAt));
     }

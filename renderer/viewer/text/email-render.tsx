@@ -4,6 +4,7 @@ import { api } from "../../../backend/_generated/api";
 import { BodySkeleton } from "../loading-or-failed";
 import { FallbackRender } from "../other/fallback-render";
 import { ReadingPage, type TextProps } from "./reading-page";
+import { RestNotShown } from "./rest-not-shown";
 
 export function EmlRender({ doc, ...quoted }: TextProps) {
   const pages = useQuery(api.documents.getExtractedPages, { documentId: doc._id });
@@ -32,6 +33,7 @@ export function EmlRender({ doc, ...quoted }: TextProps) {
         </dl>
       )}
       <p className="text-read break-words whitespace-pre-wrap">{body}</p>
+      {pages.at(-1)?.goesOn && <RestNotShown />}
     </ReadingPage>
   );
 }

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef } from "react";
 import { api } from "../../../backend/_generated/api";
 import type { DocumentId, ExtractedPage } from "../document-record";
 import { BodyError, BodySkeleton } from "../loading-or-failed";
+import { RestNotShown } from "./rest-not-shown";
 import { splitOnHighlight } from "./split-on-highlight";
 
 const METHOD_LABELS: Partial<Record<string, string>> = {
@@ -33,6 +34,7 @@ export function TextBody({ documentId, page, quote }: TextBodyProps) {
       {pages.map((each) => (
         <PageBlock key={each.pageNumber} page={each} highlight={quote} isCitedPage={each.pageNumber === page} />
       ))}
+      {pages.at(-1)?.goesOn && <RestNotShown />}
     </div>
   );
 }

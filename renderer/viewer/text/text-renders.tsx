@@ -5,6 +5,7 @@ import { SafeMarkdown } from "../../kit";
 import { BodyError, BodySkeleton } from "../loading-or-failed";
 import { FallbackRender } from "../other/fallback-render";
 import { ReadingPage, type TextProps } from "./reading-page";
+import { RestNotShown } from "./rest-not-shown";
 import { useDocumentText } from "./use-document-text";
 import "./text.css";
 
@@ -40,6 +41,7 @@ export function ExtractedTextRender({ doc, ...quoted }: TextProps) {
   return (
     <ReadingPage {...quoted}>
       <p className="text-read break-words whitespace-pre-wrap">{pages.map((page) => page.text ?? "").join("\n\n")}</p>
+      {pages.at(-1)?.goesOn && <RestNotShown />}
     </ReadingPage>
   );
 }
@@ -51,9 +53,7 @@ function PlainText({ children }: { children: string }) {
   return (
     <>
       <pre className="font-mono text-small break-words whitespace-pre-wrap">{children.slice(0, MAX_SHOWN)}</pre>
-      {children.length > MAX_SHOWN && (
-        <p className="mt-6 text-ui text-muted">The rest of this long file is not shown. Download it to read on.</p>
-      )}
+      {children.length > MAX_SHOWN && <RestNotShown />}
     </>
   );
 }
