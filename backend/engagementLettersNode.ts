@@ -3,18 +3,18 @@ import { addressText } from "../shared/address-text";
 import { withStop } from "../shared/with-stop";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { action, internalQuery } from "./_generated/server";
+import { type ActionCtx, action, internalQuery } from "./_generated/server";
 import { findRecord } from "./access";
 import { inOrder } from "./lib/clientPapers/writtenNames";
 import { invalid, notFound } from "./lib/errors";
 import { dayOf } from "./lib/firmDays";
 import { findLetterhead } from "./lib/letterheads";
 import { findLead } from "./lib/matterRecords";
-import { readObject } from "./lib/objectStorage";
 import { findOfficeOf, findPrimaryOffice } from "./lib/offices";
 import { personName } from "./lib/people";
-import { DOCX_MIME, type Paragraph, writeOnLetterhead, writeWord } from "./lib/word/wordFile";
-import { fileNameFrom, saveFile } from "./lib/writeIntoDrafts";
+import { DOCX_MIME, type Paragraph, writeWord } from "./lib/word/wordFile";
+import { writeOnLetterhead } from "./lib/word/wordService";
+import { fileNameFrom, saveFile, saveMade } from "./lib/writeIntoDrafts";
 
 type Facts = {
   matterId: Id<"projects">;
@@ -40,27 +40,31 @@ export const generate = action({
     if (!facts) return notFound("This engagement letter is no longer there, or not open to you.");
     const { matterId, clientName } = facts;
     const filename = `Engagement letter - ${fileNameFrom(clientName)}.docx`;
-    const content = await writeLetter(facts);
     const letterId = args.engagementLetterId;
-    await saveFile(ctx, { matterId, filename, content, contentType: DOCX_MIME, by: "Tolvo", letterId });
+    await saveLetter(ctx, { matterId, filename, contentType: DOCX_MIME, by: "Tolvo", letterId }, facts);
     return null;
   },
 });
 
-async function writeLetter(facts: Facts): Promise<ArrayBuffer> {
+function saveLetter(ctx: ActionCtx, paper: Parameters<typeof saveMade>[1], facts: Facts): Promise<Id<"documents">> {
   const { firmName, firmAddress, letterheadKey, clientName } = facts;
   const date = dayOf(Date.now(), facts.timeZone);
-  const letter = wordsOf(facts, date);
+  const paragraphs = wordsOf(facts, date);
   if (!letterheadKey) {
-    return writeWord([{ text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true }, ...letter]);
+    const head = { text: [firmName, firmAddress].filter(Boolean).join("\n"), bold: true };
+    return saveFile(ctx, { ...paper, content: writeWord([head, ...paragraphs]) });
   }
-  return writeOnLetterhead(await readObject(letterheadKey), letter, {
+  const values = {
     "[Recipient Name]": clientName,
     "[Client Name]": clientName,
     "[Month D, YYYY]": date,
     "[Matter Name]": facts.matterName,
     "[Case No. / File No.]": facts.caseNumber ?? "",
     "[Attorney Name]": facts.signer,
+  };
+  return saveMade(ctx, paper, async (storageKey) => {
+    const written = await writeOnLetterhead(letterheadKey, storageKey, { paragraphs, values });
+    return written?.sizeBytes ?? invalid("The firm's letterhead is too large to write on. Upload a smaller one.");
   });
 }
 

@@ -3,10 +3,13 @@ import { mkdtempSync, readFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { ConvexHttpClient } from "convex/browser";
+import { strToU8, unzipSync, zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { type LocalServices, startServices } from "../local/services";
 import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { place } from "./firm.fixture";
+import { DOCX_MIME, readWordParts, writeWord } from "./lib/word/wordFile";
 
 let services: LocalServices;
 beforeAll(async () => {
@@ -126,4 +129,34 @@ d.save("${folder}/locked.pdf", encryption=fitz.PDF_ENCRYPT_AES_256, user_pw="ope
     const pages = await attorney.query(api.documents.getExtractedPages, { documentId: locked._id });
     expect(pages).toMatchObject([{ text: "Sealed terms" }]);
   });
+});
+
+test("an engagement letter stands on the firm's letterhead", async () => {
+  const owner = await signIn("owner@firm.example");
+  const [organization] = await owner.query(api.organizations.listForUser, {});
+  const organizationId = organization?._id;
+  if (!organizationId) throw new Error("The owner has no firm.");
+  const files = unzipSync(new Uint8Array(writeWord([{ text: "Dear [Recipient Name]:" }])));
+  files["word/header1.xml"] = strToU8("<w:hdr><w:p><w:r><w:t>Re: [Matter Name]</w:t></w:r></w:p></w:hdr>");
+  const body = zipSync(files).slice();
+  const fileName = "Letterhead.docx";
+  const upload = { organizationId, fileName, contentType: DOCX_MIME, sizeBytes: body.length };
+  const { uploadUrl, requiredHeaders, storageKey } = await owner.action(api.letterheadNode.requestUploadUrl, upload);
+  await fetch(uploadUrl, { method: "PUT", headers: requiredHeaders, body });
+  await owner.action(api.letterheadNode.finalizeUpload, { storageKey, fileName });
+
+  const matter = (await owner.query(api.projects.list, { organizationId })).find((each) => each.clientPartyId);
+  if (!matter) throw new Error("No matter of the example firm has a client.");
+  const matterId = matter._id;
+  await owner.mutation(api.feeArrangements.create, { matterId, arrangementType: "pro_bono" });
+  const engagementLetterId = (await owner.query(api.engagementLetters.current, { matterId }))?._id;
+  if (!engagementLetterId) throw new Error("The fee brought no letter.");
+  await owner.action(api.engagementLettersNode.generate, { engagementLetterId });
+  const documentId = (await owner.query(api.engagementLetters.current, { matterId }))?.documentId ?? "";
+  const { downloadUrl } = await owner.action(api.storage.requestDownloadUrl, {
+    documentId: documentId as Id<"documents">,
+  });
+  const [letter, header] = readWordParts(await (await fetch(downloadUrl)).arrayBuffer()) ?? [];
+  expect(letter?.xml).toContain("We charge no fee for this work.");
+  expect(header?.xml).toContain(matter.name);
 });

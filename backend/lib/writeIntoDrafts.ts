@@ -25,15 +25,25 @@ export const savePaper = (
   { paragraphs, ...paper }: Paper & { paragraphs: readonly Paragraph[] },
 ): Promise<Id<"documents">> => saveFile(ctx, { ...paper, content: writeWord(paragraphs), contentType: DOCX_MIME });
 
-export async function saveFile(
+export const saveFile = (
   ctx: ActionCtx,
-  { content, contentType, ...paper }: Paper & { content: ArrayBuffer; contentType: string },
+  { content, ...paper }: Paper & { content: ArrayBuffer; contentType: string },
+): Promise<Id<"documents">> =>
+  saveMade(ctx, paper, async (storageKey) => {
+    await writeObject(storageKey, content, paper.contentType);
+    return content.byteLength;
+  });
+
+/** `make` stores the file under its key, and answers how many bytes it has. */
+export async function saveMade(
+  ctx: ActionCtx,
+  { contentType, ...paper }: Paper & { contentType: string },
+  make: (storageKey: string) => Promise<number>,
 ): Promise<Id<"documents">> {
   const { matterId, filename } = paper;
-  const sizeBytes = content.byteLength;
-  const upload = { matterId, filename, contentType, sizeBytes, kind: "generated" as const };
+  const upload = { matterId, filename, contentType, sizeBytes: 0, kind: "generated" as const };
   const storageKey = await ctx.runMutation(internal.storage.issueForMatter, upload);
-  await writeObject(storageKey, content, contentType);
+  const sizeBytes = await make(storageKey);
   return ctx.runMutation(internal.papers.register, { ...paper, storageKey, sizeBytes });
 }
 

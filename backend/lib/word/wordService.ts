@@ -6,9 +6,13 @@ import type { wordToPaper } from "../../../shared/editor/word-to-paper";
 import type { Doc } from "../../_generated/dataModel";
 import { ask } from "../reading/readingService";
 import type { StoredLetterhead } from "./letterheadFile";
+import type { Paragraph } from "./wordFile";
 
 /** Nothing when the file would take too much time or memory. */
-async function askAboutWord<Result>(task: string, request: { storageKey: string }): Promise<Result | undefined> {
+async function askAboutWord<Result>(
+  task: string,
+  request: { storageKey: string; [name: string]: unknown },
+): Promise<Result | undefined> {
   const { response, answer, code } = await ask(task, request);
   if (response.ok) return answer as Result;
   if (code === "too_large") return undefined;
@@ -41,3 +45,13 @@ export const checkLayout = async (question: Question): Promise<Doc<"docQuality">
 /** Takes out of a new letterhead what it would load from elsewhere. */
 export const takeLetterhead = async (storageKey: string): Promise<StoredLetterhead | { refused: string }> =>
   (await askAboutWord("letterhead", { storageKey })) ?? { refused: "This file is too large to be a letterhead." };
+
+export type Letter = { paragraphs: readonly Paragraph[]; values: Readonly<Record<string, string>> };
+
+/** Writes a letter on the letterhead, and stores it under the target's key. Nothing when the letterhead takes too much. */
+export const writeOnLetterhead = async (
+  storageKey: string,
+  targetKey: string,
+  letter: Letter,
+): Promise<{ sizeBytes: number } | undefined> =>
+  askAboutWord("letter", { storageKey, targetKey, spec: JSON.stringify(letter) });

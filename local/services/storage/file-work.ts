@@ -7,7 +7,7 @@ import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
 import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
-import { checkLayout, readAsHtml, readAsPaper, takeLetterhead } from "../texts/read-word";
+import { checkLayout, readAsHtml, readAsPaper, takeLetterhead, writeLetter } from "../texts/read-word";
 import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
 import { unlockPdf } from "../texts/unlock";
@@ -46,6 +46,7 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/word-layout": (objects, { storageKey, earlierKey, ...question }) =>
     checkLayout(objects, storageKey, earlierKey, question),
   "/local/letterhead": (objects, { storageKey }) => takeLetterhead(objects, storageKey),
+  "/local/letter": (objects, { storageKey, targetKey, spec }) => writeLetter(objects, storageKey, targetKey, spec),
   "/local/unlock": async (objects, request) => {
     await unlockPdf(objects, request);
     return {};

@@ -1,6 +1,7 @@
-/** Answers what the backend wants to know of a stored Word file. */
+/** Answers what the backend wants to know of a stored Word file, and writes on a letterhead. */
 import { buffer } from "node:stream/consumers";
 import { DOCX_MIME } from "../../../backend/lib/word/wordFile";
+import type { Letter } from "../../../backend/lib/word/wordService";
 import type { Objects } from "../storage/objects";
 import { refuse } from "./problems";
 import { unlessTooMuch } from "./too-much";
@@ -28,6 +29,15 @@ export const takeLetterhead = (objects: Objects, key: string) =>
     const { bytes, ...found } = taken;
     if (bytes) await objects.put(key, [new Uint8Array(bytes)], DOCX_MIME);
     return { ...found, ...(await objects.measure(key)) };
+  });
+
+/** Writes a letter on this letterhead, under the target's key. */
+export const writeLetter = (objects: Objects, key: string, targetKey: string, letter: string) =>
+  unlessTooMuch(objects, key, "letter", async () => {
+    const { paragraphs, values }: Letter = JSON.parse(letter);
+    const written = await workOnWord(key, "letter", await bytesOf(objects, key), paragraphs, values);
+    await objects.put(targetKey, [new Uint8Array(written)], DOCX_MIME);
+    return { sizeBytes: written.byteLength };
   });
 
 async function bytesOf(objects: Objects, key: string): Promise<ArrayBuffer> {

@@ -3,7 +3,7 @@ import type { Doc } from "../../../backend/_generated/dataModel";
 import { fitsStructure } from "../../../backend/lib/drafts/editorStructures";
 import { lintLayout, signedByPeople } from "../../../backend/lib/word/layoutLint";
 import { openLetterhead } from "../../../backend/lib/word/letterheadFile";
-import { readWordParts } from "../../../backend/lib/word/wordFile";
+import { readWordParts, writeOnLetterhead } from "../../../backend/lib/word/wordFile";
 import { isChangedInWord } from "../../../main/legal/word/built-paper";
 import { wordToPaper } from "../../../shared/editor/word-to-paper";
 import { loadsFromOutside } from "../../../shared/outside-links";
@@ -27,6 +27,7 @@ export const WORD_WORK = {
     return fits ? read : { ok: false, reasons: ["It is too long."] };
   },
   letterhead: openLetterhead,
+  letter: writeOnLetterhead,
   isChangedInWord,
   finishPaper,
 
