@@ -5,6 +5,7 @@ import { availableParallelism } from "node:os";
 import { delimiter, join } from "node:path";
 import type { Readable } from "node:stream";
 import { projectFolder } from "../files";
+import { watchForStall } from "./stalled";
 
 const PACKAGES: Record<string, string> = {
   pdftotext: "poppler-utils",
@@ -18,8 +19,10 @@ const PACKAGES: Record<string, string> = {
 const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
 /** Twenty thousand full pages. All of it lies in the memory of these services for a moment, several times over. */
 export const MAX_OUTPUT_BYTES = 64 * 1024 * 1024;
-/** A program that waits for something takes no time of the processor, so the clock on the wall ends it too. */
+/** Where many work at once, a program gets only a part of the processor. */
 const WALL_FACTOR = 4;
+/** Whoever waits for its turn would wait for a program that hangs, too. */
+const STALLED_SECONDS = 30;
 const NOT_FOUND = 127;
 
 /**
@@ -56,6 +59,8 @@ export type Options = {
   /** Of the processor's time. */
   seconds?: number;
   megabytes?: number;
+  /** How long it may go without working at all. */
+  stalledSeconds?: number;
   settings?: NodeJS.ProcessEnv;
 };
 
@@ -84,7 +89,7 @@ export function runScript(name: string, args: string[], options?: Options): Prom
 }
 
 async function run(program: string, args: string[], options: Options) {
-  const { input, seconds = 60, megabytes = 1500, settings } = options;
+  const { input, seconds = 60, megabytes = 1500, stalledSeconds = STALLED_SECONDS, settings } = options;
   const wall = seconds * WALL_FACTOR;
   const bounds = [seconds, megabytes * 1024, wall].map(String);
   const child = spawn("/bin/sh", ["-c", BOUNDED, "sh", ...bounds, program, ...args], {
@@ -100,6 +105,7 @@ async function run(program: string, args: string[], options: Options) {
     end(child);
   };
   const timer = setTimeout(stop, (wall + 5) * 1000);
+  const endWatch = child.pid ? watchForStall(child.pid, stalledSeconds, stop) : undefined;
   try {
     const ended = new Promise<number | null>((done, fail) => child.on("error", fail).on("close", done));
     // A damaged file may end the program before it has read everything; its exit code tells.
@@ -116,6 +122,7 @@ async function run(program: string, args: string[], options: Options) {
     return { code, output, problem, isOverLimit: isOverLimit || code === null || code > 128 };
   } finally {
     clearTimeout(timer);
+    endWatch?.();
     running.delete(child);
   }
 }

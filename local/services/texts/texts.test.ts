@@ -260,12 +260,14 @@ zipfile.ZipFile(target, "w").writestr("word/document.xml", xml)`,
 
 test("a program that hangs or takes too much memory ends, with all that it started", async () => {
   writeFileSync(place("hang.sh"), "sleep 600 & sleep 600");
-  const [hanging, greedy] = await Promise.all([
+  const [hanging, waiting, greedy] = await Promise.all([
     // Its output stays open as long as anything that it started is alive.
     runProgram("sh", [place("hang.sh")], { seconds: 1 }),
+    // It could work for minutes, but doesn't.
+    runProgram("sh", [place("hang.sh")], { seconds: 600, stalledSeconds: 1 }),
     runProgram("/usr/bin/python3", ["-c", "bytes(10 ** 9)"], { megabytes: 300 }),
   ]);
-  expect(hanging.isOverLimit).toBe(true);
+  expect([hanging.isOverLimit, waiting.isOverLimit]).toEqual([true, true]);
   expect(greedy).toMatchObject({ code: 1, problem: expect.stringContaining("MemoryError") });
   await expect(runProgram("no-such-program", [])).rejects.toThrow("The program no-such-program is missing.");
 });
