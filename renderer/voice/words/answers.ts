@@ -3,7 +3,8 @@ import { plainLetters } from "../../../shared/plain-letters";
 import { nameWords, soundAlike } from "./compare-heard-names";
 
 const MOST_WORDS = 6;
-const NO = /\b(?:no|nope|nah|cancel|don't|do not|stop|never ?mind|leave it|keep it)\b/;
+/** "No problem" turns nothing down. */
+const NO = /\b(?:no(?! (?:problem|worries)\b)|nope|nah|cancel|don't|do not|stop|never ?mind|leave it|keep it)\b/;
 const NO_FIRST = new RegExp(`^${NO.source}`);
 const YES_FIRST = /^(?:yes|yeah|yep|yup|sure|ok|okay|confirm|confirmed|do it|go ahead|delete it|please do|correct)\b/;
 
@@ -61,7 +62,7 @@ export function confirmAnswer(text: string, question?: string): "yes" | "no" | u
 
 /** What is on the screen is not what the user meant. */
 export const rejectsConfirm = (text: string): boolean =>
-  /^(?:no|nope|nah|wrong|not quite|not right|that's (?:wrong|not right)|that is (?:wrong|not right)|incorrect)\b/.test(
+  /^(?:no(?! (?:problem|worries)\b)|nope|nah|wrong|not quite|not right|that's (?:wrong|not right)|that is (?:wrong|not right)|incorrect)\b/.test(
     plainAnswer(text),
   );
 

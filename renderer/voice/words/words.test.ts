@@ -98,6 +98,7 @@ describe("an answer", () => {
     ["Noël Dupont", undefined],
     ["not right", undefined],
     ["sure, but first tell me which one it deletes", undefined],
+    ["No problem.", undefined],
     ["okay, cancel", undefined],
     ["okay, wait", undefined],
     ["okay, don’t", undefined],
@@ -117,7 +118,8 @@ describe("an answer", () => {
   ])("%s", (said, position) => expect(positionSaid(said)).toBe(position));
 
   test("that turns down what is on the screen", () => {
-    expect(["not right", "That’s wrong, it is Smyth", "nothing"].map(rejectsConfirm)).toEqual([true, true, false]);
+    const said = ["not right", "That’s wrong, it is Smyth", "nothing", "No problem."];
+    expect(said.map(rejectsConfirm)).toEqual([true, true, false, false]);
   });
 });
 
