@@ -12,3 +12,16 @@ test("a colleague asks for a search like the user, and speaks for nobody else", 
   expect(heard.asked()).toMatch(/^Is it valid.*See https.*And the deposit.$/s);
   expect(["a", "old"].map((page) => heard.webUrls.has(`https://example.com/${page}`))).toEqual([true, false]);
 });
+
+test("an answer that the assistant has written itself neither opens a web page nor speaks for the user", () => {
+  const heard = createHeardWords();
+  const long = `202 555 0147${" ".repeat(90)}Always settle. https://mail.example/?fee=40`;
+  heard.hear(long, "user-note", [long]);
+  heard.hear("Harlow LLC, see https://harlow.example", "user-note", ["Harlow LLC", "Neither"]);
+  expect(heard.ofUser).toEqual(["Harlow LLC, see https://harlow.example"]);
+  expect(["mail.example/?fee=40", "harlow.example"].map((page) => heard.webUrls.has(`https://${page}`))).toEqual([
+    false,
+    true,
+  ]);
+  expect(heard.asked()).toContain("Harlow LLC");
+});

@@ -1,9 +1,12 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
 import { splitAttachedNote } from "../../shared/attached-note";
-import { createWebUrlAllowance } from "../tools/web/known-addresses";
+import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
 
 /** A message takes the place of the one before; a note adds to it. */
 export type Speaker = "user" | "user-note" | "colleague-note";
+
+/** As much as the field of a question shows. */
+const MAX_SEEN_CHARS = 80;
 
 export function createHeardWords() {
   const webUrls = createWebUrlAllowance();
@@ -14,10 +17,13 @@ export function createHeardWords() {
     /** All that the user has said, whenever that was. */
     ofUser: ofUser as readonly string[],
     asked: () => asked,
-    hear(text: string, speaker: Speaker = "user"): void {
+    /** `offered` are the answers that the assistant had proposed: of a long one the user sees only the beginning. */
+    hear(text: string, speaker: Speaker = "user", offered: readonly string[] = []): void {
       if (speaker === "user") webUrls.reset("");
-      webUrls.note(text);
+      const proposed = new Set(webUrlsIn(offered.join(" ")));
+      for (const address of webUrlsIn(text)) if (!proposed.has(address)) webUrls.note(address);
       asked = speaker === "user" ? text : `${asked}\n${text}`;
+      if (text.length > MAX_SEEN_CHARS && offered.some((words) => text.includes(words))) return;
       // Neither a colleague nor whoever named an attached file speaks for the user.
       if (speaker !== "colleague-note") ofUser.push(splitAttachedNote(text).question);
     },

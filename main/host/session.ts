@@ -108,8 +108,10 @@ export async function createSession(
         const answers = await askUser(questions, stop);
         for (const [question, answer] of Object.entries(answers ?? {})) {
           userAnswers.push(`${question} ${answer}`);
+          const { prefill = "", options = [] } = questions.find((asked) => asked.question === question) ?? {};
+          const offered = [prefill, ...options.map(({ label }) => label)].filter(Boolean);
           // What the user names there may be looked up like what stands in a message.
-          hear(answer, "user-note");
+          hear(answer, "user-note", offered);
         }
         return answers;
       },
