@@ -90,6 +90,16 @@ test("a doubt stands at the subdivision that is missing, and not at a true one o
   expect(found?.occurrences.map(({ start }) => start)).toEqual([text.lastIndexOf("28"), 0]);
 });
 
+test("a rule that asks for something is held to the words", async () => {
+  const asked = "are warranted by existing law or by any argument for reversing it";
+  expect(await check(`Fed. R. Civ. P. 11(b)(2) asks that claims “${asked}.”`)).toMatchObject([
+    { quoteUnchecked: true },
+  ]);
+  expect(await check(`Under Fed. R. Civ. P. 11(b)(2), counsel asks that claims “${asked}.”`)).toMatchObject([
+    { verdict: "verified" },
+  ]);
+});
+
 test("a subdivision that can't be told is not vouched for", async () => {
   // Its "(C)(i)" goes on with "(I)".
   expect((await check("11 U.S.C. § 523(a)(4)"))[0]?.detail).toContain("Subdivision (a)(4) found");

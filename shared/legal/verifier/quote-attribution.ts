@@ -162,7 +162,9 @@ export function createAttribution(
       return { owner, isClear: false };
     const isSubject = (IS_SUBJECT.test(ahead) || WORDS_OF.test(ahead)) && !isSpeech(ahead);
     if (IS_EMPTY.test(between) && isSubject) return { owner, isClear: true };
-    if (isSpeech(between)) return "elsewhere";
+    // "Rule 11(b)(2) asks that claims “…”": here it is the rule that speaks.
+    const isBySelf = isSubject && isSpeech(/^\s*\w+/.exec(between)?.[0] ?? "");
+    if (isSpeech(between) && !isBySelf) return "elsewhere";
     if (/:[\s*_]*$/.test(between) && isSubject) return { owner, isClear: true };
     return PURPOSE.test(ahead) ? "elsewhere" : { owner, isClear: false };
   };
