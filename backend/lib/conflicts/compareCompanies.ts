@@ -27,7 +27,7 @@ export function compareCompanies(a: Company, b: Company): number {
   };
   if (isSameLength && few.words.every(isAlike)) return SCORE.part;
   // Lists that put the family name first often leave out the comma.
-  const isTurned = isSameLength && few.joined.length === many.joined.length && inOrder(few) === inOrder(many);
+  const isTurned = isSameLength && inOrder(few) === inOrder(many);
   if (isTurned && !few.words.every((word) => FIRST_NAMES.has(word))) return SCORE.maybe;
   if (isShortFor(few, many)) return SCORE.maybe;
   if (isOfficeOf(a, b) || isOfficeOf(b, a)) return SCORE.maybe;
@@ -39,7 +39,10 @@ export function compareCompanies(a: Company, b: Company): number {
   if (covered > 0) {
     const rest = many.words.slice(covered);
     // "Harlow Freight" and "Harlow Freight Lines"; a single word says enough only about a company.
-    const isCompany = few.words.length > 1 || covered > 1 || hasForm || rest.every((word) => TRADES.has(word));
+    // "Delta" may be short for Delta Air Lines, "Delta Holdings LLC" is whole.
+    const isShort = !few.hasForm || !isOrdinaryBeginning(few.words);
+    const isCompany =
+      few.words.length > 1 || covered > 1 || (hasForm && isShort) || rest.every((word) => TRADES.has(word));
     return isCompany && isTelling(many.words.slice(0, covered)) ? SCORE.relative : 0;
   }
   const differs = few.words.findIndex((word, place) => word !== many.words[place]);
@@ -60,7 +63,7 @@ function endsWithName({ words }: Company, { words: end, hasForm }: Company): boo
   return end.length > 1 && isBusiness && isTelling(end) && words.slice(-end.length).join(" ") === end.join(" ");
 }
 
-const inOrder = ({ words }: Company) => words.toSorted().join(" ");
+const inOrder = ({ words }: Company) => words.map(toSingle).sort().join(" ");
 
 /** "P&G" for "Procter & Gamble", "GE Capital" for "General Electric Capital"; "JS" says too little about John Smith. */
 function isShortFor(short: Company, long: Company): boolean {

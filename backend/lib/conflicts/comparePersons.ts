@@ -12,7 +12,10 @@ export function comparePersons(a: readonly Person[], b: readonly Person[]): numb
     for (const other of b) {
       // "Nguyen Thi Hoa" and "Nguyen Thi Lan" share more than a first name.
       const areLong = one.given.length > 1 && other.given.length > 1;
-      if (one.isTurned && other.isTurned && areLong && !(one.isCalled && other.isCalled)) continue;
+      const areTurned = one.isTurned && other.isTurned;
+      if (areTurned && areLong && !(one.isCalled && other.isCalled)) continue;
+      // Nor do Ji-hoon Park and Ji-min Park share a family name.
+      if (areTurned && !isSameFamily(one.family, other.family)) continue;
       const score = compareReadings(one, other);
       // "Li Xiaoming" and "Xiao-Ming Li": which of them is the family's depends on who filled in the form.
       best = Math.max(best, one.isTurned || other.isTurned ? Math.min(score, SCORE.maybe) : score);
@@ -84,7 +87,9 @@ function compareGiven({ given: a, family }: Person, { given: b }: Person): numbe
     return SCORE.maybe;
   }
   const same = compareFirst(first, second);
-  if (same) return areOthers(middle, others) ? 0 : same;
+  // "Ji-hoon" and "Ji-min" share half a name.
+  const isHalf = IN_ASIA.has(family) && !FIRST_NAMES.has(first) && !areSameSyllables(middle[0], others[0]);
+  if (same) return isHalf || areOthers(middle, others) ? 0 : same;
   // Frances Ann is hardly anybody else than Francis Ann.
   if (middle[0] && middle[0].length > 1 && middle[0] === others[0] && isSlipOf(first, second)) return SCORE.maybe;
   // "J. Robert Oppenheimer" goes by Robert; of all the Smiths with a middle name, that says nothing.
@@ -105,6 +110,13 @@ function areSameInAsia(a: readonly string[], b: readonly string[]): boolean {
   const [few, many] = a.length < b.length ? [a, b] : [b, a];
   return plain(whole) === plain(also) || (few.length > 1 && few.every((name) => many.includes(name)));
 }
+/** "Hyun" is Hyeon, and "Ling" Lin. */
+function areSameSyllables(a = "", b = ""): boolean {
+  if (a.length < 2 || b.length < 2) return true;
+  const [one, other] = [bonesOf(a), bonesOf(b)];
+  return one === other || (one !== "" && other !== "" && (one.startsWith(other) || other.startsWith(one)));
+}
+
 const VOICELESS: Record<string, string> = { b: "p", d: "t", g: "k", ʒ: "ʃ" };
 
 /** "John A." and "John B." are two people; a word that is no first name may be a maiden name. */

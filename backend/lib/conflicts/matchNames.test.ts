@@ -62,6 +62,8 @@ describe("a careful clerk finds", () => {
     ["Board of Education of the City of Dayton", "Dayton Board of Education"],
     ["Department of Health, State of Iowa", "Iowa Dept. of Health"],
     ["U.S. Environmental Protection Agency", "EPA"],
+    ["U.S. Postal Service", "USPS"],
+    ["St. Anne's Church", "Church of St. Anne"],
     ["Diocese of Marlowe", "Roman Catholic Diocese of Marlowe"],
     ["Teamsters Local No. 455", "International Brotherhood of Teamsters, Local 455"],
     // Trade names
@@ -140,6 +142,7 @@ describe("a careful clerk finds", () => {
     ["Hoffmann, Karl", "Carl Hofman"],
     ["Yevgeny Sorokin", "Evgeny Sorokin"],
     ["Jonh Castellano", "John Castelano"],
+    ["JackMahoney", "Jack Mahoney"],
     ["Mary Ann Foley", "Maryann Foley"],
     ["Abdulaziz bin Salman Al Otaibi", "Abdul Aziz Alotaibi"],
     ["Diane Maire Prentiss", "Diane Marie Prentiss"],
@@ -162,6 +165,7 @@ describe("a careful clerk finds", () => {
     ["Northeast Reg'l Transp. Auth.", "Northeast Regional Transportation Authority"],
     ["Lakeside Apts.", "Lakeside Apartments, LLC"],
     ["FedEx", "Federal Express Corporation"],
+    ["Delta", "Delta Air Lines, Inc."],
     ["AcmeTech Solutions", "Acme Tech Solutions"],
     ["Tillman's Hardware Store", "Tillman Hardware"],
     ["Kwik Fix Auto Repair", "Quick Fix Auto Repair"],
@@ -199,9 +203,11 @@ describe("and passes over", () => {
     ["Robert Martin", "Robert Morton"],
     ["Mary Hall", "Mary Hill"],
     ["David Harris", "David Harrison"],
+    ["Ji-hoon Park", "Ji-min Park"],
     ["Green Valley Farms", "Green Hills Farms"],
     ["Carlos Dominguez Painting", "Carlos Rodriguez Painting"],
     ["San Diego Roofing Inc.", "San Diego Dental Group"],
+    ["Liberty Holdings LLC", "Liberty Summit Plumbing Co."],
     ["New York Life Insurance Co.", "New York Times Company"],
     ["JS", "John Smith"],
     ["St. Mary's Hospital", "St. Joseph's Hospital"],
@@ -259,9 +265,9 @@ test("whoever changes the keys of names raises their version, so that everybody 
   const keys = ["Gerald T. Adams, M.D.", "Hoffmann", "Wang Xiaoming", "Harlow Freight Lines, Inc."].map(keysOfName);
   expect([KEYS_VERSION, keys.map((each) => each.join(" "))]).toMatchInlineSnapshot(`
     [
-      5,
+      6,
       [
-        "=gerald t adams :tms :ms :ts :tm",
+        "=gerald t adams :tms :ms :ts :tm +srltmsmt",
         "=hoffmann :fmn :mn :fn :fm ~hoffman +fmn ^ho",
         "=wang xiaoming s:mnk s:nk s:mk s:mn f:nk f:k f:n ~wang +fnksmnk ^wa #wang #wx",
         "=harlow freight lines :rlf :lf :rf :rl f:rt f:t f:r f:rkt f:kt f:rk l:ns l:s l:n +rlfrt +rlfrtlns #harlow #hfl #hf #hfli",

@@ -9,7 +9,7 @@ import { COMMON, FORMS, TRADES } from "./nameWords";
 import { bonesOf, consonantsOf, readingsOf, soundOf } from "./spelling";
 
 /** Raised whenever the keys change: everybody is then filed anew. */
-export const KEYS_VERSION = 5;
+export const KEYS_VERSION = 6;
 
 export const keysOfName = (text: string): string[] => [
   ...new Set([houseKeyOf(text), ...readNames(text).flatMap(keysOf)]),
@@ -55,7 +55,9 @@ function keysOf({ company, persons }: Name): string[] {
     !company.isJoint &&
     FIRST_NAMES.has(company.words[0] ?? "") &&
     !company.words.some(isOrdinary);
-  return [...[...families].flatMap(keysOfWord), ...(company && !isPerson ? keysOfCompany(company) : [])];
+  // "JackMahoney" lacks a space.
+  const ofWhole = isPerson ? [`+${bonesOf(company.joined)}`] : company ? keysOfCompany(company) : [];
+  return [...[...families].flatMap(keysOfWord), ...ofWhole];
 }
 
 /** Behind the first name may stand a maiden name, or half of a family name. */

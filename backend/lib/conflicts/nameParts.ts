@@ -46,7 +46,7 @@ export type Company = {
   whole: string;
   /** As it was written, for "AcmeTech" is Acme Tech and no Acme Technologies. */
   written: string;
-  /** As an abbreviation takes them, without and with the small words between: "USC", "DOJ". */
+  /** As abbreviations take them, without and with the small words between, or without the country. */
   initials: string[];
   hasForm: boolean;
   /** Without the founder's initials and the last "s": "J Sainsbury plc" is Sainsbury's. */
@@ -167,12 +167,7 @@ const fold = (text: string): string =>
     .replace(/ sp\.? ?z ?o\.? ?o\b\.?/, " llc")
     .replace(/\bno\. ?(?=\d)/, "")
     .replace(/^(?:the )?county of ([\p{L} ]+)$/u, "$1 county")
-    .replace(OFFICE_OF_PLACE, "$2 $1")
-    // "U.S. Department of Justice" is the DOJ.
-    .replace(
-      /^(?:the )?(?:u\.? ?s\.?|united states) (?=(?:\p{L}+ )*(?:department|dept|agency|administration|commission|service)\b)/u,
-      "",
-    );
+    .replace(OFFICE_OF_PLACE, "$2 $1");
 /** "Board of Education of the City of Dayton" is the Dayton Board of Education. */
 const OFFICE_OF_PLACE =
   /^(?:the )?((?:\p{L}+ ){0,2}(?:agency|authority|board|bureau|commission|council|department|dept|division|office)\b\.?[\p{L} ]*?)(?:,| of| for) (?:the )?(?:city|state|town|village) of (?:the )?([\p{L} ]+)$/u;
@@ -218,7 +213,9 @@ function readCompany(all: readonly string[]): Company {
   if (core.length > 1 && FORMS_BEFORE.has(core[0] ?? "")) core.shift();
   const hasForm = core.length < words.length;
   const joined = core.join("");
-  const [first = ""] = core;
+  const [first = "", second = ""] = core;
+  // The U.S. Department of Justice is the DOJ, but the U.S. Postal Service the USPS.
+  const isFederal = first === "united" && second === "states" && core.length > 3;
   const founder = hasForm && core.length > 1 && first.length <= 2 ? first.length : 0;
   return {
     words: core,
@@ -228,7 +225,7 @@ function readCompany(all: readonly string[]): Company {
       .slice(0, all.findLastIndex((word) => !FORMS.has(word)) + 1)
       .filter((word) => !SMALL_WORDS.has(word))
       .join(""),
-    initials: [initialsOf(core), initialsOf(spelled)],
+    initials: [core, spelled, ...(isFederal ? [spelled.slice(2)] : [])].map(initialsOf),
     hasForm,
     house: joined.slice(founder, joined.endsWith("s") ? -1 : undefined),
     isJoint: all.indexOf("and") > 0,

@@ -45,6 +45,7 @@ export const SHORT_FORMS: Record<string, string> = Object.fromEntries(
     "avenue ave",
     "boulevard blvd",
     "business bus",
+    "capital cap",
     "doctor dr",
     "fort ft",
     "heights hts",

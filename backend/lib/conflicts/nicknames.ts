@@ -37,7 +37,7 @@ export const NICKNAMES = [
   "andrzej andrew",
   "angelo angel",
   "angus gus",
-  "anthony antony anton antonios antoine tony toni nino",
+  "anthony antony antonio anton antonios antoine tony toni nino",
   "antonio tony nino tono",
   "antonios antonis tony",
   "apostolos paul tolis",

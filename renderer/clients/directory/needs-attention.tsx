@@ -122,7 +122,7 @@ export function NeedsAttention(props: ShelfProps) {
           </Findings>
           <Findings
             title="Clients with no matter"
-            hint="Marked a client, never the client on a matter"
+            hint="Marked a client, but on no matter as one"
             count={report.counts.noEngagement}
           >
             {report.noEngagement.map(({ partyId, name }) => (
