@@ -59,7 +59,9 @@ export function ClientMove({ matter, onDone }: { matter: MatterRecord; onDone: (
               setResolution("");
             }}
           />
-          {hits && <NameConflicts hits={hits} resolution={resolution} onResolution={setResolution} />}
+          {hits && (
+            <NameConflicts hits={hits} matterId={matter._id} resolution={resolution} onResolution={setResolution} />
+          )}
           <div className="flex flex-wrap justify-end gap-2">
             <PlainButton onClick={onDone} disabled={isBusy}>
               Cancel

@@ -22,18 +22,19 @@ export function nameConflictsFromError(error: unknown): ConflictHit[] | undefine
 }
 
 /** Who was found, once for each role of theirs, with the matters on which they have it; clashing sides come first. */
-export function foldHits(hits: readonly ConflictHit[], opposing: readonly string[] = []) {
-  const found = new Map<string, { hit: ConflictHit; matters: Set<string> }>();
+export function foldHits(hits: readonly ConflictHit[], opposing: readonly string[] = [], here?: string) {
+  const found = new Map<string, { hit: ConflictHit; isHere: boolean; matters: Set<string> }>();
   for (const hit of hits) {
-    const key = [hit.matchedPartyId, hit.matchedRole, hit.isFormer, sidesClash(hit, opposing)].join(" ");
-    const entry = found.get(key) ?? { hit, matters: new Set() };
+    const isHere = here !== undefined && hit.matchedMatterId === here;
+    const key = [hit.matchedPartyId, hit.matchedRole, hit.isFormer, sidesClash(hit, opposing), isHere].join(" ");
+    const entry = found.get(key) ?? { hit, isHere, matters: new Set() };
     if (hit.matchedMatterId) entry.matters.add(hit.matchedMatterId);
     found.set(key, hit.score > entry.hit.score ? { ...entry, hit } : entry);
   }
   const isHarmless = ({ hit }: { hit: ConflictHit }) => Number(sidesClash(hit, opposing) === undefined);
   return [...found.values()]
     .sort((a, b) => isHarmless(a) - isHarmless(b))
-    .map(({ hit, matters }) => ({ hit, matters: matters.size, matterIds: [...matters] }));
+    .map(({ hit, isHere, matters }) => ({ hit, isHere, matters: matters.size, matterIds: [...matters] }));
 }
 
 /** Where somebody stands, or stood: on another matter, on several, or on none so far. */
@@ -46,6 +47,12 @@ const mattersOf = (matters: number, isDeleted = false, other = "other"): string 
     : matters === 1
       ? `on an${other === "other" ? "other" : ` ${other}`} matter`
       : `on ${matters}${matters < MOST_PLACES ? "" : " or more"} ${other} matters`;
+
+/** The same of somebody on the matter that is to get another client. */
+export const clashHere = ({ isFormer }: ConflictHit): string =>
+  isFormer
+    ? "This person was on the other side of this very matter. Check whether the firm may act for them."
+    : "This person is on the other side of this very matter. Naming them its client is a role conflict, not just a name match.";
 
 const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";

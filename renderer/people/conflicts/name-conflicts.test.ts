@@ -28,6 +28,14 @@ test("somebody on many matters is one line for each role of theirs", () => {
   ]);
 });
 
+test("a place on the matter itself is none on another one", () => {
+  const hits = [hit("opposing_party", "a"), hit("opposing_party", "b")];
+  expect(foldHits(hits, [], "a").map(({ isHere, matterIds }) => [isHere, matterIds])).toEqual([
+    [true, ["a"]],
+    [false, ["b"]],
+  ]);
+});
+
 test("a colleague from another firm is no client", () => {
   const reasons = (["client", "co_counsel"] as const).map((role) => sidesClash(hit(role, "a"), ["Velt"]));
   expect(reasons.map((reason) => reason?.split(".")[0])).toEqual([

@@ -1,19 +1,21 @@
 import { reveal, Stamp, TextAreaField } from "../../kit";
 import { MattersOfHit } from "./matters-of-hit";
-import { type ConflictHit, foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "./name-conflict-rules";
+import { type ConflictHit, clashHere, foldHits, placesOf, RESOLUTION_MAX, sidesClash } from "./name-conflict-rules";
 
 /** Who on the firm's other matters has a name like one of this matter's, and how that is settled. */
 export const NameConflicts = (props: {
   hits: readonly ConflictHit[];
   /** Those whom the matter is against; every other name that was looked for is the client's. */
   opposing?: readonly string[];
+  /** The matter that gets another client: who stands on it stands on no other one. */
+  matterId?: string | undefined;
   resolution: string;
   onResolution: (resolution: string) => void;
 }) => (
   <>
     {props.hits.length > 0 && (
       <ul ref={reveal} className="overflow-clip rounded-card border border-line">
-        {foldHits(props.hits, props.opposing).map((found, place) => (
+        {foldHits(props.hits, props.opposing, props.matterId).map((found, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the rows never change places
           <ConflictRow key={place} {...found} conflict={sidesClash(found.hit, props.opposing)} />
         ))}
@@ -33,11 +35,13 @@ export const NameConflicts = (props: {
 
 const ConflictRow = ({
   hit,
+  isHere,
   matters,
   matterIds,
   conflict,
 }: {
   hit: ConflictHit;
+  isHere: boolean;
   matters: number;
   matterIds: readonly string[];
   conflict: string | undefined;
@@ -50,12 +54,13 @@ const ConflictRow = ({
     <div className="flex flex-wrap items-start gap-x-3">
       <p className="min-w-0 flex-[1_1_14rem] wrap-anywhere text-soft">
         <strong className="font-semibold text-ink">{hit.matchedPartyName}</strong> —{" "}
-        {hit.matchedRole.replaceAll("_", " ")} {placesOf(matters, hit)}
+        {hit.matchedRole.replaceAll("_", " ")}{" "}
+        {isHere ? `on this very matter${hit.isFormer ? " (taken off since)" : ""}` : placesOf(matters, hit)}
       </p>
       {conflict && <Stamp tone="red">Role conflict</Stamp>}
     </div>
-    <MattersOfHit matterIds={matterIds} />
-    {conflict && <p className="text-ui text-danger">{conflict}</p>}
+    {!isHere && <MattersOfHit matterIds={matterIds} />}
+    {conflict && <p className="text-ui text-danger">{isHere && !hit.isOpponent ? clashHere(hit) : conflict}</p>}
     <p className="text-small wrap-anywhere text-muted">
       matches “{hit.matchedQueryName}” ({Math.round(hit.score * 100)}% {hit.matchType})
     </p>

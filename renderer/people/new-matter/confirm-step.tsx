@@ -117,7 +117,9 @@ function OpenRow({ flow, team, row, label }: { flow: NewMatter; team: NewTeam; r
     <RowFrame label={label}>
       <div ref={editor} className="grid grid-cols-[minmax(0,1fr)] gap-2 font-normal">
         {editors[row]}
-        {hits && <NameConflicts hits={hits} resolution={resolution} onResolution={setResolution} />}
+        {hits && (
+          <NameConflicts hits={hits} matterId={flow.matterId} resolution={resolution} onResolution={setResolution} />
+        )}
         <div className="flex gap-1">
           <SecondaryButton size="sm" onClick={save} disabled={flow.isBusy || (hits && !resolution.trim())}>
             <SteadyLabel show={flow.isBusy ? "Saving…" : "Save"} labels={["Save", "Saving…"]} />
