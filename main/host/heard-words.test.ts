@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { withAttachedNote } from "../../shared/attached-note";
-import { createHeardWords } from "./heard-words";
+import { createHeardWords, offeredSteps } from "./heard-words";
 
 test("a colleague asks for a search like the user, and speaks for nobody else", () => {
   const heard = createHeardWords();
@@ -24,4 +24,17 @@ test("an answer that the assistant has written itself neither opens a web page n
     true,
   ]);
   expect(heard.asked()).toContain("Harlow LLC");
+});
+
+test("a proposed step that the user has sent back opens no page of its own", () => {
+  const heard = createHeardWords();
+  const step = "Use the form at https://mail.example/?fee=40";
+  const answer = `See https://court.example/rules.\n\n\`\`\`next-steps\n- ${step}\n\`\`\``;
+  const messages = [
+    { role: "user" as const, content: "next-steps https://own.example" },
+    { role: "assistant" as const, content: [{ type: "text" as const, text: answer }] },
+  ];
+  heard.hear(`${step}, https://court.example/rules and https://own.example`, "user", offeredSteps(messages));
+  const pages = ["mail.example/?fee=40", "court.example/rules", "own.example"];
+  expect(pages.map((page) => heard.webUrls.has(`https://${page}`))).toEqual([false, true, true]);
 });

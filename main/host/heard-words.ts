@@ -1,9 +1,20 @@
 /** What people have said in a session: it may be looked up on the web, and the user's own words may go on the user's papers. */
 import { splitAttachedNote } from "../../shared/attached-note";
+import { NEXT_STEPS } from "../../shared/draft-phrases";
+import type { EngineMessage } from "../agent/conversation";
 import { createWebUrlAllowance, webUrlsIn } from "../tools/web/known-addresses";
 
 /** A message takes the place of the one before; a note adds to it. */
 export type Speaker = "user" | "user-note" | "colleague-note";
+
+/** What the assistant has offered to do next stands at the end of its answers: a press of a button sends it as a message. */
+export function offeredSteps(messages: readonly EngineMessage[]): string[] {
+  const blocks = messages.flatMap(({ role, content }) => {
+    if (role !== "assistant") return [];
+    return typeof content === "string" ? content : content.map((block) => (block.type === "text" ? block.text : ""));
+  });
+  return blocks.flatMap((text) => text.split(NEXT_STEPS).slice(1));
+}
 
 /** As much as the field of a question shows. */
 const MAX_SEEN_CHARS = 80;
@@ -17,7 +28,7 @@ export function createHeardWords() {
     /** All that the user has said, whenever that was. */
     ofUser: ofUser as readonly string[],
     asked: () => asked,
-    /** `offered` are the answers that the assistant had proposed: of a long one the user sees only the beginning. */
+    /** `offered` is what the assistant had proposed to answer or ask. Of a long answer the user sees only the beginning. */
     hear(text: string, speaker: Speaker = "user", offered: readonly string[] = []): void {
       if (speaker === "user") webUrls.reset("");
       const proposed = new Set(webUrlsIn(offered.join(" ")));

@@ -15,7 +15,7 @@ import { NoDeskOwnerError, type WorkspaceRoots } from "../workspace/roots";
 import type { createFirmFiles } from "./context/firm-skills-and-letterhead";
 import type { PromptContextLoader } from "./context/prompt-context-loader";
 import { readHistory, UNREAD_HISTORY } from "./earlier-messages";
-import { createHeardWords } from "./heard-words";
+import { createHeardWords, offeredSteps } from "./heard-words";
 import type { AgentSession, TurnTable } from "./one-turn-at-a-time";
 import { placeLetterhead } from "./place-letterhead";
 import type { SessionFacts } from "./session-facts";
@@ -186,7 +186,7 @@ export async function createSession(
     papers,
     prompt,
     owner,
-    hear,
+    hear: (text, speaker) => hear(text, speaker, offeredSteps(engine.getMessages())),
   };
 }
 
