@@ -47,6 +47,19 @@ export function levelsTold(by: readonly NumberPlace[]): (place: NumberPlace) => 
   return (place) => told.get(nameOf(place)) ?? [];
 }
 
+/** One place for each form, with all that these tell of its levels; the first to tell of a level counts. */
+export function formsTold(by: readonly NumberPlace[]): NumberPlace[] {
+  const forms = new Map<string, NumberPlace>();
+  for (const { list, form, levels } of by) {
+    const known = forms.get(form) ?? { list, form, levels: [] };
+    forms.set(form, known);
+    levels.forEach((level, at) => {
+      known.levels[at] ??= level;
+    });
+  }
+  return [...forms.values()];
+}
+
 /** Whether a paragraph is counted together with some of the others. */
 export function isCountedWith(others: readonly NumberPlace[]): (place: NumberPlace) => boolean {
   const told = levelsTold(others);

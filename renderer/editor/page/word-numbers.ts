@@ -4,7 +4,7 @@ import type { Fragment, Node } from "@tiptap/pm/model";
 import { Plugin, PluginKey } from "@tiptap/pm/state";
 import { Decoration, DecorationSet } from "@tiptap/pm/view";
 import type { ParagraphLook } from "../../../shared/editor/word-look";
-import { countNumbers, type NumberPlace } from "../../../shared/editor/word-numbering";
+import { countNumbers, formsTold, type NumberPlace } from "../../../shared/editor/word-numbering";
 
 const placeOf = ({ attrs }: Node) => (attrs.look as ParagraphLook | null | undefined)?.number;
 
@@ -19,8 +19,15 @@ export function numbersIn(content: Node | Fragment): NumberPlace[] {
   return found;
 }
 
-function drawNumbers(doc: Node): DecorationSet {
-  const count = countNumbers(numbersIn(doc));
+type Numbers = {
+  drawn: DecorationSet;
+  /** How each list writes its numbers, also where the paragraph that told so is gone. */
+  told: readonly NumberPlace[];
+};
+
+function drawNumbers(doc: Node, before: Numbers["told"] = []): Numbers {
+  const told = formsTold([...numbersIn(doc), ...before]);
+  const count = countNumbers(told);
   const drawn: Decoration[] = [];
   doc.descendants((node, position) => {
     const place = node.isTextblock ? placeOf(node) : undefined;
@@ -28,7 +35,7 @@ function drawNumbers(doc: Node): DecorationSet {
     if (label) drawn.push(Decoration.node(position, position + node.nodeSize, { "data-number": label }));
     return !node.isTextblock;
   });
-  return onBlocks(DecorationSet.create(doc, drawn));
+  return { drawn: onBlocks(DecorationSet.create(doc, drawn)), told };
 }
 
 /** For the words of each block, ProseMirror would look through the numbers of all: seconds for a page of typing. */
@@ -50,18 +57,21 @@ function keepsNumbers(before: Node, after: Node): boolean {
 export const WordNumbers = Extension.create({
   name: "wordNumbers",
   addProseMirrorPlugins: () => [
-    new Plugin<DecorationSet>({
+    new Plugin<Numbers>({
       key: new PluginKey("wordNumbers"),
       state: {
         init: (_config, { doc }) => drawNumbers(doc),
-        apply: ({ docChanged, before, doc, mapping }, drawn) => {
-          if (!docChanged) return drawn;
-          return keepsNumbers(before, doc) ? onBlocks(drawn.map(mapping, doc)) : drawNumbers(doc);
+        apply: ({ docChanged, before, doc, mapping }, numbers) => {
+          if (!docChanged) return numbers;
+          const { drawn, told } = numbers;
+          return keepsNumbers(before, doc)
+            ? { drawn: onBlocks(drawn.map(mapping, doc)), told }
+            : drawNumbers(doc, told);
         },
       },
       props: {
         decorations(state) {
-          return this.getState(state);
+          return this.getState(state)?.drawn;
         },
       },
     }),

@@ -70,6 +70,25 @@ test("items of a Word file are counted while somebody adds some, moves them in a
   expect(shown()[1]).toBe("One");
 });
 
+test("a section keeps the form of its number when the last article is deleted", () => {
+  const levels = [
+    { format: "upperRoman", text: "Article %1" },
+    { format: "decimal", text: "%1.%2" },
+  ];
+  const place = (text: string, told: unknown[]): JSONContent => ({
+    ...item(text, 1),
+    attrs: { look: { of: 0, number: { list: "1", form: "1", levels: told } } },
+  });
+  open(place("Rent", levels.slice(0, 1)), place("Due", [null, levels[1]]), usual);
+  expect(shown()).toEqual(["Article I Rent", "I.1 Due", "Text."]);
+  editor.commands.deleteRange({ from: 0, to: editor.state.doc.child(0).nodeSize });
+  expect(shown()).toEqual(["I.1 Due", "Text."]);
+  caretBehind("Due");
+  press("Enter");
+  editor.commands.insertContent("Late");
+  expect(shown()).toEqual(["I.1 Due", "I.2 Late", "Text."]);
+});
+
 test("text below a heading, and a new heading, look like the file's own", () => {
   open(heading, usual);
   caretBehind("Term");
