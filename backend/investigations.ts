@@ -417,7 +417,8 @@ export const setMonitoring = mutation({
     const isTakenUp = on && found.monitorPausedReason !== undefined;
     const monitorPausedReason = on ? undefined : found.monitorPausedReason;
     await ctx.db.patch(investigationId, { monitoring: { on, cadence }, monitorPausedReason, failedRuns: 0 });
-    if (found.status === "running" || (found.status === "stopped" && !isTakenUp)) return;
+    const isOver = found.status === "done" || found.status === "monitoring";
+    if (!isOver && !(found.status === "stopped" && isTakenUp)) return;
     if (on) await watch(ctx, investigationId, cadence);
     else await ctx.db.patch(investigationId, { status: "done", nextRunAt: undefined });
   },

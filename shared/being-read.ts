@@ -13,10 +13,6 @@ const NEVER_READ: ReadonlySet<string> = new Set(["ocr_hold", "needs_ocr", "error
 /** What the server notes of files that it only keeps, such as archives, begins like this. */
 export const STORED_ONLY = "Stored — ";
 
-/** A small picture that nobody has described yet begins like this; the second once a model has tried in vain. */
-export const SMALL_IMAGE = `${STORED_ONLY}small image`;
-export const UNDESCRIBABLE_IMAGE = `${SMALL_IMAGE}, which could not be described just now`;
-
 /** What the server notes of a file whose words were read without its form, such as a whole mailbox, begins like this. */
 export const RAW_TEXT = "Raw text only — ";
 

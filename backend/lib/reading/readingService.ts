@@ -64,6 +64,13 @@ export async function recognisePages(
   return read;
 }
 
+/** A JPEG of the picture, as text, that is no larger than a model takes. */
+export async function drawSmaller(storageKey: string): Promise<string> {
+  const { response, answer } = await ask("picture", { storageKey });
+  if (!response.ok) throw new Error(`The text service answered ${response.status} and drew no picture.`);
+  return (answer as { data: string }).data;
+}
+
 /** `next`: the second at which the next piece begins; without it the recording has ended. */
 export type Heard =
   | { state: "heard"; lines: { second: number; text: string }[]; next?: number }

@@ -7,6 +7,7 @@ import { buildPaper } from "../texts/build-paper";
 import { convertFile } from "../texts/convert";
 import { extractText } from "../texts/extract-text";
 import { findFileType } from "../texts/file-kind";
+import { drawSmaller } from "../texts/pictures";
 import { checkLayout, readAsHtml, readAsPaper, takeLetterhead, writeLetter } from "../texts/read-word";
 import { recognisePages } from "../texts/recognise-pages";
 import { transcribe } from "../texts/speech";
@@ -38,6 +39,7 @@ const FILE_WORK: Record<string, (objects: Objects, request: WorkRequest) => Prom
   "/local/recognise": async (objects, { storageKey, fileType, pages }) => ({
     pages: await recognisePages(objects, storageKey, fileType, pages),
   }),
+  "/local/picture": (objects, { storageKey }) => drawSmaller(objects, storageKey),
   "/local/transcribe": (objects, { storageKey, second }) => transcribe(objects, storageKey, second),
   "/local/convert": (objects, { storageKey, targetKey }) => convertFile(objects, storageKey, targetKey),
   "/local/build-paper": buildPaper,

@@ -1,8 +1,11 @@
 /** Reads the words off scans and photographs (OCR), and says how sure it is of them. */
 import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Objects } from "../storage/objects";
 import { readHead } from "./file-head";
 import { outputOf } from "./problems";
 import { runProgram, runScript } from "./programs";
+import { withCopy } from "./work-copy";
 
 /** A page whose words have to be read off a picture; `title` goes before them. */
 export type Picture = { path: string; page: number; kind: "pdf" | "picture"; title?: string };
@@ -29,6 +32,14 @@ export async function openPicture(path: string): Promise<string> {
   outputOf(await runProgram("heif-convert", ["-q", "92", path, copy]));
   return copy;
 }
+
+/** The first page of a stored picture as a JPEG, upright and no larger than a model takes. */
+export const drawSmaller = (objects: Objects, key: string): Promise<{ data: string }> =>
+  withCopy(objects, key, async (path, folder) => {
+    const drawn = join(folder, "drawn.jpg");
+    outputOf(await runScript("pictures.py", ["page", await openPicture(path), "1", drawn]));
+    return { data: await readFile(drawn, "base64") };
+  });
 
 /** Reads the words off a page. A picture that can't be read has none; `name` is for files on the way. */
 export async function readWords({ path, page, kind, title }: Picture, name: string): Promise<Words> {

@@ -3,8 +3,8 @@ import { X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Doc, Id } from "../../../backend/_generated/dataModel";
-import { SMALL_IMAGE, UNDESCRIBABLE_IMAGE } from "../../../shared/being-read";
 import { printedPages } from "../../../shared/printed-pages";
+import { isUndescribed, wasTriedInVain } from "../../../shared/undescribed-pictures";
 import {
   Bones,
   CAPS,
@@ -55,7 +55,6 @@ export function PreviewPane(props: {
   const mayNote = canWrite || (record?.isOwn && (!record.agentNote || record.agentNoteByGuest));
   useFocusBack();
   const stamp = typeStamp(doc, doc.documentClass);
-  const isUndescribed = doc.status === "ready" && doc.statusDetail?.startsWith(SMALL_IMAGE);
   const documentDate = record?.manifestLite?.dates?.[0];
   const say = useSay();
   const note = statusNote(doc, props.liveDetail ?? doc.statusDetail);
@@ -138,7 +137,7 @@ export function PreviewPane(props: {
               {reason && <span className="w-full text-small text-muted">{say(reason)}</span>}
             </span>
           </Fact>
-          {canWrite && isUndescribed && (
+          {canWrite && isUndescribed(doc) && (
             <Fact label="AI description">
               <SecondaryButton
                 size="sm"
@@ -150,7 +149,7 @@ export function PreviewPane(props: {
                   labels={["Describe image", "Describing…"]}
                 />
               </SecondaryButton>
-              {doc.statusDetail === UNDESCRIBABLE_IMAGE && (
+              {wasTriedInVain(doc) && (
                 <span className="mt-1 block text-small text-danger">It could not be described just now.</span>
               )}
             </Fact>
