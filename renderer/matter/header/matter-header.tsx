@@ -69,7 +69,7 @@ export function MatterHeader({ matterId }: { matterId: string }) {
     ),
   ].filter(Boolean);
   return (
-    <header className="@container flex h-14 flex-none items-center gap-3 pr-5 pl-6">
+    <header className="@container relative flex h-14 flex-none items-center gap-3 pr-5 pl-6">
       {/* Names that do not fit share the room; where there is too little for three, the first goes. */}
       <nav
         aria-label="Breadcrumb"

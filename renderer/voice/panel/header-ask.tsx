@@ -59,7 +59,7 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
   return (
     <div
       style={{ flexBasis: isOpen ? 640 : 0, minWidth: isOpen ? 240 : 0, opacity: isOpen ? 1 : 0 }}
-      className={`relative z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${MORPH} transition-[flex-basis,min-width,opacity]`}
+      className={`relative z-(--z-drawer) mt-2.5 h-0 shrink-[20] self-start ${BELOW_TABS} ${MORPH} transition-[flex-basis,min-width,opacity]`}
     >
       <div
         role="status"
@@ -96,4 +96,6 @@ function Panel({ isOpen, view, waiting }: { isOpen: boolean; view: VoiceBarView;
   );
 }
 
+/** Beside an open document a matter's header has room only for the names that say where one is. */
+const BELOW_TABS = "@max-2xl:absolute @max-2xl:inset-x-6 @max-2xl:top-24";
 const MORPH = "duration-[240ms] ease-out";
