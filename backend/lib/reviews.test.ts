@@ -24,6 +24,8 @@ test.each<[string, Paragraph[], string[]]>([
     [{ text: "Motion", style: "title" }, long, { text: "/s/ Lea Lead" }],
     ["missing-court-line", "filing-carries-display-title", "personal-name-signature-without-for-signature"],
   ],
+  ["the name of one that is a letter", [{ text: "Dear Mr. Corrigan:" }, long], []],
+  ["the name of one that goes to a tenant", [{ text: "Notice of default" }, { text: "You owe rent." }], []],
 ])("the layout of a motion with %s", (_, paragraphs, findings) => {
   expect(filing(...paragraphs)).toEqual(findings);
 });

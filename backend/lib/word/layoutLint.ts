@@ -9,6 +9,8 @@ type Paragraph = { text: string; style: string; halfPoints?: number };
 
 const COURT_LINE = /\bcourt\b|\btribunal\b|\barbitration\b/i;
 const CASE_NUMBER = /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file) (?:no|number|#)/i;
+const SALUTATION = /^\s*(?:dear\s.{1,80}|to whom it may concern\s*)[:,]\s*$/i;
+const PARTY_TO_SUIT = /\b(?:plaintiff|defendant|petitioner|respondent|movant|appell(?:ant|ee))s?\b/i;
 /** Nobody reads a caption that stands below a paragraph of this length. */
 const BODY_LENGTH = 250;
 const CAPTION_PARAGRAPHS = 25;
@@ -24,7 +26,7 @@ export function lintLayout(
   loadsFromOutside = false,
 ): Verdict {
   const paragraphs = readSetParagraphs(parts);
-  const isFiling = docType === "filing" || docType === "motion";
+  const isFiling = (docType === "filing" || docType === "motion") && isForCourt(paragraphs);
   const confirmed = new Set(confirmedSignature.map(collapse));
   const isUnaskedSignature = (paragraph: Paragraph) => isSigned(paragraph) && !confirmed.has(collapse(paragraph.text));
   const findings: [string, string | undefined][] = [
@@ -37,6 +39,11 @@ export function lintLayout(
   const rules = findings.map(([rule, detail]) => ({ rule, pass: !detail, ...(detail && { detail }) }));
   return { pass: rules.every((rule) => rule.pass), rules };
 }
+
+/** Names don't tell: a "Reply to notice to quit" may be a letter, and a "Notice of default" goes to a tenant. */
+const isForCourt = (paragraphs: Paragraph[]): boolean =>
+  !paragraphs.slice(0, CAPTION_PARAGRAPHS).some(({ text }) => SALUTATION.test(text)) &&
+  paragraphs.some(({ text }) => COURT_LINE.test(text) || PARTY_TO_SUIT.test(text));
 
 const isSigned = ({ text }: Paragraph) => /^\s*\/s\/\s*[A-Z][a-z]/.test(text);
 
