@@ -1,13 +1,22 @@
-/** A selection that is drawn with the pointer stays among the words of the pages when the pointer leaves them. */
+/**
+ * A selection that is drawn with the pointer stays among the words of the pages when the pointer leaves them, and may
+ * begin beside them: most people start in the margin, where the browser would select nothing.
+ */
 
 /** The text layers of the pages that are drawn now. */
 type Layers = ReadonlyMap<HTMLElement, unknown>;
+
+type Place = { node: Node; offset: number };
+
+const WORD = 'span[role="presentation"]';
 
 /** For each frame, as a share of how far the pointer stands above or below the pages. */
 const SCROLL_SPEED = 0.2;
 
 export function holdDrag(scroller: HTMLElement, layers: Layers, signal: AbortSignal): void {
   let isDrawn = false;
+  /** The word next to where it was begun, if that was beside the words. */
+  let start: Place | undefined;
   /** Where the pointer stands beside the words. */
   let outside: MouseEvent | undefined;
   let frame = 0;
@@ -17,7 +26,9 @@ export function holdDrag(scroller: HTMLElement, layers: Layers, signal: AbortSig
     const { top, bottom } = scroller.getBoundingClientRect();
     scroller.scrollTop += (Math.min(0, clientY - top) + Math.max(0, clientY - bottom)) * SCROLL_SPEED;
     const place = nearestWord(layers, clientX, Math.min(bottom, Math.max(top, clientY)));
-    if (place) document.getSelection()?.extend(place.node, place.offset);
+    if (!place) return;
+    if (start) document.getSelection()?.setBaseAndExtent(start.node, start.offset, place.node, place.offset);
+    else document.getSelection()?.extend(place.node, place.offset);
   };
   // After the browser, which goes on to the menus and lists around the document, and before anybody sees that.
   const follow = () => {
@@ -32,31 +43,43 @@ export function holdDrag(scroller: HTMLElement, layers: Layers, signal: AbortSig
     target instanceof Element && scroller.contains(target) && target.closest(".tl-pdf-textlayer") !== null;
   listen("mousedown", (press) => {
     isDrawn = press.button === 0 && isOnPage(press);
+    const isBeside = isDrawn && !press.shiftKey && !(press.target as Element).matches(WORD);
+    start = isBeside ? nearestWord(layers, press.clientX, press.clientY) : undefined;
   });
   listen("mousemove", (move) => {
-    outside = isDrawn && move.buttons === 1 && !isOnPage(move) ? move : undefined;
+    outside = isDrawn && move.buttons === 1 && (start || !isOnPage(move)) ? move : undefined;
     if (outside && !frame) frame = requestAnimationFrame(follow);
   });
   const stop = () => {
     extend();
     isDrawn = false;
     outside = undefined;
+    start = undefined;
   };
   listen("mouseup", stop);
   signal.addEventListener("abort", () => cancelAnimationFrame(frame));
 }
 
-function nearestWord(layers: Layers, x: number, y: number): { node: Node; offset: number } | undefined {
-  let nearest: { word: Element; distance: number; isBehind: boolean } | undefined;
+function nearestWord(layers: Layers, x: number, y: number): Place | undefined {
+  let nearest: { word: Element; distance: number } | undefined;
   for (const layer of layers.keys()) {
-    for (const word of layer.querySelectorAll('span[role="presentation"]')) {
+    for (const word of layer.querySelectorAll(WORD)) {
       const { left, right, top, bottom } = word.getBoundingClientRect();
       const aside = Math.max(left - x, x - right, 0);
       // A line further up or down is further away than any word of the same line.
       const distance = Math.max(top - y, y - bottom, 0) * window.innerWidth + aside;
-      if (!nearest || distance < nearest.distance) nearest = { word, distance, isBehind: x > (left + right) / 2 };
+      if (!nearest || distance < nearest.distance) nearest = { word, distance };
     }
   }
-  const node = nearest?.word.firstChild;
-  return node ? { node, offset: nearest?.isBehind ? (node.textContent?.length ?? 0) : 0 } : undefined;
+  return nearest && placeIn(nearest.word, x);
+}
+
+/** A "word" is as much of a line as the file sets at once, so that the place within it counts. */
+function placeIn(word: Element, x: number): Place | undefined {
+  const node = word.firstChild;
+  if (!node) return undefined;
+  const { left, right, top, bottom } = word.getBoundingClientRect();
+  const caret = x > left && x < right ? document.caretPositionFromPoint(x, (top + bottom) / 2) : null;
+  if (caret?.offsetNode === node) return { node, offset: caret.offset };
+  return { node, offset: x > (left + right) / 2 ? (node.textContent?.length ?? 0) : 0 };
 }
