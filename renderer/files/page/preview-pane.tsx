@@ -23,6 +23,7 @@ import {
   StatusDot,
   SteadyLabel,
   ToolSelect,
+  useEscapeKey,
   useFocusBack,
 } from "../../kit";
 import { useSay } from "../../platform/firm";
@@ -54,6 +55,7 @@ export function PreviewPane(props: {
   // A guest doesn't take back what the firm has noted on their document.
   const mayNote = canWrite || (record?.isOwn && (!record.agentNote || record.agentNoteByGuest));
   useFocusBack();
+  useEscapeKey(props.onClose);
   const stamp = typeStamp(doc, doc.documentClass);
   const documentDate = record?.manifestLite?.dates?.[0];
   const say = useSay();
