@@ -9,7 +9,7 @@ type Paragraph = { text: string; style: string; halfPoints?: number };
 
 const COURT_LINE = /\bcourt\b|\btribunal\b|\barbitration\b/i;
 const CASE_NUMBER = /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file) (?:no|number|#)/i;
-const SALUTATION = /^\s*(?:dear\s.{1,80}|to whom it may concern\s*)[:,]\s*$/i;
+const SALUTATION = /^\s*(?:dear\s[^:,]{1,80}|to whom it may concern\s*)[:,]/i;
 const PARTY_TO_SUIT = /\b(?:plaintiff|defendant|petitioner|respondent|movant|appell(?:ant|ee))s?\b/i;
 /** Nobody reads a caption that stands below a paragraph of this length. */
 const BODY_LENGTH = 250;
