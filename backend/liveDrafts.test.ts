@@ -284,6 +284,19 @@ test("what one reply mends in its own new paper is no proposal, unless somebody 
   expect(await textOf()).toContain("Two. Mine.");
 });
 
+test("the assistant's revision of a draft that the firm uploaded is a version of it, and proposals to who has it open", async () => {
+  const { backend, as, matterId, documentId, generate, type, read, versions } = await openDraft("One two three.");
+  const uploaded = { source: "upload", provenance: "firm_work_product", sourcePath: undefined } as const;
+  await backend.run((ctx) => ctx.db.patch(documentId, { ...uploaded, diskPlace: undefined }));
+  await type(" Mine.");
+  await generate({ draftStructure: { spec: specOf("One 2 three.") }, base: { contentUpdatedAt: 0 } });
+  const papers = await as("lead").query(api.documents.listGenerated, { matterId });
+  expect(papers).toMatchObject([{ _id: documentId, sourcePath: PATH }]);
+  expect(await as("lead").query(api.documents.listFirmWorkProduct, { matterId })).toEqual([]);
+  expect(await versions()).toHaveLength(2);
+  expect((await read()).lastChild?.textContent).toBe("One two2 three. Mine.");
+});
+
 test("what somebody changes in the Word file is told as theirs", async () => {
   const { state, generate, read, type, textOf, versions } = await openDraft("One two three.");
   const byPerson = true;

@@ -142,6 +142,7 @@ import type * as lib_deletedMatters from "../lib/deletedMatters.js";
 import type * as lib_documentRecords from "../lib/documentRecords.js";
 import type * as lib_documentVersions from "../lib/documentVersions.js";
 import type * as lib_draftFolders from "../lib/draftFolders.js";
+import type * as lib_drafts_adoptDraft from "../lib/drafts/adoptDraft.js";
 import type * as lib_drafts_draftState from "../lib/drafts/draftState.js";
 import type * as lib_drafts_draftSteps from "../lib/drafts/draftSteps.js";
 import type * as lib_drafts_editorStructures from "../lib/drafts/editorStructures.js";
@@ -466,6 +467,7 @@ declare const fullApi: ApiFromModules<{
   "lib/documentRecords": typeof lib_documentRecords;
   "lib/documentVersions": typeof lib_documentVersions;
   "lib/draftFolders": typeof lib_draftFolders;
+  "lib/drafts/adoptDraft": typeof lib_drafts_adoptDraft;
   "lib/drafts/draftState": typeof lib_drafts_draftState;
   "lib/drafts/draftSteps": typeof lib_drafts_draftSteps;
   "lib/drafts/editorStructures": typeof lib_drafts_editorStructures;

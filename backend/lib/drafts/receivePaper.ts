@@ -19,6 +19,7 @@ import { ownOrigin } from "../generatedOrigin";
 import { nameOfActor } from "../namesakes";
 import { personName } from "../people";
 import { audit } from "../writeAudit";
+import { adoptDraft } from "./adoptDraft";
 import { currentPaper, findDraft, isChangedInPlace } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
@@ -61,13 +62,18 @@ export async function receivePaper(
   user: Doc<"users">,
   paper: Paper,
 ): Promise<Received | null> {
+  const byAgent = isByAgent(paper, await isGuest(ctx, matter));
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
-  if (!wanted) return savePaper(ctx, matter, user, paper, null);
+  if (!wanted) {
+    const draft = byAgent ? await adoptDraft(ctx, matter, paper.sourcePath) : null;
+    // The computer knows of no earlier version at this place, and yet the text is made from one.
+    const base = draft && paper.base && { ...paper.base, contentUpdatedAt: contentTimeOf(draft) };
+    return savePaper(ctx, matter, user, base ? { ...paper, base } : paper, draft);
+  }
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
   const isOutsiders = !(await mayChange(ctx, wanted));
-  const byAgent = isByAgent(paper, await isGuest(ctx, matter));
   if (!isOutsiders && !(await isOutdated(ctx, wanted, paper, byAgent))) {
     if (there) return savePaper(ctx, matter, user, paper, wanted);
     const saved = await savePaper(ctx, matter, user, { ...paper, sourcePath: besides }, wanted);
