@@ -6,6 +6,7 @@ import { acceptAll, acceptSuggestion, rejectAll, rejectSuggestion } from "../sug
 import type { SuggestionSpan } from "../suggestions/find";
 
 const TIP_CHARS = 80;
+const SHOWN_CHARS = 18;
 
 type Props = { editor: Editor; suggestions: SuggestionSpan[]; author: string; onAcceptedAll: () => void };
 
@@ -27,6 +28,7 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
     const next = buttons[buttons.indexOf(event.currentTarget) + 2];
     run();
     if (event.detail > 0) {
+      passOverSecondPress();
       // The keys go to the text, where Ctrl Z takes the decision back.
       editor.commands.focus(null, { scrollIntoView: false });
       return;
@@ -47,34 +49,6 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
         <strong className="font-semibold">{`${authors} suggested ${counted(count, "change")}`}</strong>
         <span className="block text-small text-muted">— accept to ink them in, reject to strike them.</span>
       </p>
-      {count > 1 && (
-        <div className="flex min-w-0 gap-4 overflow-x-auto py-1 text-ui whitespace-nowrap">
-          {suggestions.map((suggestion) => {
-            const { suggestionId } = suggestion;
-            const name = nameOf(suggestion);
-            const attrs = {
-              onPointerEnter: () => point(suggestionId),
-              onPointerLeave: () => point(undefined),
-              onFocus: () => point(suggestionId),
-              onBlur: () => point(undefined),
-            };
-            return (
-              <span key={suggestionId} {...attrs} data-tip={name}>
-                <Decide
-                  label="Accept"
-                  of={name}
-                  strong
-                  onClick={decide(() => acceptSuggestion(editor, suggestionId))}
-                />
-                <span aria-hidden="true" className="text-faint">
-                  {" / "}
-                </span>
-                <Decide label="Reject" of={name} onClick={decide(() => rejectSuggestion(editor, suggestionId))} />
-              </span>
-            );
-          })}
-        </div>
-      )}
       <button
         type="button"
         className="h-7 flex-none rounded-control border border-line-strong bg-surface px-2.5 text-small font-semibold hover:border-action"
@@ -92,15 +66,62 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
       >
         Reject all
       </button>
+      {count > 1 && (
+        <div className="flex max-h-16 basis-full flex-wrap gap-x-5 gap-y-0.5 overflow-y-auto text-ui whitespace-nowrap">
+          {suggestions.map((suggestion) => {
+            const { suggestionId } = suggestion;
+            const name = nameOf(suggestion);
+            const attrs = {
+              onPointerEnter: () => point(suggestionId),
+              onPointerLeave: () => point(undefined),
+              onFocus: () => point(suggestionId),
+              onBlur: () => point(undefined),
+            };
+            return (
+              <span key={suggestionId} {...attrs} className="flex-none" data-tip={name}>
+                <span aria-hidden="true" className="mr-2 text-muted">
+                  {nameOf(suggestion, SHOWN_CHARS)}
+                </span>
+                <Decide
+                  label="Accept"
+                  of={name}
+                  strong
+                  onClick={decide(() => acceptSuggestion(editor, suggestionId))}
+                />
+                <span aria-hidden="true" className="text-faint">
+                  {" / "}
+                </span>
+                <Decide label="Reject" of={name} onClick={decide(() => rejectSuggestion(editor, suggestionId))} />
+              </span>
+            );
+          })}
+        </div>
+      )}
     </section>
   );
 }
 
+const DOUBLE_CLICK_MS = 600;
+
+/** Other proposals move up, or the toolbar: the second press of a double click was not meant for them. */
+function passOverSecondPress(): void {
+  const passOver = (press: UIEvent) => {
+    if (press.detail < 2) return;
+    press.preventDefault();
+    press.stopPropagation();
+  };
+  const kinds = ["mousedown", "click", "dblclick"] as const;
+  for (const kind of kinds) window.addEventListener(kind, passOver, true);
+  setTimeout(() => {
+    for (const kind of kinds) window.removeEventListener(kind, passOver, true);
+  }, DOUBLE_CLICK_MS);
+}
+
 /** "“the” → “that”", or only what goes or comes. */
-function nameOf({ removed, added, block }: SuggestionSpan): string {
+function nameOf({ removed, added, block }: SuggestionSpan, maxChars = TIP_CHARS): string {
   const [old, wanted] = [removed, added].map((text) => {
     const words = text.trim().replace(/\s+/g, " ");
-    return shorten(words, TIP_CHARS);
+    return shorten(words, maxChars);
   });
   if (old && wanted) return `“${old}” → “${wanted}”`;
   if (old || wanted) return old ? `Remove “${old}”` : `Add “${wanted}”`;
