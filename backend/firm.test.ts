@@ -372,9 +372,10 @@ test("each morning the unconfirmed deadlines of one's own matters arrive by mail
 
   // For a second firm, each line names its own.
   const lead = as("lead");
-  await lead.mutation(api.organizations.found, { name: "Lind", edition: "firm" });
+  await lead.mutation(api.organizations.found, { name: "Lind", edition: "firm", primaryState: "California" });
   const second = (await lead.query(api.organizations.listForUser, {})).find(({ name }) => name === "Lind");
   if (!second) throw new Error("No second firm.");
+  expect(second.timeZone).toBe("America/Los_Angeles");
   const clientPartyId = await lead.mutation(api.parties.create, { organizationId: second._id, name: "Ada Berg" });
   const opening = { organizationId: second._id, name: "Berg v. Holm", clientPartyId };
   const opened = await lead.mutation(api.projects.create, opening);

@@ -9,6 +9,7 @@ import { activeGrants, currentUser, findOrg, isOfFirm, requireOrg, requireUser }
 import { insertParty } from "./lib/conflicts/filedNames";
 import { invalid } from "./lib/errors";
 import { changeOffices, logFirmChange } from "./lib/firmChangesLog";
+import { zoneOfState } from "./lib/firmDays";
 import { findPrimaryOffice, listOffices } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { isStaff } from "./lib/people";
@@ -82,7 +83,7 @@ export const found = mutation({
       edition,
       isPersonal: false,
       slug: await freeSlug(ctx, name),
-      ...(primaryState && { primaryState }),
+      ...(primaryState && { primaryState, timeZone: zoneOfState(primaryState) }),
     });
     await ctx.db.insert("organizationMembers", { organizationId, userId: user._id, role: "owner", status: "active" });
     await ctx.db.insert("openMatterCounts", { organizationId, count: 0, drafts: 0 });

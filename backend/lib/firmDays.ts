@@ -1,5 +1,36 @@
 const USUAL_ZONE = "America/New_York";
 
+/** By state, where it isn't the usual one: that of most people where a state has two. */
+const STATES_IN: Record<string, string[]> = {
+  "America/Chicago": [
+    "Alabama",
+    "Arkansas",
+    "Illinois",
+    "Iowa",
+    "Kansas",
+    "Louisiana",
+    "Minnesota",
+    "Mississippi",
+    "Missouri",
+    "Nebraska",
+    "North Dakota",
+    "Oklahoma",
+    "South Dakota",
+    "Tennessee",
+    "Texas",
+    "Wisconsin",
+  ],
+  "America/Denver": ["Colorado", "Idaho", "Montana", "New Mexico", "Utah", "Wyoming"],
+  "America/Phoenix": ["Arizona"],
+  "America/Los_Angeles": ["California", "Nevada", "Oregon", "Washington"],
+  "America/Anchorage": ["Alaska"],
+  "Pacific/Honolulu": ["Hawaii"],
+};
+
+/** A new firm's time zone, until it chooses another: its letters must not bear tomorrow's date. */
+export const zoneOfState = (state: string | undefined): string =>
+  Object.keys(STATES_IN).find((zone) => state && STATES_IN[zone]?.includes(state)) ?? USUAL_ZONE;
+
 /** The day of a moment where the firm is, as a letter has it: "March 4, 2027". */
 export const dayOf = (time: number, timeZone = USUAL_ZONE): string =>
   new Date(time).toLocaleDateString("en-US", { dateStyle: "long", timeZone });
