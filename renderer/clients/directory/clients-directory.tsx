@@ -2,6 +2,7 @@ import { useQuery } from "convex/react";
 import { useMemo, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
+import { counted } from "../../../shared/counted";
 import {
   Bones,
   EmptyState,
@@ -140,7 +141,7 @@ function ProspectsToggle(props: { rows: readonly ClientRow[]; isOn: boolean; onT
         props.isOn ? "bg-accent-soft font-medium text-accent-ink" : "text-muted hover:bg-sunken hover:text-ink"
       }`}
     >
-      {count("active")} active · {count("prospect")} prospects
+      {count("active")} active · {counted(count("prospect"), "prospect")}
     </button>
   );
 }

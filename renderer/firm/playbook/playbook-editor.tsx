@@ -75,8 +75,9 @@ export function PlaybookEditor(props: {
       about={
         <>
           {props.description}
-          {props.updatedAt !== undefined &&
-            `${props.description ? " ·\u00a0" : ""}Last\u00a0updated ${new Date(props.updatedAt).toLocaleDateString()}`}
+          {props.updatedAt !== undefined && (
+            <span className="block">Last updated {new Date(props.updatedAt).toLocaleDateString()}</span>
+          )}
         </>
       }
       actions={props.headerAction}
