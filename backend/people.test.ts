@@ -232,10 +232,12 @@ test("whoever was a matter's client is found by later checks, unless it was a sl
 
   const names = ["Quorum Mills", "Wexley Farms", "Ovid Press"];
   const hits = await lead.query(api.conflicts.preview, { organizationId, names });
-  expect(hits.map((hit) => [hit.matchedPartyName, hit.matchedRole])).toEqual([
-    ["Wexley Farms", "client"],
-    ["Ovid Press", "client"],
+  expect(hits.map((hit) => [hit.matchedPartyName, hit.matchedRole, hit.isFormer])).toEqual([
+    ["Wexley Farms", "client", true],
+    ["Ovid Press", "client", true],
   ]);
+  const against = { matterId, partyId: wexley, role: "opposing_party" } as const;
+  await expect(lead.mutation(api.matterParties.add, against)).rejects.toThrow("Wexley Farms was a client of this firm");
   const status = async () => (await lead.query(api.parties.get, { partyId: wexley }))?.clientStatus;
   expect(await status()).toBe("inactive");
   await giveTo(wexley);

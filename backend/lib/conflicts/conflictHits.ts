@@ -83,7 +83,7 @@ export async function conflictHits(
     );
     // Whoever was deleted from the directory is still against the firm, or with it, on the matters where they stand.
     if ((await isClientOfFirm(ctx, party)) && places.every(({ matchedRole }) => matchedRole !== "client"))
-      places.push({ matchedRole: "client", ...(party.deletedAt && { isDeleted: true }) });
+      places.push({ matchedRole: "client", ...pastOf(party) });
     for (const match of matches) {
       for (const place of places) {
         hits.push({ matchedPartyId: party._id, matchedPartyName: party.name, ...match, ...place });
@@ -96,6 +96,10 @@ export async function conflictHits(
 /** A client, or a former one, also without a matter. */
 export const isMarkedClient = ({ clientOfFirm, clientStatus }: Doc<"parties">): boolean =>
   clientOfFirm !== undefined || clientStatus !== undefined;
+
+/** What the firm owes a former client is less than what it owes one of today. */
+const pastOf = ({ deletedAt, clientStatus }: Doc<"parties">): Pick<ConflictHit, "isDeleted" | "isFormer"> =>
+  deletedAt ? { isDeleted: true } : clientStatus === "inactive" ? { isFormer: true } : {};
 
 /** A client who was deleted comes back with her matters when she is restored. */
 async function isClientOfFirm(ctx: QueryCtx, party: Doc<"parties">): Promise<boolean> {

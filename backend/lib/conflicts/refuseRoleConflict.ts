@@ -63,17 +63,20 @@ async function refuseClashes(
         [
           ...(clash.party._id === party._id ? [] : [clash.party.name]),
           clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
-        ].join(" in ") + (clash.isFormer ? " (taken off since)" : ""),
+        ].join(" in ") + (clash.isFormer && clash.matter ? " (taken off since)" : ""),
       role: clash.role,
     })),
   );
-  const who = first.party._id === party._id ? party.name : `${party.name} may be ${first.party.name}, who`;
+  const isSameName = first.party.name === party.name;
+  const another = isSameName ? "is also the name of somebody who" : `may be ${first.party.name}, who`;
+  const who = first.party._id === party._id ? party.name : `${party.name} ${another}`;
   const say = await sayIn(ctx, party.organizationId);
   const place = isHere ? "is on the other side of this very matter already" : say(placeOf(first));
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
 }
 
 function placeOf({ role, matter, isFormer }: RoleClash): string {
+  if (isFormer && !matter) return "was a client of this firm";
   if (isFormer) return "was on the other side of another matter of this firm";
   if (!OUR_SIDE.includes(role)) return "is on the other side of another matter of this firm";
   return matter ? "stands on this firm's side of another matter" : "is a client of this firm";

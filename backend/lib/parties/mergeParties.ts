@@ -240,7 +240,7 @@ async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Pro
   const side = OUR_SIDE.includes(clash.role) ? say("on the firm's side") : "on the other side";
   const where = clash.matter
     ? `${clash.isFormer ? "stood" : "stands"} ${side} of ${await placeForCheck(ctx, clash.matter)}`
-    : say("is a client of the firm");
+    : say(clash.isFormer ? "was a client of the firm" : "is a client of the firm");
   refuse(
     "ROLE_CONFLICT",
     `${clash.party.name} ${where}, and ${name} would get a name like that: “${names.join("”, “")}”. If that is right, add it to the other names of ${name} first: it asks for the reason.`,

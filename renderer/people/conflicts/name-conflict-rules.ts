@@ -39,7 +39,9 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
 
 /** Where somebody stands, or stood: on another matter, on several, or on none so far. */
 export const placesOf = (matters: number, hit: { isDeleted?: boolean; isFormer?: boolean } = {}, other?: string) =>
-  `${mattersOf(matters, hit.isDeleted, other)}${hit.isFormer ? " (taken off since)" : ""}`;
+  hit.isFormer && matters === 0
+    ? "of the firm in the past"
+    : `${mattersOf(matters, hit.isDeleted, other)}${hit.isFormer ? " (taken off since)" : ""}`;
 
 const mattersOf = (matters: number, isDeleted = false, other = "other"): string =>
   matters === 0
@@ -58,8 +60,11 @@ const AGAINST_CLIENT =
   "The firm is against this person on another matter. Naming them the client here is a role conflict, not just a name match.";
 const WAS_AGAINST_CLIENT =
   "The firm was against this person on another matter, from which they were removed. Check whether it may act for them.";
-const againstOpposing = ({ matchedMatterId, matchedRole }: ConflictHit) =>
-  `This person is ${matchedMatterId ? `the firm's ${matchedRole === "client" ? "client" : "co-counsel"} on another matter` : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
+const WAS_CLIENT = "This person was a client of the firm. Check whether it may act against them.";
+const againstOpposing = ({ matchedMatterId, matchedRole, isFormer }: ConflictHit) =>
+  isFormer
+    ? WAS_CLIENT
+    : `This person is ${matchedMatterId ? `the firm's ${matchedRole === "client" ? "client" : "co-counsel"} on another matter` : "a client of the firm"}. Naming them the opposing party here is a role conflict, not just a name match.`;
 
 /** Why a hit is worse than a name that sounds alike; nothing when it is no more than that. */
 export function sidesClash(hit: ConflictHit, opposing: readonly string[] = []): string | undefined {

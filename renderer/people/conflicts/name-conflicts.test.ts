@@ -20,8 +20,10 @@ test("somebody on many matters is one line for each role of theirs", () => {
   ]);
   // As the client's own name it is no conflict, as the other side's it is.
   expect(foldHits([hit("client", "a"), hit("client", "a", "Mara Velt")], ["Mara Velt"])).toHaveLength(2);
-  expect([placesOf(0), placesOf(0, { isDeleted: true }), placesOf(1), placesOf(3)]).toEqual([
+  const former = placesOf(0, { isFormer: true });
+  expect([placesOf(0), former, placesOf(0, { isDeleted: true }), placesOf(1), placesOf(3)]).toEqual([
     "of the firm, without a matter at present",
+    "of the firm in the past",
     "of the firm, deleted but not erased yet",
     "on another matter",
     "on 3 other matters",

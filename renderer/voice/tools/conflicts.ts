@@ -11,8 +11,9 @@ const MOST_NAMED = 5;
 export function conflictSummary(hits: readonly Hit[], checked: readonly string[]): ConflictSummary {
   if (hits.length === 0) return { conflicts: 0, spoken: `No conflicts found for ${checked.join(", ")}.` };
   const named = hits.slice(0, MOST_NAMED).map((hit) => {
+    const since = hit.matchedMatterId ? ", taken off since" : " in the past";
     const place = hit.matchedMatterId ? "on another matter" : "of the firm";
-    return `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} ${place}${hit.isFormer ? ", taken off since" : ""})`;
+    return `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} ${place}${hit.isFormer ? since : ""})`;
   });
   const more = hits.length > MOST_NAMED ? `, and ${hits.length - MOST_NAMED} more` : "";
   return { conflicts: hits.length, spoken: `Possible conflicts: ${named.join("; ")}${more}.` };
