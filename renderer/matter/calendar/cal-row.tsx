@@ -13,7 +13,7 @@ import {
   runAction,
   Stamp,
 } from "../../kit";
-import { type CalendarEvent, closedWord, eventKind, isMissed } from "../../platform/calendar-events";
+import { type CalendarEvent, closedWord, eventKind, isDeadline, isMissed } from "../../platform/calendar-events";
 import { clockOf } from "../../platform/own-days";
 
 const TIME = new Intl.DateTimeFormat("en-US", { hour: "numeric", minute: "2-digit", timeZone: "UTC" });
@@ -28,10 +28,11 @@ type CalRowProps = {
   /** Only for those who may. */
   onConfirm?: Act;
   onReopen?: Act;
+  onFinish?: Act;
   onRemove?: Act;
 };
 
-export function CalRow({ event, isShown, onConfirm, onReopen, onRemove }: CalRowProps) {
+export function CalRow({ event, isShown, onConfirm, onReopen, onFinish, onRemove }: CalRowProps) {
   const [isBusy, startTransition] = useTransition();
   const [error, setError] = useState<string>();
   const { short, tone } = eventKind(event.eventType);
@@ -100,13 +101,19 @@ export function CalRow({ event, isShown, onConfirm, onReopen, onRemove }: CalRow
         <PlainButton
           size="sm"
           disabled={isBusy}
-          onClick={act("calendar-reopen", onReopen, "Couldn't reopen that deadline — try again.")}
+          onClick={ofFirstPress(act("calendar-reopen", onReopen, "Couldn't reopen that deadline — try again."))}
         >
           Reopen
         </PlainButton>
       )}
       {onRemove && (
         <RowActions>
+          {/* Whoever has filed it would otherwise only find the way to take it off the calendar. */}
+          {onFinish && isDeadline(event.eventType) && !event.closed && (
+            <PlainButton size="sm" disabled={isBusy} onClick={ofFirstPress(() => void onFinish(event))}>
+              Mark done
+            </PlainButton>
+          )}
           <button
             type="button"
             aria-label="Remove event"

@@ -20,7 +20,7 @@ const VIEWS = [
 /** The matter's dates, by month or one after another. What waits for a confirmation opens the list. */
 export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
   const say = useSay();
-  const { events, add, confirm, reopen, remove } = useMatterEvents(matterId);
+  const { events, add, confirm, reopen, finish, remove } = useMatterEvents(matterId);
   const { mayWrite } = useMayWrite(matterId);
   const [opening, setOpening] = useState<View>();
   const [picked, setPicked] = useState<View>();
@@ -71,6 +71,7 @@ export function CalendarPage({ matterId }: Pick<SectionPageProps, "matterId">) {
                 isShown={event._id === shown}
                 onConfirm={mayWrite ? confirm : undefined}
                 onReopen={mayWrite ? reopen : undefined}
+                onFinish={mayWrite ? finish : undefined}
                 onRemove={mayWrite ? remove : undefined}
               />
             ))}

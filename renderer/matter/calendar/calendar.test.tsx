@@ -38,6 +38,20 @@ test("where a date comes from stays readable once it is confirmed", () => {
   expect(screen.getByText("Fed. R. Civ. P. 12(a) · Counted from service on March 2")).toBeTruthy();
 });
 
+test("a deadline is marked as done where it stands, once, and a hearing is not", () => {
+  const act = vi.fn(async () => {});
+  const row = (change: Partial<CalendarEvent>) => (
+    <CalRow event={{ ...proposed, ...change }} onFinish={act} onRemove={act} />
+  );
+  const { rerender } = render(row({}));
+  fireEvent.click(screen.getByRole("button", { name: "Mark done" }));
+  expect(act).toHaveBeenCalledOnce();
+  for (const other of [{ closed: "done" }, { eventType: "hearing" }] as const) {
+    rerender(row(other));
+    expect(screen.queryByRole("button", { name: "Mark done" })).toBeNull();
+  }
+});
+
 test.each([
   ["by its list while a date waits for a confirmation", {}, "List"],
   ["by its month once that date is not needed", { closed: "dismissed" as const }, "Month"],
