@@ -444,9 +444,9 @@ test("what is said of a paper's privilege holds for its words, wherever they are
 
 test("no text of an engagement letter is a guest's to read, whoever writes or copies it", async () => {
   const { as, ids } = await openMatter();
-  const { matterId } = ids;
+  const { matterId, witnessId: partyId } = ids;
   const lead = as("lead");
-  const file = { matterId, filename: "Engagement.txt", sizeBytes: 1 };
+  const file = { matterId, filename: "Joanne Pike.txt", sizeBytes: 1 };
   const upload = { ...file, contentType: "text/plain", kind: "generated" as const };
   const newKey = () => lead.mutation(internal.storage.issueForMatter, upload);
   const register = async (more: object) =>
@@ -459,10 +459,12 @@ test("no text of an engagement letter is a guest's to read, whoever writes or co
   await register({ copyOf: documentId });
   // Somebody had an earlier text of it open in Word.
   const sent = { ...file, storageKey: await newKey(), fileType: "other" as const, byPerson: true as const };
-  const sourcePath = "Generated Documents/Engagement.txt";
+  const sourcePath = "Generated Documents/Joanne Pike.txt";
   await lead.mutation(api.documents.createGenerated, { ...sent, sourcePath, base: { contentUpdatedAt: 1 } });
   expect(await lead.query(api.documents.listGenerated, { matterId })).toHaveLength(3);
   expect(await as("stranger").query(api.documents.listGenerated, { matterId })).toEqual([]);
+  expect(await lead.query(api.partyDocuments.suggest, { matterId, partyId })).toHaveLength(3);
+  expect(await as("stranger").query(api.partyDocuments.suggest, { matterId, partyId })).toEqual([]);
 });
 
 test("what an attorney notes of a party's web site stays with the firm", async () => {

@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { mutation, type QueryCtx, query } from "./_generated/server";
-import { findRecord, requireRecord } from "./access";
+import { createReadable, findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { requireLivingParty } from "./lib/parties/partyRecords";
@@ -32,7 +32,9 @@ export const listForParty = query({
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
     const party = matter && (await findKept(ctx, args.partyId));
-    const pins = party ? await pinsOf(ctx, matter._id, party._id) : [];
+    if (!party) return [];
+    const isReadable = await createReadable(ctx, matter);
+    const pins = (await pinsOf(ctx, matter._id, party._id)).filter(({ documentId }) => isReadable(documentId));
     const rows = await Promise.all(
       pins.map(async ({ _id, documentId }) => {
         const document = await ctx.db.get(documentId);
@@ -60,11 +62,12 @@ export const suggest = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .take(MAX_SEARCHED);
+    const isReadable = await createReadable(ctx, matter);
     const found = [];
     const readPages = createPageReader(ctx);
     for (const [index, { _id: documentId, filename, manifestLite, archivedAt }] of documents.entries()) {
       if (found.length === MAX_SUGGESTED) break;
-      if (pinned.has(documentId) || archivedAt) continue;
+      if (pinned.has(documentId) || archivedAt || !isReadable(documentId)) continue;
       const reason = holds(filename)
         ? "Named in the file name"
         : holds(manifestLite?.summary)
