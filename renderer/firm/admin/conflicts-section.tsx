@@ -21,7 +21,7 @@ export function ConflictsSection({ organizationId }: { organizationId: Id<"organ
   return (
     <Subject
       title={<Section>Conflicts history</Section>}
-      about="Every conflicts check run during matter creation, newest first. Escalated and pending rows are the partner action items; cleared and waived are kept for audit."
+      about="Every conflicts check run for a new client, a new matter or a matter’s next client, newest first. Escalated and pending rows are the partner action items; cleared and waived are kept for audit."
     >
       <div>
         <ToolSegment value={filter} onChange={setFilter} options={STATUS_OPTIONS} />
