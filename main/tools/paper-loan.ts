@@ -4,7 +4,7 @@
  */
 import { execFile } from "node:child_process";
 import { mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { createLimiter } from "../../shared/limiter";
 import { errorCode, type ReportCaught } from "../../shared/reports";
@@ -63,10 +63,16 @@ export async function lendPapers(
       const inOwn = (path: string) => hostWritePathInRoot(root, join(GENERATED_DIR, path));
 
       const folders = foldersIn(folder);
-      for (const path of folders) mkdirSync(inOwn(path), { recursive: true });
+      const added = folders.filter((path) => !lentFolders.includes(path));
+      for (const path of added) mkdirSync(inOwn(path), { recursive: true });
       for (const paper of written) {
         const verdict = verdicts.get(paper);
-        if (verdict === "take") renameSync(copyOf(paper), hostWritePathInRoot(root, paper));
+        if (verdict === "take") {
+          const own = hostWritePathInRoot(root, paper);
+          // Somebody may have removed its folder meanwhile.
+          mkdirSync(dirname(own), { recursive: true });
+          renameSync(copyOf(paper), own);
+        }
         if (verdict === "aside") putAside(root, paper, copyOf(paper));
       }
       for (const paper of removed) {

@@ -1,5 +1,14 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync, truncateSync, utimesSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { beforeEach, expect, test } from "vitest";
@@ -77,7 +86,10 @@ test("what people save while a program runs stays theirs, and the program's work
     await call("writeFile", { path: `Generated Documents/${name}`, content: "by Tolvo" });
   }
   papers.begin();
+  const left = join(root, "Generated Documents/Left");
+  mkdirSync(left);
   meanwhile = () => {
+    rmSync(left, { recursive: true, force: true });
     for (const name of ["Note.md", "Brief.md", "Clash.md"]) save(name, "by a lawyer");
     expect(writers.chatOf(root, join(root, "Generated Documents/Note.md"))).toBeUndefined();
   };
@@ -90,6 +102,7 @@ os.rename("Set", "Exhibits")
 os.mkdir("Later")
 os._exit(3)`);
   expect(written().sort()).toEqual(["Exhibits/Old.md", "New/Draft.md", "Order.md"]);
+  expect(existsSync(left)).toBe(false);
   const here = listFilesRel(join(root, "Generated Documents"), () => undefined).sort();
   expect(here.map((name) => `${name}: ${readFileSync(join(root, "Generated Documents", name), "utf8")}`)).toEqual([
     "Brief.md: by a lawyer",

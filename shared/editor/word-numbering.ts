@@ -33,32 +33,29 @@ export type NumberPlace = {
   restarts?: [level: number, start: number][];
 };
 
-/** All levels of a paragraph's list, of which the paragraphs tell only some each. */
-export function levelsTold(by: readonly NumberPlace[]): (place: NumberPlace) => NumberPlace["levels"] {
+/** All levels of what goes by one name. Each paragraph tells only some, and the first to tell of a level counts. */
+function mergeLevels(places: readonly NumberPlace[], nameOf: (place: NumberPlace) => string) {
   const told = new Map<string, NumberPlace["levels"]>();
-  const nameOf = ({ list, form, restarts = [] }: NumberPlace) => JSON.stringify([list, form, restarts]);
-  for (const place of by) {
+  for (const place of places) {
     const known = told.get(nameOf(place)) ?? [];
     told.set(nameOf(place), known);
     place.levels.forEach((level, at) => {
       known[at] ??= level;
     });
   }
+  return told;
+}
+
+/** All levels of a paragraph's list, as these paragraphs tell them. */
+export function levelsTold(by: readonly NumberPlace[]): (place: NumberPlace) => NumberPlace["levels"] {
+  const nameOf = ({ list, form, restarts = [] }: NumberPlace) => JSON.stringify([list, form, restarts]);
+  const told = mergeLevels(by, nameOf);
   return (place) => told.get(nameOf(place)) ?? [];
 }
 
-/** One place for each form, with all that these tell of its levels; the first to tell of a level counts. */
-export function formsTold(by: readonly NumberPlace[]): NumberPlace[] {
-  const forms = new Map<string, NumberPlace>();
-  for (const { list, form, levels } of by) {
-    const known = forms.get(form) ?? { list, form, levels: [] };
-    forms.set(form, known);
-    levels.forEach((level, at) => {
-      known.levels[at] ??= level;
-    });
-  }
-  return [...forms.values()];
-}
+/** One place for each form, with all that these tell of its levels. */
+export const formsTold = (by: readonly NumberPlace[]): NumberPlace[] =>
+  [...mergeLevels(by, ({ form }) => form)].map(([form, levels]) => ({ list: form, form, levels }));
 
 /** Whether a paragraph is counted together with some of the others. */
 export function isCountedWith(others: readonly NumberPlace[]): (place: NumberPlace) => boolean {
