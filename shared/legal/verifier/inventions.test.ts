@@ -100,6 +100,22 @@ test("a rule that asks for something is held to the words", async () => {
   ]);
 });
 
+test("the lines of a PDF change no verdict, wherever they break", async () => {
+  const invented = "all civil actions arising under the laws of the several States";
+  for (const text of [
+    `It is so. 28 U.S.C. § 1331: “${invented}.”`,
+    `Fed. R. Civ. P. 1 reads: “${invented}.”`,
+    `“${invented}.” 28 U.S.C. § 1331; 28 U.S.C. § 1332.`,
+  ]) {
+    const verdicts = async (draft: string) => (await check(draft)).map(({ verdict }) => verdict);
+    const whole = await verdicts(text);
+    for (const { index } of text.matchAll(/ (?=[^“”]*(?:“|$))/g)) {
+      const broken = `${text.slice(0, index)}\n${text.slice(index + 1)}`;
+      expect(await verdicts(broken), broken).toEqual(whole);
+    }
+  }
+});
+
 test("a subdivision that can't be told is not vouched for", async () => {
   // Its "(C)(i)" goes on with "(I)".
   expect((await check("11 U.S.C. § 523(a)(4)"))[0]?.detail).toContain("Subdivision (a)(4) found");

@@ -65,6 +65,13 @@ export function createAttribution(
   const byNumber = new Map<string, Place[]>();
   const quotationStarts = paired.map(({ start }) => start);
 
+  /** A line that begins within a citation, as "U.S.C. § 1331" behind "28", begins no sentence. */
+  const sentenceFrom = (at: number): number => {
+    const from = startOfSentence(text, at);
+    const cited = places[lastUpTo(starts, from)];
+    return cited && cited.start < from && from < cited.end ? startOfSentence(text, cited.start + 1) : from;
+  };
+
   /** The citation that "Section 1331" or "Rule 56(a)" means: the last one before it, or else the next. */
   const ofNumber = (number: string, at: number, isRule: boolean): number | undefined => {
     const id = `${isRule} ${number}`;
@@ -110,7 +117,8 @@ export function createAttribution(
       if (!CITATION_ENDS.test(text.slice(next.end, next.end + 40))) return undefined;
       // "“…” 28 U.S.C. § 158; Fed. R. Bankr. P. 8002" cites two for it.
       const second = places[lastUpTo(starts, next.start) + 1];
-      const isAlone = !second || !/^(?:[–-][\w–-]+)?[;,] (?:and |see )?$/i.test(text.slice(next.end, second.start));
+      const isAlone =
+        !second || !/^(?:[–-][\w–-]+)?[;,] (?:and |see )?$/i.test(onOneLine(text.slice(next.end, second.start)));
       return { owner: next.owner, isClear: !hasSignal && isAlone, hasSignal };
     }
     const rest = text.slice(at, at + BEHIND_CHARS);
@@ -133,7 +141,7 @@ export function createAttribution(
     const before = paired[lastUpTo(quotationStarts, start - 1)];
     // "28 U.S.C. § 1331, entitled “Federal question,” provides that “…”"
     const isBefore = before !== undefined && before.inner.split(/\s+/).length > LONGEST_TITLE;
-    const from = Math.max(startOfSentence(text, start), isBefore ? before.start + before.length : 0);
+    const from = Math.max(sentenceFrom(start), isBefore ? before.start + before.length : 0);
     const lead = onOneLine(text.slice(from, start));
     if (/\b(?:Id|Ibid)\.[^"“.]{0,40}$/i.test(lead)) {
       const last = lastCited(start);
@@ -209,7 +217,7 @@ export function createAttribution(
   /** What the sentence cites, or else the last one before it in the paragraph that cites anything, or the next. */
   const citedBeside = (start: number, end: number): Place[] => {
     const within = (from: number, to: number) => places.slice(lastUpTo(starts, from - 1) + 1, lastUpTo(starts, to) + 1);
-    const sentence = startOfSentence(text, start);
+    const sentence = sentenceFrom(start);
     const ownEnd = endOfSentence(text, end);
     const behind = places[lastUpTo(starts, ownEnd) + 1];
     // "No court may “…” without notice. 28 U.S.C. § 1331."
@@ -218,7 +226,7 @@ export function createAttribution(
     if (own.length > 0) return own;
     const last = places[lastUpTo(starts, sentence - 1)];
     if (last && !PARAGRAPH_ENDS.test(text.slice(last.end, sentence))) {
-      return within(startOfSentence(text, last.start), last.start);
+      return within(sentenceFrom(last.start), last.start);
     }
     return PARAGRAPH_ENDS.test(text.slice(end, ownEnd + 2)) ? [] : within(ownEnd, endOfSentence(text, ownEnd + 1));
   };
