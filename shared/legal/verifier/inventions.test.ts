@@ -106,6 +106,7 @@ test("the lines of a PDF change no verdict, wherever they break", async () => {
     `It is so. 28 U.S.C. § 1331: “${invented}.”`,
     `Fed. R. Civ. P. 1 reads: “${invented}.”`,
     `“${invented}.” 28 U.S.C. § 1331; 28 U.S.C. § 1332.`,
+    "Ostrow Cartage, 340 U.S. at 353. Ostrow v. Roe, 347 U.S. 483, 74 S. Ct. 686 (1954).",
   ]) {
     const verdicts = async (draft: string) => (await check(draft)).map(({ verdict }) => verdict);
     const whole = await verdicts(text);

@@ -198,7 +198,7 @@ function listPages(text: string, place: Span): IdPage[] {
 function pageAt(text: string, { start, end }: Span): number | undefined {
   const written = text.slice(start, end);
   const page = isShortForm(written)
-    ? / at (?:pp?\. ?)?(\d+)/.exec(written)
+    ? /\sat\s(?:pp?\.\s?)?(\d+)/.exec(written)
     : PAGE_BEHIND.exec(text.slice(end, end + PAGE_WINDOW));
   return page ? Number(page[1]) : undefined;
 }

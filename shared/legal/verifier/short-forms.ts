@@ -2,10 +2,11 @@
 import { caseNameBefore } from "../citations/case-name-before";
 import type { ParsedCitation, Span } from "../citations/citation";
 import { servedNameConsistent } from "../citations/served-case-name";
+import { onOneLine } from "./sentence-bounds";
 
 const SHORT_FORM =
   /(?<![\w$]|\d[.,])(\d{1,4}) ((?:[A-Z][A-Za-z\d.'’]{0,14} ?|[2-9](?:d|th) ?){1,4}?),? ?at (?:pp?\. ?)?\*?(\d{1,5})(?:[-–]\d{1,5})?(?!\w)/g;
-export const isShortForm = (written: string): boolean => / at (?:pp?\. ?)?\*?\d/.test(written);
+export const isShortForm = (written: string): boolean => /\sat\s(?:pp?\.\s?)?\*?\d/.test(written);
 const FULL_FORM = /^(\d{1,4}) (\D.*?) (\d{1,5})$/;
 
 const plain = (reporter: string) => reporter.toLowerCase().replace(/[^a-z\d]/g, "");
@@ -24,7 +25,9 @@ export function withShortForms(text: string, citations: readonly ParsedCitation[
     citations.some(({ occurrences }) => occurrences.some((other) => other.start < end && start < other.end));
   const further = new Map<ParsedCitation, Span[]>();
   const alone: ParsedCitation[] = [];
-  for (const { index: start, 0: written, 1: volume, 2: reporter = "", 3: page } of text.matchAll(SHORT_FORM)) {
+  for (const { index: start, 0: written, 1: volume, 2: reporter = "", 3: page } of onOneLine(text).matchAll(
+    SHORT_FORM,
+  )) {
     const span = { start, end: start + written.length };
     const place = `${volume} ${plain(reporter)}`;
     if (isTaken(span)) continue;
