@@ -49,7 +49,7 @@ test("no function breaks in a firm of ten thousand matters", async () => {
     }),
   );
   expect(breaking).toEqual([]);
-}, 60_000);
+});
 
 test("no client has too many matters for the people who work on one of them, or for the firm's owner", async () => {
   const { backend, as, people, organizationId, partyId } = await openFirm();

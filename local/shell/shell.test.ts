@@ -98,9 +98,7 @@ test("files chosen in the page's own picker arrive with their paths", async () =
   );
   const chosen = window.webContents.ask({ kind: "files", multiple: true, folders: false, accept: ".html" });
   // The picker opens only after a click, so the page asks for one. Looking for its button must not count as one.
-  await vi.waitFor(async () => expect(await inPage("document.querySelector('dialog button') !== null")).toBe(true), {
-    timeout: 30_000,
-  });
+  await vi.waitFor(async () => expect(await inPage("document.querySelector('dialog button') !== null")).toBe(true));
   const click = { expression: "document.querySelector('dialog button').click()", userGesture: true };
   await window.webContents.command("Runtime.evaluate", click);
   const [index] = (await chosen) as number[];

@@ -187,7 +187,6 @@ test.runIf(process.platform === "linux")(
       rmSync(build, { recursive: true, force: true });
     }
   },
-  60_000,
 );
 
 function run(args: string[]): Promise<{ status: number | null; output: string }> {

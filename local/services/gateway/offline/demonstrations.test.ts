@@ -1,7 +1,7 @@
 import { cpSync, mkdirSync, readdirSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { fileURLToPath } from "node:url";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createPaperRecord } from "../../../../main/tools/paper-record";
 import { buildMatterToolRegistry } from "../../../../main/tools/registry";
 import { loadSkills } from "../../../../main/tools/skills/load";
@@ -10,9 +10,6 @@ import { silentTransport } from "../../../../shared/legal/verifier/testing";
 import { matters } from "../../seed/matters";
 import type { ModelCall } from "../call";
 import { answerOffline } from "./index";
-
-// Programs start in the jail, which takes its time on a busy machine.
-vi.setConfig({ testTimeout: 30_000 });
 
 const path = (here: string) => fileURLToPath(new URL(here, import.meta.url));
 const reportCaught = () => undefined;
