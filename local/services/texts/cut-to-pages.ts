@@ -23,7 +23,8 @@ export function tidy(content: string): string {
       // No window shows these signs, and some programs stop there.
       .replace(/[\0-\x08\x0e-\x1f\x7f]/g, "")
       .replace(/[\ufb00-\ufb06]/g, (letters) => letters.normalize("NFKC"))
-      .replace(/[ \t]+\n/g, "\n")
+      // Begun anew at each blank, this would take hours for a line of a million of them.
+      .replace(/(?<![ \t])[ \t]+\n/g, "\n")
       .replace(/\n{3,}/g, "\n\n")
       .trim()
   );

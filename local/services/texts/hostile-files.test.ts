@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
+import { cutToPages } from "./cut-to-pages";
 import { refuse } from "./problems";
 import { unlessTooMuch } from "./too-much";
 import { createTurns } from "./turns";
@@ -27,6 +28,12 @@ test("a file that takes too long or too much memory is given up, while everybody
   await expect(run(hoard)).rejects.toMatchObject({ code: "too_large" });
   await expect(run('throw new TypeError("A fault of ours");')).rejects.toThrow("A fault of ours");
   expect(await run('parentPort.postMessage("read");')).toBe("read");
+});
+
+test("a line of a million blanks holds up nobody", () => {
+  const start = performance.now();
+  expect(cutToPages(`a${" \t".repeat(500_000)}b \nc`).at(-1)).toBe("c");
+  expect(performance.now() - start).toBeLessThan(5000);
 });
 
 test("a file that took too much isn't tried again for a while, whatever its name", async () => {

@@ -48,7 +48,12 @@ function withRows(text: string, page: string): string {
     kept.slice(before).join("\n"),
   ];
   return parts
-    .map((part) => part.replace(/\n{3,}/g, "\n\n").replace(/^\n+|\s+$/g, ""))
+    .map((part) =>
+      part
+        .replace(/\n{3,}/g, "\n\n")
+        .replace(/^\n+/, "")
+        .trimEnd(),
+    )
     .filter(Boolean)
     .join("\n\n");
 }
