@@ -20,6 +20,8 @@ export type DatabaseAccess = {
   now: number;
   /** From the run before, if there was one. */
   journal: Journal;
+  /** Who has brought about what is left for later here. */
+  owner: string;
 };
 
 type Answer = (args: Record<string, unknown>) => string;
@@ -94,6 +96,7 @@ export function createDatabaseCalls(access: DatabaseAccess) {
           name: name as string,
           args: [jsonToConvex(args as JSONValue)],
           scheduledTime,
+          owner: access.owner,
           state: { kind: "pending" },
         }),
       );

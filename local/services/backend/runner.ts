@@ -29,7 +29,11 @@ export type Call = {
   origin?: object | undefined;
   /** Set for work in the background: it lets everybody else go first. */
   canWait?: boolean;
+  /** Whose call has led to this one, where nobody is signed in any more. */
+  owner?: string | undefined;
 };
+
+const ownerOf = ({ owner, identity }: Call): string => owner ?? identity?.subject ?? "";
 
 export type QueryResult = { value: string; journal: Journal };
 
@@ -105,7 +109,8 @@ export function createRunner(
 
     async function runPart(part: ServerFunction, args: JSONValue, journal: Journal) {
       const mayWrite = part.kind === "mutation";
-      const database = createDatabaseCalls({ records, schema, reads, mayWrite, now: startedAt, journal });
+      const owner = ownerOf(call);
+      const database = createDatabaseCalls({ records, schema, reads, mayWrite, now: startedAt, journal, owner });
       const innerCalls = createQueue();
       const requireRunning = () => {
         if (isOver) throw new Error(`"${call.name}" has already ended: it has to await every call it makes.`);
@@ -220,6 +225,7 @@ export function createRunner(
         identity: call.identity,
         origin: call.origin,
         canWait: call.canWait ?? false,
+        owner: ownerOf(call),
       });
       return invoke(find(call, "action"), call.args, {
         now,
@@ -236,7 +242,16 @@ export function createRunner(
             case "1.0/actions/schedule":
             case "1.0/actions/cancel_job": {
               const result = await transact(() => {
-                const access = { records, schema, reads: createReads(), mayWrite: true, now: now(), journal: [] };
+                const reads = createReads();
+                const access = {
+                  records,
+                  schema,
+                  reads,
+                  mayWrite: true,
+                  now: now(),
+                  journal: [],
+                  owner: ownerOf(call),
+                };
                 return createDatabaseCalls(access).answer(operation.replace("actions/", ""), request);
               }, call);
               await records.flushed();

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { callOnce, connect, eventually, mutation, newFolder, query, start, stopAll } from "./testing/start";
+import { callOnce, connect, eventually, mutation, newFolder, query, start, stopAll, tokenFor } from "./testing/start";
 
 afterEach(stopAll);
 
@@ -82,4 +82,16 @@ test("work in many steps holds up nobody who calls meanwhile", async () => {
   const counted = async () => ((await callOnce(backend).query(query("list"), { book: "a" })) as string[]).length;
   expect(await counted()).toBeLessThan(2000);
   await vi.waitFor(async () => expect(await counted()).toBe(2000), { timeout: 60_000 });
+});
+
+test("whoever leaves much slow work for later holds up nobody else's", async () => {
+  const backend = await start();
+  await backend.runInternal("notes:add", { book: "a", text: "one" });
+  const [ann, bob] = [callOnce(backend, tokenFor("ann")), callOnce(backend, tokenFor("bob"))];
+  for (let count = 0; count < 60; count++) await ann.mutation(mutation("copyLater"), { from: "a", to: "ann" });
+  await bob.mutation(mutation("copyLater"), { from: "a", to: "bob" });
+  const copies = (book: string) => backend.runInternal("notes:list", { book });
+  await vi.waitFor(async () => expect(await copies("bob")).toHaveLength(1), { timeout: 30_000 });
+  expect(((await copies("ann")) as string[]).length).toBeLessThan(40);
+  await vi.waitFor(async () => expect(await copies("ann")).toHaveLength(60), { timeout: 60_000 });
 });

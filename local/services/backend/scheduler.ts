@@ -6,6 +6,7 @@ import { setImmediate as nextTurn } from "node:timers/promises";
 import type { JSONValue, Value } from "convex/values";
 import { convexToJson } from "convex/values";
 import { DAY_MS } from "../../../shared/day-ms";
+import { createShares } from "../shares";
 import type { Rows } from "./database-calls";
 import type { FunctionKind } from "./functions";
 import { encodeKey, rangeOf } from "./index-keys";
@@ -21,9 +22,10 @@ export type RecurringCalls = Record<string, { name: string; args: JSONValue[]; s
 
 type JobState = "pending" | "inProgress" | "success" | "failed" | "canceled";
 
-type Job = Document & { name: string; args: Value[]; scheduledTime: number; restarts?: number };
+type Job = Document & { name: string; args: Value[]; scheduledTime: number; owner?: string; restarts?: number };
 
-const MAX_ACTIONS = 8;
+/** Of all people together. */
+const MAX_ACTIONS = 16;
 const RETRY_MS = 10_000;
 /** While windows' calls pour in, due calls begin one by one, so far apart. */
 const RUSH_GAP_MS = 100;
@@ -42,6 +44,7 @@ export async function startScheduler(
 ) {
   const { records, now, transact } = runner;
   const actions = new Set<Promise<void>>();
+  const shares = createShares(MAX_ACTIONS);
   const inOrder = createQueue();
   let timer: NodeJS.Timeout | undefined;
   let isStopped = false;
@@ -54,8 +57,28 @@ export async function startScheduler(
     return key === undefined ? undefined : (records.read(idOfKey(key)) as Job | undefined);
   }
 
+  /** The first that may begin. Whoever has many slow ones waits for them, and nobody else does. */
+  function nextJob(): Job | undefined {
+    const first = firstJob("pending");
+    if (!first || shares.mayTake(first.owner ?? "")) return first;
+    const free = [...firstOfEachOwner()].filter((job) => shares.mayTake(job.owner ?? ""));
+    return free.sort((a, b) => a.scheduledTime - b.scheduledTime || a._creationTime - b._creationTime)[0];
+  }
+
+  function* firstOfEachOwner(): Generator<Job> {
+    const index = records.indexes.find(SCHEDULED, "by_owner");
+    const range = rangeOf(encodeKey(["pending"]));
+    for (;;) {
+      const [key] = index.keys(range, "asc");
+      const job = key === undefined ? undefined : (records.read(idOfKey(key)) as Job | undefined);
+      if (!job) return;
+      yield job;
+      range.low = rangeOf(encodeKey(["pending", job.owner])).high;
+    }
+  }
+
   function findDue(): Job | undefined {
-    const job = firstJob("pending");
+    const job = nextJob();
     return job && job.scheduledTime <= now() ? job : undefined;
   }
 
@@ -78,7 +101,8 @@ export async function startScheduler(
   }
 
   async function start(job: Job): Promise<void> {
-    const call: Call = { name: job.name, args: convexToJson(job.args[0] ?? {}), identity: null, canWait: true };
+    const { name, owner = "" } = job;
+    const call: Call = { name, args: convexToJson(job.args[0] ?? {}), identity: null, canWait: true, owner };
     try {
       if (kindOf(job.name) !== "action") {
         await runner.commit(call, { alongside: (rows) => take(rows, job, "success") });
@@ -92,8 +116,10 @@ export async function startScheduler(
       await transact((rows) => setState(rows, job, "failed"));
       return;
     }
+    shares.take(owner);
     const action = runAction(job, call).finally(() => {
       actions.delete(action);
+      shares.end(owner);
       wake();
     });
     actions.add(action);
@@ -118,7 +144,7 @@ export async function startScheduler(
     clearTimeout(timer);
     try {
       await queueRecurring();
-      while (actions.size < MAX_ACTIONS && !isStopped && (isPressing || restMs() === 0)) {
+      while (!isStopped && (isPressing || restMs() === 0)) {
         const job = findDue();
         if (!job) break;
         lastStart = performance.now();
@@ -131,8 +157,8 @@ export async function startScheduler(
       timer = setTimeout(wake, RETRY_MS);
       return;
     }
-    const next = Math.min(firstJob("pending")?.scheduledTime ?? Infinity, nextRecurring);
-    if (next < Infinity && actions.size < MAX_ACTIONS && !isStopped) {
+    const next = Math.min(nextJob()?.scheduledTime ?? Infinity, nextRecurring);
+    if (next < Infinity && !isStopped) {
       timer = setTimeout(wake, Math.min(Math.max(next - now(), restMs()), MAX_TIMER_MS));
     }
   }

@@ -26,7 +26,7 @@ export const REQUESTS = "_requests";
 export const CRONS = "_crons";
 
 const OWN_TABLES: Record<string, IndexFields> = {
-  [SCHEDULED]: { by_state: ["state.kind", "scheduledTime"] },
+  [SCHEDULED]: { by_state: ["state.kind", "scheduledTime"], by_owner: ["state.kind", "owner", "scheduledTime"] },
   [REQUESTS]: { by_request: ["session", "request"] },
   [CRONS]: { by_name: ["name"] },
 };

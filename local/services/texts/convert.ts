@@ -2,7 +2,7 @@
 import { createReadStream, existsSync } from "node:fs";
 import { mkdir, writeFile } from "node:fs/promises";
 import { availableParallelism } from "node:os";
-import { basename, dirname, extname, join } from "node:path";
+import { basename, extname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { type FileType, fileTypeOf } from "../../../backend/lib/fileTypes";
 import type { Conversion } from "../../../backend/lib/reading/readingService";
@@ -18,7 +18,7 @@ import { isOnPath, MissingProgram, runScript } from "./programs";
 import { unlessTooMuch } from "./too-much";
 import { createTurns } from "./turns";
 import { runWalled } from "./walls";
-import { withCopy } from "./work-copy";
+import { ownerOf, withCopy } from "./work-copy";
 
 /** How long an office program takes for a document of ordinary size. */
 const TYPICAL_MS = 6000;
@@ -75,7 +75,7 @@ export async function convertFile(objects: Objects, storageKey: string, targetKe
   }
   // While it is missing it is asked for again and again, and large files need not be copied for that.
   if (!isOnPath("soffice")) return { status: "unavailable" };
-  const matter = dirname(dirname(storageKey));
+  const matter = ownerOf(storageKey);
   const waitMs = turns.take(matter);
   if (waitMs > 0) return { busySeconds: waitMs / 1000 };
   try {

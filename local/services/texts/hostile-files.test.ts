@@ -5,6 +5,7 @@ import { pathToFileURL } from "node:url";
 import { afterAll, afterEach, expect, test, vi } from "vitest";
 import { cutToPages } from "./cut-to-pages";
 import { refuse } from "./problems";
+import { fileOwner, runProgram } from "./programs";
 import { unlessTooMuch } from "./too-much";
 import { createTurns } from "./turns";
 import { runApart } from "./work-on-word";
@@ -69,6 +70,16 @@ test("whoever brings many files takes turns with everybody else", () => {
   expect(turns.take("small")).toBe(0);
   turns.end("small");
   expect(turns.take("large")).toBe(0);
+});
+
+test("slow files of one matter leave room for the programs that read another one's", async () => {
+  let ended = 0;
+  const slow = fileOwner.run("hostile", () =>
+    Array.from({ length: 30 }, () => runProgram("sleep", ["1"]).then(() => ended++)),
+  );
+  await fileOwner.run("other", () => runProgram("true", []));
+  expect(ended).toBeLessThan(20);
+  await Promise.all(slow);
 });
 
 test("one owner never has all the turns", () => {

@@ -1,10 +1,12 @@
 /** Starts the programs that read and convert files, each within bounds of time, memory and output. */
+import { AsyncLocalStorage } from "node:async_hooks";
 import { type ChildProcess, spawn } from "node:child_process";
 import { existsSync } from "node:fs";
 import { availableParallelism } from "node:os";
 import { delimiter, join } from "node:path";
 import type { Readable } from "node:stream";
 import { projectFolder } from "../files";
+import { createShares } from "../shares";
 import { watchForStall } from "./stalled";
 
 const PACKAGES: Record<string, string> = {
@@ -15,7 +17,7 @@ const PACKAGES: Record<string, string> = {
   "heif-convert": "libheif-examples",
 };
 
-/** Somebody is working on this machine meanwhile. */
+/** For one matter. Somebody is working on this machine meanwhile. */
 const AT_ONCE = Math.max(2, Math.floor(availableParallelism() / 2));
 /** Twenty thousand full pages. All of it lies in the memory of these services for a moment, several times over. */
 export const MAX_OUTPUT_BYTES = 64 * 1024 * 1024;
@@ -67,19 +69,27 @@ export type Options = {
 const running = new Set<ChildProcess>();
 process.on("exit", () => running.forEach(end));
 
-let free = AT_ONCE;
-const waiting: (() => void)[] = [];
+/** Whose file the programs work on that are started within. */
+export const fileOwner = new AsyncLocalStorage<string>();
+const shares = createShares(AT_ONCE * 2);
+let waiting: { owner: string; start: () => void }[] = [];
 
-/** Runs a program on files from outside. It waits for its turn: a large import must not take the whole machine. */
+/**
+ * Runs a program on files from outside. It waits for its turn: a large import must not take the whole machine, nor a few
+ * files that take as long as they may everybody else's time.
+ */
 export async function runProgram(program: string, args: string[], options: Options = {}): Promise<Outcome> {
-  if (free > 0) free--;
-  else await new Promise<void>((start) => waiting.push(start));
+  const owner = fileOwner.getStore() ?? "";
+  if (!shares.take(owner)) await new Promise<void>((start) => waiting.push({ owner, start }));
   try {
     return await run(program, args, options);
   } finally {
-    const next = waiting.shift();
-    if (next) next();
-    else free++;
+    shares.end(owner);
+    waiting = waiting.filter((next) => {
+      const hasPlace = shares.take(next.owner);
+      if (hasPlace) next.start();
+      return !hasPlace;
+    });
   }
 }
 
