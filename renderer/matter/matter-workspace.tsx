@@ -71,6 +71,7 @@ function OpenMatter({ matterId, chrome }: MatterWorkspaceProps) {
   const askTolvo = useHandedQuestions({
     matterId,
     isReady: isReady && !isGone,
+    place: section ?? chatId,
     activeChatId: chatId,
     firstChatId: chats?.[0]?._id,
     isComposerShown: !section && chatId !== undefined,

@@ -18,6 +18,8 @@ type Options = {
   matterId: MatterId;
   /** The matter and its chats are known. */
   isReady: boolean;
+  /** The page of the matter that is shown, or its chat. */
+  place: string | undefined;
   activeChatId?: ChatId;
   firstChatId?: ChatId;
   isComposerShown: boolean;
@@ -34,16 +36,23 @@ export function useHandedQuestions(options: Options): AskFromPage {
   const { matterId, isReady } = options;
   const { send } = useMatterSend(matterId);
   const latest = useLatest(options);
+  /** Whoever has gone to another page of the matter while the chat began stays there. */
+  const openFrom = useCallback(
+    (place: string | undefined, chatId: ChatId) => {
+      if (latest.current.place === place) latest.current.onActiveChat(chatId);
+    },
+    [latest],
+  );
 
   const sendHanded = useCallback(async () => {
     const ask = consumePendingAsk(matterId);
     if (!ask) return;
     const { text, returnTo } = ask;
     if (returnTo) setAskReturn({ matterId, ...returnTo });
-    const { activeChatId, onActiveChat } = latest.current;
+    const { activeChatId, place } = latest.current;
     const open = (chatId: ChatId) => {
       attachAskReturnChat(matterId, chatId);
-      onActiveChat(chatId);
+      openFrom(place, chatId);
     };
     try {
       await send({ content: text.trim(), effort: "normal", activeChatId, onActiveChat: open });
@@ -51,7 +60,7 @@ export function useHandedQuestions(options: Options): AskFromPage {
       notify(describeMutationError("pending-ask-send", error, { matterId }, NOT_SENT), { tone: "bad" });
       setPendingAsk(matterId, text, { returnTo }); // Back to the composer: nothing that was asked is lost.
     }
-  }, [matterId, send, latest]);
+  }, [matterId, send, latest, openFrom]);
 
   useEffect(() => {
     if (!isReady) return;
@@ -73,10 +82,10 @@ export function useHandedQuestions(options: Options): AskFromPage {
 
   return useCallback(
     async (question, onBegun) => {
-      const { activeChatId, onActiveChat } = latest.current;
+      const { activeChatId, place } = latest.current;
       const open = (chatId: ChatId) => {
         onBegun(chatId);
-        onActiveChat(chatId);
+        openFrom(place, chatId);
       };
       try {
         await send({ content: question, effort: "normal", activeChatId, onActiveChat: open });
@@ -85,6 +94,6 @@ export function useHandedQuestions(options: Options): AskFromPage {
         return describeMutationError("ask-from-page", error, { matterId }, NOT_SENT);
       }
     },
-    [matterId, send, latest],
+    [matterId, send, latest, openFrom],
   );
 }

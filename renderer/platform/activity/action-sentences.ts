@@ -116,9 +116,10 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   },
   "matter.date_remove": (m) => `took ${text(m, "title") ?? "a date"} off the calendar`,
   "matter.deadline_status": (m) => {
-    const deadline = `the deadline ${text(m, "title") ?? "of a date"}`;
-    if (m.closed === undefined) return `opened ${deadline} again`;
-    return `marked ${deadline} as ${m.closed === "done" ? "done" : "not needed"}`;
+    // Where there is little room the end is cut off, so that what was done comes first.
+    const title = text(m, "title") ?? "a date";
+    if (m.closed === undefined) return `reopened the deadline ${title}`;
+    return `marked as ${m.closed === "done" ? "done" : "not needed"}: ${title}`;
   },
   "matter.date_restore": (m) => `put ${text(m, "title") ?? "a date"} back on the calendar`,
   "matter.setup_confirm": (m, say) =>
