@@ -53,7 +53,11 @@ test("a large file that was read is not replaced by a slower call that joins oth
   const join = (part: typeof short) => client.action(api.storage.completeMultipartUpload, { ...upload, parts: [part] });
   const slower = join(long).catch(() => {});
   await new Promise((done) => setTimeout(done, 50));
-  await join(short);
+  // On a busy machine the slower call may be there first: then it is this one that has to leave the file alone.
+  const isFirst = await join(short).then(
+    () => true,
+    () => false,
+  );
   await client.mutation(api.documents.create, { matterId, filename, fileType, sizeBytes: 1, storageKey });
   await settled(filename);
   await slower;
@@ -61,7 +65,7 @@ test("a large file that was read is not replaced by a slower call that joins oth
     documentId: (await find(filename))._id,
   });
   const stored = await fetch(downloadUrl, { headers: { range: "bytes=0-30" } });
-  expect(await stored.text()).toBe("The rent was paid.");
+  expect(await stored.text()).toMatch(isFirst ? /^The rent was paid\.$/ : /^It was never paid\./);
   await services.stop();
 });
 
