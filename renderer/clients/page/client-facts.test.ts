@@ -8,6 +8,7 @@ const members = [{ userId: "u1", name: "", email: "daniel@firm.example" }] as un
 test.each([
   [{}, "client since 2026-03-18 · no lead attorney assigned"],
   [{ isOnMatterAsClient: undefined }, "not a client of the firm"],
+  [{ clientStatus: "prospect" }, "prospect since 2026-03-18 · no lead attorney assigned"],
   [
     { clientOfFirm: { since: 0, byUserId: "u1" }, relationshipAttorneyId: "u1" },
     "client since 1970-01-01 · added by daniel@firm.example · lead daniel@firm.example",

@@ -51,7 +51,7 @@ export function clientSince(client: Client, members: readonly FirmMember[] | und
   const lead = memberName(members, client.relationshipAttorneyId);
   const isLeadAwaited = client.relationshipAttorneyId !== undefined && members === undefined;
   return [
-    `client since ${day}`,
+    `${client.clientStatus === "prospect" ? "prospect" : "client"} since ${day}`,
     marker ? `added by ${marker}` : mark?.source === "migration" && "on record before Sept 2026",
     lead ? `lead ${lead}` : !isLeadAwaited && "no lead attorney assigned",
   ]

@@ -56,7 +56,21 @@ export function WorkProductPage({ matterId, onOpenDocument }: Pick<SectionPagePr
     <PageHead
       eyebrow={lists ? `Work product · ${counted(count, "draft")}` : "Work product"}
       title="Draft Documents"
-      facts={lists ? `${say("Memos, letters and documents — the firm's and Tolvo's")}, ${sharedWith}.` : "Loading…"}
+      facts={
+        lists ? (
+          <>
+            {/* Beside an open document there is room for the part that matters. */}
+            <span className="group-data-beside/page:hidden">
+              {say("Memos, letters and documents — the firm's and Tolvo's")},{" "}
+            </span>
+            <span className="group-data-beside/page:inline-block group-data-beside/page:first-letter:uppercase">
+              {sharedWith}.
+            </span>
+          </>
+        ) : (
+          "Loading…"
+        )
+      }
       actions={
         hasAny && (
           <>
