@@ -47,7 +47,9 @@ export function SuggestionBar({ editor, suggestions, author, onAcceptedAll }: Pr
     >
       <p className="min-w-0 flex-1 basis-60 text-ui">
         <strong className="font-semibold">{`${authors} suggested ${counted(count, "change")}`}</strong>
-        <span className="block text-small text-muted">— accept to ink them in, reject to strike them.</span>
+        <span className="block text-small text-muted">
+          — accept to ink them in, reject to strike them. What is undecided stays out of the file you save.
+        </span>
       </p>
       <button
         type="button"
