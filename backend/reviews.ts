@@ -23,6 +23,7 @@ import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } fro
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
 import { citationTransport } from "./lib/gateway";
+import { nameOfUser } from "./lib/people";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
 import { createPageReader } from "./lib/textPages";
 import { lintText } from "./lib/word/layoutLint";
@@ -33,12 +34,13 @@ import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } fr
 const MAX_CITES = 200;
 const PAGES_AT_ONCE = 100;
 const DOCUMENTS_AT_ONCE = 200;
+const MESSAGES_READ = 50;
 const version = { documentId: v.id("documents"), storageKey: v.string() };
 
 type Draft = {
   document: Doc<"documents">;
   text: string;
-  /** The signature block that an attorney has confirmed for the matter's court papers. */
+  /** What attorneys have asked to be signed with. */
   signature: string[];
   /** Where a person has made this version: the file of the assistant's last one, if there is any. */
   assistantsKey?: string | null;
@@ -167,8 +169,10 @@ export const read = internalQuery({
     const document = await ctx.db.get(documentId);
     if (document?.storageKey !== storageKey || document.source !== "generated") return null;
     const { pages } = await createPageReader(ctx)(documentId, { most: 400 });
-    const confirmed = document.matterId && (await formsIn(ctx, document.matterId, "confirmed"));
-    const signature = confirmed?.form.signatureLines ?? [];
+    const { matterId, generatedFromChatId: chatId } = document;
+    // Of a form that is still to be confirmed the attorney is being asked already.
+    const form = matterId && ((await formsIn(ctx, matterId, "confirmed")) ?? (await formsIn(ctx, matterId, "pending")));
+    const signature = [...(form?.form.signatureLines ?? []), ...(chatId ? await askedToSign(ctx, chatId) : [])];
     const text = pages.map((page) => page.text ?? "").join("\n");
     const isByPerson = (await latestVersion(ctx, documentId))?.byAgent === false;
     return {
@@ -179,6 +183,19 @@ export const read = internalQuery({
     };
   },
 });
+
+const OWN_SIGNATURE = /\b(?:for|under|with|over) my (?:own )?signature\b|\bfrom me\b|\bI(?:['’]ll| will) sign\b/i;
+
+/** The signatures of those who have said in the chat that they sign the paper themselves. */
+async function askedToSign(ctx: QueryCtx, chatId: Id<"chats">): Promise<string[]> {
+  const messages = ctx.db.query("chatMessages").withIndex("by_chat", (q) => q.eq("chatId", chatId));
+  const asking = (await messages.order("desc").take(MESSAGES_READ)).filter(
+    ({ role, content }) => role === "user" && OWN_SIGNATURE.test(JSON.stringify(content)),
+  );
+  const signers = new Set(asking.map(({ authorUserId }) => authorUserId));
+  const names = await Promise.all([...signers].map((userId) => nameOfUser(ctx, userId)));
+  return names.flatMap((name) => (name ? `/s/ ${name}` : []));
+}
 
 async function lastKeyOfAssistant(ctx: QueryCtx, documentId: Id<"documents">): Promise<string | null> {
   const versions = ctx.db.query("documentVersions").withIndex("by_document", (q) => q.eq("documentId", documentId));

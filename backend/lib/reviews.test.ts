@@ -17,6 +17,11 @@ const long = { text: "The defendant moves to dismiss. ".repeat(10) };
 
 test.each<[string, Paragraph[], string[]]>([
   ["a caption first", [{ text: "IN THE CIRCUIT COURT" }, { text: "Case No. 27-1" }, long], []],
+  [
+    "counsel's name and address above the caption",
+    [{ text: `Lea Lead\n${"1111 Broadway, Suite 1620\n".repeat(12)}` }, { text: "DISTRICT COURT, Case No. 1" }, long],
+    [],
+  ],
   ["no number", [{ text: "IN THE CIRCUIT COURT" }, long], ["missing-case-number"]],
   ["the text first", [long, { text: "CIRCUIT COURT, Case No. 27-1" }], ["caption-after-body"]],
   [
@@ -34,7 +39,7 @@ test("a signature that the attorney has confirmed is no unasked one", () => {
   const parts = readWordParts(writeWord([long, { text: "/s/  Priya Raman" }]), true) ?? [];
   const faults = (signature: string[]) =>
     lintLayout(parts, "letter", signature).rules.filter(({ pass }) => !pass).length;
-  expect([faults(["", "/s/ Priya Raman"]), faults(["/s/ E. Whitcombe"])]).toEqual([0, 1]);
+  expect([faults(["", "By: /s/ Priya Raman"]), faults(["/s/ E. Whitcombe"])]).toEqual([0, 1]);
 });
 
 test("a lawyer who signs a paper is not asked who has signed it, and the assistant's own signature stays in question", () => {

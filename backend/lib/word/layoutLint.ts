@@ -21,14 +21,16 @@ const MAX_TITLE_HALF_POINTS = 32;
 export function lintLayout(
   parts: readonly WordPart[],
   docType: Doc<"documents">["docType"],
-  /** The signature block that an attorney has confirmed: whoever confirms it asks to be signed for. */
+  /** Lines of a signature block that somebody has asked for. */
   confirmedSignature: readonly string[] = [],
   loadsFromOutside = false,
 ): Verdict {
   const paragraphs = readSetParagraphs(parts);
   const isFiling = (docType === "filing" || docType === "motion") && isForCourt(paragraphs);
-  const confirmed = new Set(confirmedSignature.map(collapse));
-  const isUnaskedSignature = (paragraph: Paragraph) => isSigned(paragraph) && !confirmed.has(collapse(paragraph.text));
+  // "By: /s/ Lea Lead" stands in some blocks.
+  const nameIn = (text: string) => collapse(text).replace(/^by:? (?=\/s\/)/, "");
+  const confirmed = new Set(confirmedSignature.map(nameIn));
+  const isUnaskedSignature = (paragraph: Paragraph) => isSigned(paragraph) && !confirmed.has(nameIn(paragraph.text));
   const findings: [string, string | undefined][] = [
     ["filing-caption", isFiling ? captionFault(paragraphs) : undefined],
     ["heading-scale", scaleFault(paragraphs, isFiling)],
@@ -45,7 +47,7 @@ const isForCourt = (paragraphs: Paragraph[]): boolean =>
   !paragraphs.slice(0, CAPTION_PARAGRAPHS).some(({ text }) => SALUTATION.test(text)) &&
   paragraphs.some(({ text }) => COURT_LINE.test(text) || PARTY_TO_SUIT.test(text));
 
-const isSigned = ({ text }: Paragraph) => /^\s*\/s\/\s*[A-Z][a-z]/.test(text);
+const isSigned = ({ text }: Paragraph) => /^\s*(?:By:?\s*)?\/s\/\s*[A-Z][a-z]/.test(text);
 
 /** The signatures that people have put under a paper themselves: the assistant's last version lacks them. */
 export function signedByPeople(parts: readonly WordPart[], assistants: readonly WordPart[] = []): string[] {
@@ -85,7 +87,8 @@ function captionFault(paragraphs: Paragraph[]): string | undefined {
   const head = paragraphs.slice(0, CAPTION_PARAGRAPHS);
   const court = head.findIndex(({ text }) => text.length < BODY_LENGTH && COURT_LINE.test(text));
   if (court < 0) return "missing-court-line";
-  const firstBody = paragraphs.findIndex(({ text }) => text.length >= BODY_LENGTH);
+  // Counsel's name and address may stand above a caption, all in one paragraph.
+  const firstBody = paragraphs.findIndex(({ text }) => text.split("\n").some((line) => line.length >= BODY_LENGTH));
   if (firstBody >= 0 && firstBody < court) return "caption-after-body";
   return head.some(({ text }) => CASE_NUMBER.test(text)) ? undefined : "missing-case-number";
 }
