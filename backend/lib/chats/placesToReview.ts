@@ -90,6 +90,8 @@ const pathsOf = (content: Message["content"]): string[] =>
 
 /** The court's own rules are known or not, whatever is written for it: said once, that is enough. */
 const OF_COURT = "court_format_unverified";
+/** What is left to be filled in, such as "[DATE]". The reply is asked to name it. */
+const BLANK = "blank";
 
 /** What several papers share is said of all of them together. */
 function noteOn(
@@ -106,6 +108,7 @@ function noteOn(
       const text = reviewItemText(pattern, shorten(match.replace(/\s+/g, " ").trim(), MATCH_CHARS));
       if (pattern === OF_COURT && said.inNotes.includes(JSON.stringify(text).slice(1, -1))) continue;
       if (match === NO_FORMAT_RULES && tellsOfMissingRules(said.inReplies)) continue;
+      if (pattern === BLANK && said.inReplies.includes(match)) continue;
       const line = `- ${unit > 0 ? `${unitKind} ${unit} · ` : ""}${text}`;
       // Places are each paper's own.
       const key = unit > 0 ? `${line}\0${paper.filename}` : line;

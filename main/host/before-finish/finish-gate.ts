@@ -10,7 +10,7 @@ import { REMINDER } from "../../agent/loop/turn";
 import { courtRuleGateFindings } from "../../legal/citation-check/unrecognized-court-rules";
 import { readsAsCourtFiling } from "../../legal/court/docx/court-format-gate";
 import { checkWholeRecord, isWaiting } from "../../legal/paper-checks/record/texts-still-coming";
-import { AUTHORITY_PLACEHOLDERS } from "../../legal/paper-checks/scan/placeholders";
+import { AUTHORITY_PLACEHOLDERS, BLANK } from "../../legal/paper-checks/scan/placeholders";
 import { isHostScannableDeliverable } from "../../legal/paper-checks/scan/scan-file";
 import type { DeliverableChecks, DeliverableScan, UnitKind } from "../../legal/paper-checks/types";
 import { withNumbers } from "../../legal/word/docx-numbers";
@@ -337,7 +337,8 @@ async function orFailWhenLate<Result>(work: Promise<Result>): Promise<Result> {
 
 function placeholders(name: string, hits: DeliverableScan["hits"]): Iterable<{ line: string; isOpen: boolean }> {
   const lines = hits
-    .filter(({ pattern }) => !AUTHORITY_PLACEHOLDERS.has(pattern))
+    // A blank only has to be named in the reply.
+    .filter(({ pattern }) => !AUTHORITY_PLACEHOLDERS.has(pattern) && pattern !== BLANK)
     .map(({ pattern, match, snippet }) => {
       const isOpen = pattern !== "live_date_field";
       return { line: isOpen ? FAILURES.placeholder(name, match, snippet) : `- ${name}: ${snippet}`, isOpen };

@@ -13,6 +13,18 @@ export const MATCH_CAP = 120;
 /** These may stay in a draft: their authorities are looked for after the turn. */
 export const AUTHORITY_PLACEHOLDERS: ReadonlySet<string> = new Set(["authority_needed", "cite_placeholder"]);
 
+/** What only the paper's user can fill in, such as "[BAR NUMBER]". */
+export const BLANK = "blank";
+const BLANKS = /\[([A-Z][A-Z'’/ -]{2,50})\]/g;
+/** Other words in brackets belong to the paper: "[PROPOSED]", "[SIGNATURE PAGE FOLLOWS]". */
+const WHAT_IS_MISSING =
+  /\b(?:(?:NAME|NUMBER|DATE|TIME|PLACE|ADDRESS|STATE|COUNTY|CITY|TYPE|TITLE|AMOUNT|SUM|DETAILS|LINK|PHONE|E-?MAIL|FIRM)S?|TO BE [A-Z]+)$/;
+
+export const blanksIn = (text: string): { blank: string; words: string; index: number }[] =>
+  Array.from(text.matchAll(BLANKS), ({ 0: blank, 1: words = "", index }) => ({ blank, words, index })).filter(
+    ({ words }) => WHAT_IS_MISSING.test(words),
+  );
+
 /** A match may run to a closing mark that is looked for only once: many openings without one stay cheap. */
 type Placeholder = { id: string; pattern: RegExp; closing?: { mark: string; isOptional?: true } };
 
@@ -34,18 +46,25 @@ const PATTERNS: readonly Placeholder[] = [
 
 export function scanPlaceholders(units: readonly string[], unitKind: ReviewHit["unitKind"]): ReviewHit[] {
   const hits: ReviewHit[] = [];
+  const blanks = new Set<string>();
   for (const [place, unit] of units.entries()) {
-    for (const placeholder of PATTERNS) {
-      for (const { start, end } of matchesOf(placeholder, unit)) {
-        hits.push({
-          pattern: placeholder.id,
-          match: shortenAtWord(unit.slice(start, end), MATCH_CAP),
-          unit: place + 1,
-          unitKind,
-          snippet: snippetAround(unit, start, end - start),
-        });
-        if (hits.length === MAX_HITS) return hits;
-      }
+    const found = PATTERNS.flatMap((placeholder) =>
+      Array.from(matchesOf(placeholder, unit), (match) => ({ pattern: placeholder.id, ...match })),
+    );
+    for (const { blank, index } of blanksIn(unit)) {
+      // A form has the same name to be filled in on every page.
+      if (!blanks.has(blank)) found.push({ pattern: BLANK, start: index, end: index + blank.length });
+      blanks.add(blank);
+    }
+    for (const { pattern, start, end } of found) {
+      hits.push({
+        pattern,
+        match: shortenAtWord(unit.slice(start, end), MATCH_CAP),
+        unit: place + 1,
+        unitKind,
+        snippet: snippetAround(unit, start, end - start),
+      });
+      if (hits.length === MAX_HITS) return hits;
     }
   }
   return hits;

@@ -16,6 +16,10 @@ test.each([
   ],
   ["[cite never closed", []],
   ["[●], [•] and [____]", ["bullet_placeholder: [●]", "bullet_placeholder: [•]", "bullet_placeholder: [____]"]],
+  [
+    "[PROPOSED] order. Dated: [DATE]. [CONFERRAL TO BE COMPLETED] Signed on [DATE]. [SIGNATURE PAGE FOLLOWS]",
+    ["blank: [DATE]", "blank: [CONFERRAL TO BE COMPLETED]"],
+  ],
   ["TODO and TBD, not todo or mastodon", ["todo: TODO", "tbd: TBD"]],
   ["Case 24-cv-01234-XXXX under Article XXX, for $XXX", ["xxx: XXX"]],
   [`{{name}} owes \${amount}`, ["template_field: {{name}}", `template_literal: \${amount}`]],
