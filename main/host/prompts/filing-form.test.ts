@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { checkAgainstFilingForm } from "./filing-form";
+import { checkAgainstFilingForm, filingFormPromptBlock } from "./filing-form";
 
 const form = {
   captionLeft: [{ text: "JUNE CALLOWAY," }],
@@ -32,4 +32,27 @@ test.each([
   ["[PROPOSED] ORDER ON MOTION TO COMPEL", ["Circuit Judge"], []],
 ])("%s signed %j departs from the confirmed form in %j", (title, end, parts) => {
   expect(checkAgainstFilingForm(paper(title, ...end), form).map(({ part }) => part)).toEqual(parts);
+});
+
+test("a paper is not held to the title, hearing and jury demand that stood beside the parties of the filed one", () => {
+  const rows = [
+    "Case No. 24-cv-101",
+    "",
+    "COMPLAINT FOR BREACH OF",
+    "CONTRACT",
+    "",
+    "Judge: K. Wu",
+    "Date: May 4, 2026",
+  ];
+  const filed = {
+    ...form,
+    captionRight: [...rows, "DEMAND FOR JURY TRIAL"].map((text) => ({ text })),
+    signatureLines: ["By: /s/ E. Whitcombe", "Counsel for Plaintiff"],
+  };
+  expect(filingFormPromptBlock({ form: filed, sourceTitle: "Complaint" })).toContain(
+    'by index): ["Case No. 24-cv-101", "", "", "Judge: K. Wu"].',
+  );
+  const [court = "", ...rest] = paper("MOTION TO COMPEL", ...COUNSEL);
+  expect(checkAgainstFilingForm([court, ...rest.toSpliced(2, 0, "Judge: K. Wu")], filed)).toEqual([]);
+  expect(checkAgainstFilingForm([court, ...rest], filed).map(({ part }) => part)).toEqual(["caption"]);
 });

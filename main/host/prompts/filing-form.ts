@@ -1,5 +1,5 @@
 /** The form of the papers that the firm has filed in a case: told to the assistant, and held against what it writes. */
-import { parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
+import { kindOfTitle, parseFiling } from "../../legal/paper-checks/filing-set/read-filing-head";
 import type { ConfirmedFilingForm } from "../context/prompt-context";
 import { oneLine } from "./fill-text";
 
@@ -16,7 +16,8 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
     "## THIS MATTER'S FILING FORM (confirmed by the attorney)",
     `The attorney confirmed that court papers in this matter follow "${oneLine(sourceTitle)}", a paper this firm filed in the case. Use this form as written on every court paper here; do not re-read the filed paper for its form, and do not call proposeFilingForm unless a LATER filed paper of the firm's is in a different form. The court's rules still win where they conflict; say so when they do.`,
     `Caption rows, left (party side): [${captionLeft.map(rowText).join(", ")}]`,
-    `Caption rows, right (case-number side, level with the left by index): [${captionRight.map(rowText).join(", ")}]`,
+    `Caption rows, right (case-number side, level with the left by index): [${sharedRows(captionRight).map(rowText).join(", ")}]. What is each paper's own there, such as a hearing's date, comes below them.`,
+    "Where the filed paper begins with counsel's name and address above the court's, as in California, so does every paper (`counsel`).",
     "The closing rule under the caption is drawn by the script; never a row.",
     footerTitle
       ? 'Footer: the paper\'s title above the page number ("footerTitle": true).'
@@ -29,6 +30,18 @@ export function filingFormPromptBlock({ form, sourceTitle }: ConfirmedFilingForm
       : "Certificate of service: none was on the filed paper; follow the skill.",
     "Every court paper is compared with this form before delivery.",
   ].join("\n");
+}
+
+const OWN_TO_PAPER = /^(?:(?:hearing |trial )?(?:date|time) ?:|demand for jury|jury trial|oral argument|hearing )/i;
+
+/** Beside the parties some courts want each paper's own title, down to the next empty row, and when it is heard. */
+function sharedRows(rows: readonly FormRow[]): readonly FormRow[] {
+  let isTitle = false;
+  const shared = rows.filter(({ text }) => {
+    isTitle = text.trim() !== "" && (isTitle || kindOfTitle(text) !== undefined);
+    return !isTitle && !OWN_TO_PAPER.test(text);
+  });
+  return shared.slice(0, shared.findLastIndex(({ text }) => text.trim() !== "") + 1);
 }
 
 function rowText({ text, bold, indentIn }: FormRow): string {
@@ -64,7 +77,7 @@ export function checkAgainstFilingForm(units: readonly string[], form: FilingFor
 }
 
 function captionFindings(head: readonly string[], form: FilingForm): FormFinding[] {
-  const sides = { "party side": form.captionLeft, "case-number side": form.captionRight };
+  const sides = { "party side": form.captionLeft, "case-number side": sharedRows(form.captionRight) };
   for (const [side, rows] of Object.entries(sides)) {
     const wanted = rows.map(({ text }) => text);
     const missing = firstMissingInOrder(wanted, head);
@@ -99,7 +112,7 @@ function linesToKeep(filed: readonly string[], paper: readonly string[]): readon
   return filed.filter((line) => !norm(line).includes(former) && !SIGNERS_OWN.test(line) && !SIGNED_AT.test(norm(line)));
 }
 
-const SIGNED_AT = /^(?:by: ?)?(?:\/s\/|_{5,})/;
+const SIGNED_AT = /^(?:\/s\/|_{5,})/;
 const SIGNERS_OWN = /\bbar\b.*\d|@|\d{3}\W{1,2}\d{3}\W\d{4}/i;
 
 /** The name behind "/s/", or below the line to sign on. `lines` are normalized already. */
@@ -109,8 +122,15 @@ function signerOf(lines: readonly string[]): string | undefined {
   return lines[at]?.replace(SIGNED_AT, "").trim() || lines.slice(at + 1).find(Boolean);
 }
 
+/** "By:" before a signature is no line of its own. */
 const norm = (text: string) =>
-  text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"').replace(/\s+/g, " ").trim().toLowerCase();
+  text
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”]/g, '"')
+    .replace(/\s+/g, " ")
+    .trim()
+    .toLowerCase()
+    .replace(/^by: ?(?=\/s\/|_{5})/, "");
 
 const ORDER_TITLE =
   /^[[(]?\s*(?:proposed[\])]?\s*)?(?:(?:agreed|final|amended|corrected)\s+)*(?:order|judgment|decree)\b/;

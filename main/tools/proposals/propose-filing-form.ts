@@ -9,7 +9,7 @@ import { type Refusal, requireSaved } from "../records/saved";
 
 const PROMPT = `Report the form of a paper that this firm filed in this case, so that the attorney confirms it once and every later paper of the matter follows it. Call it once, right after you have looked (viewDocument) at the first and last pages of the firm's most recent filed paper and copied its form. Only a paper that the user's own firm filed and signed counts: not opposing counsel's, not an order, not a draft, and none whose author you are unsure of. When your instructions already state "THIS MATTER'S FILING FORM", call it only for a later paper of the firm's in another form.
 Copy what is printed, exactly:
-- captionLeft is the parties' column and captionRight the case-number column, one entry per row, level with each other by index. An empty string is an empty row. Leave out the closing "____/" line and the court's name above the caption.
+- captionLeft is the parties' column and captionRight the case-number column, one entry per row, level with each other by index. An empty string is an empty row. Leave out the closing "____/" line, the court's name above the caption, and what is that paper's own: its title, a jury demand, a hearing's date.
 - signatureLines holds every line of the block in the filed order, the "/s/" line too. signatureIndentIn is its distance from the left margin in inches, 0 at the margin.
 - footerTitle is true when the paper prints its title above the page number. certificateText is the sentence of the certificate of service as filed.
 - sourceTitle names the paper and its filing date as the attorney would: "Motion to Compel, filed September 12, 2026".

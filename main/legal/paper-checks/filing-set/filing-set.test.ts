@@ -22,6 +22,8 @@ test.each([
   ["Plaintiff's Motion to Compel", "motion"],
   ["DECLARATION OF J. DOE IN SUPPORT OF MOTION", "declaration"],
   ["[PROPOSED] ORDER GRANTING MOTION", "order"],
+  ["NOTICE OF MOTION AND MOTION TO COMPEL; MEMORANDUM OF POINTS AND AUTHORITIES", "motion"],
+  ["NOTICE OF HEARING ON MOTION", "notice"],
   ["PROOF OF SERVICE", "certificate_of_service"],
   ["RESPONSE TO MOTION", "other"],
 ])("%s is the title of a paper of kind %s", (title, kind) => {

@@ -138,12 +138,13 @@ const KINDS: readonly [PaperKind, RegExp][] = [
   ["verification", /\bVERIFICATION\b/i],
   ["order", /\bORDER\b/i],
   ["brief", /\b(?:BRIEF|MEMORANDUM)\b/i],
-  ["notice", /\bNOTICE\b/i],
+  // The notice of a motion is the motion, as the courts of California and New York have it.
+  ["notice", /\bNOTICE\b(?! OF (?:\w+['’]s? )?MOTION\b)/i],
   ["other", /\b(?:RESPONSE|REPLY|OPPOSITION|STIPULATION|COMPLAINT|ANSWER|OBJECTION|PRAECIPE|JUDGMENT)\b/i],
 ];
 
 /** The word that comes first tells: a declaration in support of a motion is a declaration. */
-function kindOfTitle(title: string): PaperKind | undefined {
+export function kindOfTitle(title: string): PaperKind | undefined {
   if (SERVICE.test(title)) return "certificate_of_service";
   let first: { kind: PaperKind; at: number } | undefined;
   for (const [kind, pattern] of KINDS) {
