@@ -6,6 +6,7 @@ import type { ReviewHit } from "../../../bridge/records";
 import type { ParsedCitation } from "../../../shared/legal/citations/citation";
 import { unitLocator } from "../../../shared/legal/citations/plain-text";
 import { ensureLiveRuleForms } from "../../../shared/legal/verifier/live-rule-forms";
+import { QUOTE_UNCHECKED_DETAIL } from "../../../shared/legal/verifier/statute-verdicts";
 import {
   findUnrecognizedRuleCitations,
   type UnrecognizedRuleCite,
@@ -112,8 +113,9 @@ function reviewItems(
     .map(({ hit }) => hit);
 }
 
-/** Where no section is cited for the words, only the verdict itself can say what is wrong. */
-const quoteNote = ({ kind, detail }: CitationVerdict) => (kind === "other" && detail) || QUOTE_UNCHECKED_NOTE;
+/** The verdict names the quotation, where it isn't that the section's text can't be had. */
+const quoteNote = ({ detail }: CitationVerdict) =>
+  detail && detail !== QUOTE_UNCHECKED_DETAIL ? detail : QUOTE_UNCHECKED_NOTE;
 
 function courtRuleNote({ verdict, detail, sourceFailure, coverageMiss }: CitationVerdict): string {
   switch (verdict) {
