@@ -20,6 +20,7 @@ def to_document(filing, paper):
         raise SpecError(f"{paper.get('file', 'A paper')} has no {' and no '.join(absent)}.")
     blocks = [
         *banner(filing.get("banner")),
+        *counsel(filing.get("counsel")),
         {"type": "caption", **filing["caption"]},
         {"type": "heading", "level": 1, "text": paper["title"]},
         *paper["blocks"],
@@ -43,6 +44,11 @@ def to_document(filing, paper):
     return copy.deepcopy({**settings, "blocks": blocks})
 
 
+def counsel(lines):
+    """In some courts the first page begins with whoever files the paper."""
+    return [{"type": "paragraph", "align": "left", "text": "\n".join(lines)}] if lines else []
+
+
 def align_signatures(blocks):
     """Whoever signs a paper at its margin signs its certificate there too."""
     places = {block["type"]: block for block in blocks if block["type"] in ("signature", "certificate_of_service")}
@@ -55,7 +61,7 @@ def main(arguments):
     if len(arguments) != 1:
         raise SpecError(__doc__)
     filing = read_spec(arguments[0])
-    if unknown := sorted(set(filing) - {*SHARED, "banner", "footnotes", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
+    if unknown := sorted(set(filing) - {*SHARED, "banner", "counsel", "footnotes", "footerTitle", "caption", "signature", "certificate_of_service", "papers"}):
         raise SpecError(f"Unknown: {', '.join(unknown)}.")
     if not filing.get("caption") or not filing.get("papers"):
         raise SpecError('The filing needs a "caption", which its papers share, and "papers".')

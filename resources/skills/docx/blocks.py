@@ -203,7 +203,9 @@ def text_paragraph(body, block):
         raise ValueError("align is left, center or right")
     # An aligned line stands by itself; only running text is indented.
     place = indent() if align and body.page.court else ""
-    body.add(paragraph(body.text(block["text"]), "BodyText", place=place, align=align))
+    # Several of them belong together, such as counsel's name and address above a caption.
+    space = spacing(0, body.page.size, 1) if place and "\n" in block["text"] else ""
+    body.add(paragraph(body.text(block["text"]), "BodyText", space=space, place=place, align=align))
 
 
 def bullets(body, block):

@@ -159,7 +159,7 @@ def settings_xml(body):
 
 
 def footer_xml(spec, page):
-    title = spec.get("footer_title")
+    title = inline.typeset(spec.get("footer_title") or "")
     if page.court:
         lines = [paragraph(run(title), "Footer")] if title else []
         lines.append(paragraph(field("PAGE", "1"), "Footer"))
