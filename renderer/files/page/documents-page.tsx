@@ -246,9 +246,13 @@ function CaseFilePage(props: {
   );
 }
 
-function countLine({ rows, isWhole, listed, tree }: CaseFileView, sharedWith: string): string {
+function countLine({ rows, isWhole, listed, tree, whole = [] }: CaseFileView, sharedWith: string): string {
   if (!rows) return "Loading…";
   const folders = tree.subfolders.length;
+  // A filter that finds none would otherwise read as if the case file were empty.
+  if (isWhole && listed.length < whole.length) {
+    return [`${listed.length} of ${counted(whole.length, "document")}`, sharedWith].join(" · ");
+  }
   return [
     `${counted(listed.length, "document")}${isWhole ? "" : " so far"}`,
     ...(folders > 0 ? [counted(folders, "folder")] : []),
