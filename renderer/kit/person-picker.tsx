@@ -1,6 +1,6 @@
 /** Finds and picks a person or company by whatever is typed, or makes a new one of that name. */
 import { Plus, Search } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useId, useMemo, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useId, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { INPUT } from "./fields";
 import { matchesAllTerms } from "./search";
 
@@ -88,8 +88,13 @@ export function PersonPicker(props: PersonPickerProps) {
       disabled ? "opacity-60" : "cursor-pointer"
     } ${current?.id === id ? "bg-action-soft forced-colors:outline" : ""}`,
   });
+  // A dialog stands in the middle of the window: with each letter that shortens the list the field would move.
+  const area = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (area.current) area.current.style.minHeight = `min(${area.current.offsetHeight}px, 64dvh)`;
+  });
   return (
-    <div className="grid grid-cols-[minmax(0,1fr)] gap-2">
+    <div ref={area} className="grid grid-cols-[minmax(0,1fr)] content-start gap-2">
       <div className="sticky top-0 z-1 bg-surface pb-1">
         <span className="relative block">
           <Search aria-hidden="true" className="icon icon-sm absolute top-1/2 left-3 -translate-y-1/2 text-muted" />
