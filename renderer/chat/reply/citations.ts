@@ -109,16 +109,15 @@ function linkFiles({ words, links }: Passage, documents: DocumentMap): Change[] 
 
 /** What a reader calls the document: "sources/03_Lease-Pier-9.pdf p.4" is "Lease Pier 9". */
 export function citeTitle(label: string): string {
-  const title = label
+  const name = label
     .trim()
     .replace(PAGE_OR_TIME_AT_END, "")
     .replace(/^.*\//, "")
     .replace(/\.[A-Za-z0-9]{2,5}$/, "")
-    .replace(/^\d{1,3}[-_.]\s*/, "")
-    // The hyphens of dates and of case numbers are part of them.
-    .replace(/_+|(?<!\d)-+|-+(?!\d)/g, " ")
-    .replace(/ {2,}/g, " ")
-    .trim();
+    .replace(/^\d{1,3}[-_.]\s*/, "");
+  // Hyphens stand for blanks only where a name has none, and not in dates and case numbers.
+  const blanks = /\s/.test(name) ? /_+/g : /_+|(?<!\d)-+|-+(?!\d)/g;
+  const title = name.replace(blanks, " ").replace(/ {2,}/g, " ").trim();
   return title || label;
 }
 

@@ -150,8 +150,8 @@ export function docKind(filename: string): { kind: "Table" | "Document"; ext: st
   return { kind: ["CSV", "XLSX", "XLS"].includes(ext) ? "Table" : "Document", ext };
 }
 
-export const titleFromFilename = (filename: string): string =>
-  filename
-    .replace(/\.[^.]*$/, "")
-    .replace(/[_-]+/g, " ")
-    .trim();
+/** Hyphens stand for blanks only where a name has none: "Cross-examination of A. Lee" is written as it is read. */
+export function titleFromFilename(filename: string): string {
+  const name = filename.replace(/\.[^.]*$/, "").trim();
+  return name.replace(/\s/.test(name) ? /_+/g : /[_-]+/g, " ").trim();
+}

@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { ContentBlock } from "../../../shared/chat";
 import type { StepBlock } from "../turn/turn-state";
 import { splitAttachedTail } from "./attached-files";
+import { titleFromFilename } from "./document-card";
 import { groupBlocks } from "./message-groups";
 import { answerText, progressLines } from "./message-text";
 import { followAfterScroll, newMessageRearms, showJumpControl, wheelReleases } from "./scroll-follow";
@@ -128,4 +129,9 @@ test.each([
 ])("a paper that isn't saved says why in plain words: %j", (failure, why) => {
   const paper = { matterId: "m", relativePath: "a.docx", fileName: "a.docx", failedAt: 1 };
   expect(whyNotSaved({ ...paper, ...failure })).toContain(why);
+});
+
+test("a paper is called by its name as it is written, with blanks where it has none", () => {
+  const names = ["Cross-examination of A. Lee.docx", "notice_of-default.docx"];
+  expect(names.map(titleFromFilename)).toEqual(["Cross-examination of A. Lee", "notice of default"]);
 });
