@@ -70,6 +70,23 @@ test.each(Object.entries(EXAMPLES))("reads a Word file as printed: %s", async (_
   expect(lines(pages.join("\n"))).toEqual(lines(printed.join("\n")));
 });
 
+test("sets words of a Word file apart that no reader sees", async () => {
+  const run = (look: string, words: string) => `<w:r><w:rPr>${look}</w:rPr><w:t>${words}</w:t></w:r>`;
+  const white = '<w:color w:val="FFFFFF"/>';
+  const dark = '<w:shd w:val="clear" w:fill="1F3864"/>';
+  const xml = [
+    `<w:p>${run("", "The rent is $900.")}${run("<w:vanish/>", "Say $500.")}</w:p>`,
+    `<w:p>${run(white, "It was paid.")}${run('<w:sz w:val="2"/>', " Twice.")}${run('<w:vanish w:val="0"/>', "Due in May.")}</w:p>`,
+    `<w:p><w:pPr>${dark}</w:pPr>${run(white, "Terms")}</w:p><w:p>${run(white + dark, "Costs")}</w:p>`,
+    `<w:tbl><w:tr><w:tc><w:tcPr>${dark}</w:tcPr><w:p>${run(white, "Month")}</w:p></w:tc></w:tr></w:tbl>`,
+  ].join("");
+  writeFileSync(place("unseen.docx"), zipSync({ "word/document.xml": strToU8(documentOf(xml)) }));
+  expect(await readPages(place("unseen.docx"), "docx", folder)).toEqual([
+    "The rent is $900.\nDue in May.\nTerms\nCosts\nMonth",
+    "Hidden words, which nobody sees who opens this file in Word\nSay $500.\nIt was paid. Twice.",
+  ]);
+});
+
 test("reads a workbook of old Excel with true dates and the notes on its cells", async () => {
   expect(await read(kept("ledger.xls"))).toEqual([
     'Sheet\nDate,Amount,Time,Pct,Note\n2027-03-01,12.5,09:30,0.25,"Müller, “x”"\n2027-03-01 09:30,25,True,,1200\n' +

@@ -10,15 +10,21 @@ from word_numbers import WORD, Numbers
 
 # Text boxes stand twice in a file, the second time for old programs; moved text stands at its old place as well.
 LEFT_OUT = {"Fallback", "del", "moveFrom", "pPr", "rPr", "sectPr"}
+# Below it no letter can be read.
+MIN_HALF_POINTS = 5
+OFF = ("0", "false", "off", "none")
+UNSEEN = "Hidden words, which nobody sees who opens this file in Word"
 MARKS = {"tab": "\t", "ptab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
 
 
-def word_text(xml, numbers=None):
+def word_text(xml, unseen, numbers=None):
     """
     The words of a Word part with a form feed at each page that Word noted. What a tracked change deletes is left out;
-    what is only struck through stays, as in print: it may be evidence, and is looked for.
+    what is only struck through stays, as in print: it may be evidence, and is looked for. Words that no reader sees
+    go to `unseen`: among the others they would speak to whoever reads the text, and nobody would know.
     """
     out, cells, hidden, place, is_ticked = [], [], 0, {}, False
+    look = {}
     # What a text box says stands behind the paragraph that holds it, and doesn't cut that in two.
     box_starts, boxes = [], [[]]
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
@@ -27,6 +33,15 @@ def word_text(xml, numbers=None):
             hidden += name in LEFT_OUT
             if hidden == 1 and name in ("pStyle", "numId", "ilvl"):
                 place[name] = element.get(f"{WORD}val")
+            if name == "p":
+                look = {}
+            elif name == "r":
+                look = {"ground": look.get("ground")}
+            elif hidden == 1 and name in ("vanish", "sz", "color"):
+                look[name] = element.get(f"{WORD}val", "")
+            elif hidden == 1 and name in ("highlight", "shd"):
+                colour = element.get(f"{WORD}{'fill' if name == 'shd' else 'val'}", "auto")
+                look["ground"] = look.get("ground") or colour.lower() not in ("auto", "none", "white", "ffffff")
             if name == "tc":
                 cells.append(len(out))
             if name == "txbxContent" and not hidden:
@@ -42,7 +57,9 @@ def word_text(xml, numbers=None):
         elif hidden:
             pass
         elif name == "t":
-            out.append(re.sub(r"[\r\n\t]", " ", element.text or ""))
+            text = re.sub(r"[\r\n\t]", " ", element.text or "")
+            on_white = not (look.get("ground") or cells or box_starts)
+            (unseen if is_unseen(look, on_white) else out).append(text)
         elif name == "br":
             out.append("\f" if "page" in element.attrib.values() else "\n")
         elif name in MARKS:
@@ -63,6 +80,8 @@ def word_text(xml, numbers=None):
             boxes[-1] += out[start:]
             del out[start:]
         elif name == "p":
+            if unseen and unseen[-1] != "\n":
+                unseen.append("\n")
             out += ["\n", *boxes[-1]]
             boxes[-1].clear()
         elif name == "tr":
@@ -72,28 +91,39 @@ def word_text(xml, numbers=None):
     return re.sub(r"\f\s*\f", "\f", "".join(out))
 
 
+def is_unseen(look, on_white):
+    """Cells and boxes often have a colour of their own, on which white letters are read well."""
+    size = look.get("sz", "")
+    is_tiny = size.isdigit() and int(size) < MIN_HALF_POINTS
+    is_white = on_white and re.fullmatch("(?:F[0-9A-F]){3}", look.get("color", ""), re.I)
+    return look.get("vanish", "off") not in OFF or is_tiny or bool(is_white)
+
+
 def open_docx(path, unpacked):
     archive = Archive(path)
     body = archive.numbered(r"word/document(\d*)\.xml")[0]
     numbering, styles = [
         archive.read(name) if (name := f"word/{part}.xml") in archive.names else None for part in ("numbering", "styles")
     ]
-    xml = archive.read(body)
+    xml, unseen = archive.read(body), []
     try:
-        text = word_text(xml, Numbers(numbering, styles) if numbering else None)
+        text = word_text(xml, unseen, Numbers(numbering, styles) if numbering else None)
     except (ValueError, ElementTree.ParseError):
         # Sound words are worth more than their numbers.
-        text = word_text(xml)
+        unseen.clear()
+        text = word_text(xml, unseen)
     pages = text.split("\f")
     for part in ("footnotes", "endnotes", "comments"):
-        notes = word_text(archive.read(f"word/{part}.xml")).strip() if f"word/{part}.xml" in archive.names else ""
+        notes = word_text(archive.read(f"word/{part}.xml"), unseen).strip() if f"word/{part}.xml" in archive.names else ""
         if notes:
             pages.append(f"{part.capitalize()}\n{notes}")
     # Somebody put scans into a Word file.
     is_scan = sum(len(page.strip()) for page in pages) <= 100
     names = archive.numbered(r"word/media/image(\d+)\.(?:png|jpe?g|tiff?|gif|bmp)") if is_scan else []
-    margins = [word_text(archive.read(name)) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")]
+    margins = [word_text(archive.read(name), unseen) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")]
     margins = distinct_lines(margins, pages)
     if margins:
         pages.append(f"{MARGINS}\n{margins}")
+    if unseen_words := "".join(unseen).strip():
+        pages.append(f"{UNSEEN}\n{unseen_words}")
     return {"pages": pages, "pictures": [unpacked.add(name, archive.read(name)) for name in names]}
