@@ -15,7 +15,13 @@ type Content = { pages: string[]; pictures?: string[]; attachments?: Attachment[
 /** A file of its own, or a message that was read with the one it hangs on. */
 type Attachment = { name: string } & ({ path: string } | Content);
 
+/** Where what lies inside a file is unpacked, how deep that lies, and until when it is read. */
+type Inside = { folder: string; depth: number; until: number };
+
 const MAX_DEPTH = 3;
+/** Callers wait five minutes, and the last attachment begun may take three. */
+const ATTACHMENTS_MS = 120_000;
+const LEFT_OUT = "Not read: the message has too many attachments. Add this file by itself.";
 /** Far beyond any real paper. Empty pages take no room in a file, and each is kept as a record of its own. */
 const MAX_PAGES = 50_000;
 /** Logos below a signature say nothing. */
@@ -30,12 +36,19 @@ const READABLE: [RegExp, "doc" | "rtf" | "html"][] = [
 const UNKNOWN_PAPERS = /^(?:\xffWPC|\xdb\xa5|\x31\xbe|PK.{28}mimetypeapplication\/vnd\.oasis)/s;
 
 /** The pages of a file. What lies inside it as a file of its own is unpacked into `folder` and read too. */
-export async function readPages(path: string, fileType: FileType, folder: string, depth = 0): Promise<Page[]> {
-  const pages = await readByType(path, fileType, folder, depth);
+export const readPages = (
+  path: string,
+  fileType: FileType,
+  folder: string,
+  attachmentsMs = ATTACHMENTS_MS,
+): Promise<Page[]> => readWhole(path, fileType, { folder, depth: 0, until: Date.now() + attachmentsMs });
+
+async function readWhole(path: string, fileType: FileType, inside: Inside): Promise<Page[]> {
+  const pages = await readByType(path, fileType, inside);
   return pages.length > MAX_PAGES ? refuse("too_large") : pages;
 }
 
-async function readByType(path: string, fileType: FileType, folder: string, depth: number): Promise<Page[]> {
+async function readByType(path: string, fileType: FileType, inside: Inside): Promise<Page[]> {
   switch (fileType) {
     case "pdf":
       return readPdf(path);
@@ -46,16 +59,17 @@ async function readByType(path: string, fileType: FileType, folder: string, dept
       return refuse("unsupported_type");
     case "doc":
     case "other":
-      return readAnyFile(path, folder, depth);
+      return readAnyFile(path, inside);
   }
-  return readParts(await openFile(path, fileType, folder), folder, depth);
+  return readParts(await openFile(path, fileType, inside.folder), inside);
 }
 
-async function readParts(content: Content, folder: string, depth: number): Promise<Page[]> {
+async function readParts(content: Content, inside: Inside): Promise<Page[]> {
   const { pages, pictures = [], attachments = [] } = content;
   const found: Page[] = pages.flatMap(cutToPages);
   for (const picture of pictures) found.push(...(await readPicture(picture)));
-  for (const attachment of attachments) found.push(...(await readAttachment(attachment, folder, depth + 1)));
+  const deeper = { ...inside, depth: inside.depth + 1 };
+  for (const attachment of attachments) found.push(...(await readAttachment(attachment, deeper)));
   return found;
 }
 
@@ -65,14 +79,15 @@ export async function openFile(path: string, fileType: FileType | "rtf" | "html"
 }
 
 /** An attachment follows its message; one that can't be read is named there and does no harm. */
-async function readAttachment(attachment: Attachment, folder: string, depth: number): Promise<Page[]> {
-  if (depth > MAX_DEPTH || (await isLogo(attachment))) return [];
+async function readAttachment(attachment: Attachment, inside: Inside): Promise<Page[]> {
+  if (inside.depth > MAX_DEPTH || (await isLogo(attachment))) return [];
   const title = `Attachment: ${attachment.name}`;
+  if (Date.now() > inside.until) return [`${title}\n\n${LEFT_OUT}`];
   try {
     const pages =
       "path" in attachment
-        ? await readPages(attachment.path, await typeOfFile(attachment.path, attachment.name), folder, depth)
-        : await readParts(attachment, folder, depth);
+        ? await readWhole(attachment.path, await typeOfFile(attachment.path, attachment.name), inside)
+        : await readParts(attachment, inside);
     const [first = "", ...rest] = pages;
     return [typeof first === "string" ? `${title}\n\n${first}` : { ...first, title }, ...rest];
   } catch (error) {
@@ -87,11 +102,11 @@ async function isLogo(attachment: Attachment): Promise<boolean> {
 }
 
 /** Files of old office programs, and whatever is text. */
-async function readAnyFile(path: string, folder: string, depth: number): Promise<Page[]> {
+async function readAnyFile(path: string, inside: Inside): Promise<Page[]> {
   const head = await readHead(path);
   const start = head.toString("latin1");
   const form = READABLE.find(([beginning]) => beginning.test(start))?.[1];
-  if (form) return readParts(await openFile(path, form, folder), folder, depth);
+  if (form) return readParts(await openFile(path, form, inside.folder), inside);
   if (UNKNOWN_PAPERS.test(start)) return refuse("no_reader");
   const isWide = /^(?:\xff\xfe|\xfe\xff)/.test(start) || isUnmarkedWide(head);
   if (head.includes(0) && !isWide) return refuse("unsupported_type");

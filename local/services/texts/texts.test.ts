@@ -49,6 +49,21 @@ open(target, "wb").write(mail.as_bytes())`,
   ]);
 });
 
+test("names attachments for which there was no time left", async () => {
+  const path = make(
+    "many.eml",
+    `
+from email.message import EmailMessage
+mail = EmailMessage(); mail["Subject"] = "Many"; mail.set_content("See there.")
+for name in ("a.txt", "b.txt"): mail.add_attachment(b"words", maintype="text", subtype="plain", filename=name)
+open(target, "wb").write(mail.as_bytes())`,
+  );
+  expect(await readPages(path, "eml", mkdtempSync(place("inside-")), -1)).toEqual([
+    "Subject: Many\nAttachments: a.txt, b.txt\n\nSee there.",
+    ...["a", "b"].map((name) => expect.stringMatching(`^Attachment: ${name}.txt\n\nNot read`)),
+  ]);
+});
+
 test("reads a message whose plain form is empty", async () => {
   const path = make(
     "alternative.eml",
