@@ -463,11 +463,12 @@ test("a paper built in the form that the firm has filed before passes the compar
   ];
   const signature = { kind: "filer", indentIn: 3, closing: "Respectfully submitted,", dateLine: "Dated: [DATE]" };
   const block = { esign: true, esignName: "M. Whitfield", lines: ["Margaret Whitfield", "Florida Bar No. 184420"] };
+  const counsel = ["Margaret Whitfield (State Bar No. 184420)", "WHITFIELD & LANE LLP"];
   const inForm = (spec: string) => {
     const filing = JSON.parse(spec);
     filing.caption = { court: ["IN THE CIRCUIT COURT"], layout: "parenthesis", rows: { left, right: ["", right[1]] } };
     Object.assign(filing.papers[0], { signature: { ...signature, ...block } });
-    return JSON.stringify({ ...filing, footerTitle: true, banner: "RESEARCH NOTES" });
+    return JSON.stringify({ ...filing, footerTitle: true, banner: "RESEARCH NOTES", counsel });
   };
   expect(await buildExample("court-notice", inForm)).toMatch(/^Wrote/);
   const bytes = readFileSync(join(root, "Generated Documents/Notice of Hearing.docx"));
@@ -477,7 +478,7 @@ test("a paper built in the form that the firm has filed before passes the compar
     signatureLines: ["Respectfully submitted,", "/s/ M. Whitfield", "Margaret Whitfield", "Florida Bar No. 184420"],
   };
   const paragraphs = docxParagraphs(bytes) ?? [];
-  expect(paragraphs[0]).toBe("RESEARCH NOTES");
+  expect(paragraphs.slice(0, 3)).toEqual(["RESEARCH NOTES", counsel.join(" "), "IN THE CIRCUIT COURT"]);
   expect(checkAgainstFilingForm(paragraphs, form)).toEqual([]);
   expect(readZipEntry(bytes, "word/footer1.xml")?.toString()).toContain("NOTICE OF HEARING");
   expect(JSON.parse(docxEditorStructure(bytes)?.spec ?? "").sections[1].caption.rows).toEqual({ left, right });
