@@ -30,6 +30,7 @@ import {
   documentsBelow,
   findGenerated,
   isSitePage,
+  refuseEndless,
   registerDocument,
   toDocumentRecord,
   toLiteRow,
@@ -441,6 +442,7 @@ export const createGenerated = mutation({
     const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
     await requireDraftPath(ctx, matter, sourcePath);
+    refuseEndless(sourcePath, paper.base?.contentHash);
     if (await isRegistered(ctx, paper.storageKey, { matterId: id }))
       return answerAgain(ctx, matter, { ...paper, sourcePath });
     const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
@@ -481,6 +483,7 @@ export const renameGenerated = mutation({
     const matter = await requireRecord(ctx, "contribute", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
     await requireDraftPath(ctx, matter, to);
+    refuseEndless(to, filename);
     const refused = blockedKindFor(filename) ?? (to && blockedKindFor(to));
     if (refused) return invalid(refused.message);
     const found = await findGenerated(ctx, matterId, from);
@@ -517,6 +520,7 @@ export const setDisplayTitle = mutation({
   args: { documentId: v.id("documents"), title: v.string() },
   handler: async (ctx, { documentId, title }) => {
     await requireRecord(ctx, "contribute", documentId);
+    refuseEndless(title);
     await ctx.db.patch(documentId, { displayTitle: title.trim() || undefined, ...touched() });
   },
 });
@@ -589,6 +593,7 @@ export const moveToFolder = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), folder: v.string() },
   handler: async (ctx, { folder, ...args }) => {
     const place = cleanRelPath(folder);
+    refuseEndless(place);
     const { documents, guestOf } = await requireDocuments(ctx, args);
     for (const document of documents) {
       const relativePath = place ? `${place}/${document.filename}` : document.filename;

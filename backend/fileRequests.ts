@@ -11,6 +11,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, holdsRight, isGuest, requireRecord, requireUser } from "./access";
 import { sumOf } from "./lib/costSums";
+import { refuseEndless } from "./lib/documentRecords";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
@@ -212,6 +213,7 @@ export const receive = internalMutation({
     if (!request) return refuse("NOT_FOUND", "This link has ended.");
     const refused = intakeVerdictFor(filename, upload.sizeBytes);
     if (refused) return invalid(refused.message);
+    refuseEndless(filename);
     const now = Date.now();
     await ctx.db.patch(request._id, { lastUploadAt: now });
     await ctx.db.insert("requestedUploads", {

@@ -38,6 +38,9 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["documents:setAgentNote", ({ guestsId: documentId }) => ({ documentId, note: "Genuine." }), EVERYBODY_ON_IT],
   ["documents:setAgentNote", ({ doubtedId: documentId }) => ({ documentId, note: "Genuine." }), FIRM],
   ["documents:restoreVersion", ({ firmsVersionId: versionId }) => ({ versionId }), FIRM],
+  // Nobody gives a file an endless name: with a few of them the list of all files could not be read any more.
+  ["documents:setDisplayTitle", ({ guestsId: documentId }) => ({ documentId, title: ENDLESS }), []],
+  ["documents:moveToFolder", (ids) => ({ ...matter(ids), documentIds: [ids.guestsId], folder: ENDLESS }), []],
   ["documentSets:setEvidenceStatus", (ids) => ({ ...matter(ids), documentIds: [ids.guestsId] }), FIRM],
   ["memories:addNote", (ids) => ({ ...matter(ids), content: "She speaks Dutch." }), EVERYBODY_ON_IT],
   ["memories:updateNote", (ids) => ({ ...matter(ids), memoryId: ids.noteId, content: "Settle." }), FIRM],
@@ -76,6 +79,7 @@ const MATTER_ACTIONS: [name: string, args: (ids: MatterIds) => object, who: stri
   ["extractionAudio:attachSidecar", (ids) => ({ documentId: ids.guestsId, ...SOUND }), FIRM],
   ["citationStats:recordUnresolvedCitations", (ids) => ({ ...matter(ids), patterns: ["1 U.S. 1"] }), FIRM],
 ];
+const ENDLESS = "a".repeat(5000);
 const LINK = { type: "same_incident" };
 const NO_CHANGE = { addMatterIds: [], removeMatterIds: [] };
 const SOUND = { audioKeys: [], segmentOffsetsSec: [], durationMs: 1 };
@@ -440,6 +444,19 @@ test("what is said of a paper's privilege holds for its words, wherever they are
   const copy = { ...file, storageKey, by: "person" as const, copyOf: documentId };
   const copyId = await as("lead").mutation(internal.papers.register, copy);
   expect(await backend.run((ctx) => ctx.db.get(copyId))).toMatchObject({ privilegeFlag: "work_product" });
+});
+
+test("no file comes in under an endless name", async () => {
+  const { as, ids } = await openMatter();
+  const file = { matterId: ids.matterId, filename: "Note.txt", sizeBytes: 1 };
+  const create = async (more: object) => {
+    const upload = { ...file, contentType: "text/plain" };
+    const storageKey = await as("stranger").mutation(internal.storage.issueForMatter, upload);
+    const sent = { ...file, storageKey, fileType: "other" as const, ...more };
+    return codeOf(as("stranger").mutation(api.documents.create, sent));
+  };
+  const endless = [{ filename: ENDLESS }, { relativePath: `${ENDLESS}/Note.txt` }, { contentHash: ENDLESS }];
+  expect(await Promise.all([{}, ...endless].map(create))).toEqual(["done", "INVALID", "INVALID", "INVALID"]);
 });
 
 test("no text of an engagement letter is a guest's to read, whoever writes or copies it", async () => {
