@@ -14,6 +14,10 @@ import { page } from "./pages";
 
 const MAX_FILE_GB = 2;
 const MAX_FILE_BYTES = MAX_FILE_GB * 1024 ** 3;
+/** The page sends one after the other. Only what has arrived counts as full: hundreds at once would fill the disk. */
+const MAX_AT_ONCE = 10;
+/** A telephone that lost its network doesn't say so, and its files would count as arriving for ever. */
+const MAX_SILENCE_MS = 120_000;
 
 type FileRequest = {
   recipientName: string;
@@ -34,6 +38,9 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
   const find = async (secret: string) =>
     (await backend.runInternal("fileRequests:forVisitor", { secret })) as FileRequest | null;
 
+  /** The links over which files are arriving, once for each file. */
+  const arriving: string[] = [];
+
   async function receive(exchange: Exchange, secret: string, request: FileRequest): Promise<void> {
     if (request.isFull) throw new HttpError(409, `${request.firmName} has to look through your files first.`);
     const filename = exchange.url.searchParams.get("name") ?? "";
@@ -42,9 +49,23 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
       requireWanted(filename, Number(plannedBytes));
       return sendJson(exchange, {});
     }
+    requireWanted(filename, Number(exchange.request.headers["content-length"] ?? 1));
+    if (arriving.filter((link) => link === secret).length >= MAX_AT_ONCE) {
+      throw new HttpError(429, "Too many files at once. Please send them one after the other.");
+    }
+    arriving.push(secret);
+    exchange.request.setTimeout(MAX_SILENCE_MS, () => exchange.request.destroy());
+    try {
+      await store(exchange, filename, secret, request);
+    } finally {
+      arriving.splice(arriving.indexOf(secret), 1);
+    }
+    sendJson(exchange, {});
+  }
+
+  async function store(exchange: Exchange, filename: string, secret: string, request: FileRequest): Promise<void> {
     const storageKey = newKey(request.folder, filename);
     const { headers } = exchange.request;
-    requireWanted(filename, Number(headers["content-length"] ?? 1));
     const { size } = await objects.put(storageKey, limited(exchange), headers["content-type"] ?? "");
     try {
       requireWanted(filename, size);
@@ -56,7 +77,6 @@ export function createDropBox(backend: Pick<Backend, "runInternal">, objects: Ob
       await objects.remove(storageKey);
       throw error;
     }
-    sendJson(exchange, {});
   }
 
   return async (exchange) => {
