@@ -284,17 +284,50 @@ test("what one reply mends in its own new paper is no proposal, unless somebody 
   expect(await textOf()).toContain("Two. Mine.");
 });
 
-test("the assistant's revision of a draft that the firm uploaded is a version of it, and proposals to who has it open", async () => {
-  const { backend, as, matterId, documentId, generate, type, read, versions } = await openDraft("One two three.");
+async function openUploadedDraft() {
+  const draft = await openDraft("One two three.");
+  const { backend, as, matterId, documentId, generate } = draft;
   const uploaded = { source: "upload", provenance: "firm_work_product", sourcePath: undefined } as const;
   await backend.run((ctx) => ctx.db.patch(documentId, { ...uploaded, diskPlace: undefined }));
+  const chatId = await as("lead").mutation(api.chats.createChat, { matterId });
+  const place = { id: "p1", kind: "desktop" as const, label: "Mac" };
+  vi.advanceTimersByTime(1000);
+  await as("lead").mutation(api.chats.startLocalTurn, { chatId, content: "Write 2 as a figure.", place });
+  vi.advanceTimersByTime(1000);
+  const revise = () =>
+    generate({
+      generatedFromChatId: chatId,
+      draftStructure: { spec: specOf("One 2 three.") },
+      base: { contentUpdatedAt: 0 },
+    });
+  return { ...draft, revise };
+}
+
+test("the assistant's revision of a draft that the firm uploaded is a version of it, and proposals to who has it open", async () => {
+  const { as, matterId, documentId, revise, type, read, versions } = await openUploadedDraft();
   await type(" Mine.");
-  await generate({ draftStructure: { spec: specOf("One 2 three.") }, base: { contentUpdatedAt: 0 } });
+  await revise();
   const papers = await as("lead").query(api.documents.listGenerated, { matterId });
   expect(papers).toMatchObject([{ _id: documentId, sourcePath: PATH }]);
   expect(await as("lead").query(api.documents.listFirmWorkProduct, { matterId })).toEqual([]);
   expect(await versions()).toHaveLength(2);
   expect((await read()).lastChild?.textContent).toBe("One two2 three. Mine.");
+});
+
+test("an uploaded draft that somebody saves while the assistant revises it stays as saved", async () => {
+  const { backend, as, matterId, documentId, revise, type, textOf, save } = await openUploadedDraft();
+  await type(" Mine.", "paralegal");
+  await save();
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("liveDrafts").collect()) await ctx.db.patch(_id, { openUntil: undefined });
+  });
+  await revise();
+  const papers = await as("lead").query(api.documents.listGenerated, { matterId });
+  expect(papers.map(({ _id, filename, besides }) => [_id === documentId, filename, besides]).sort()).toEqual([
+    [false, "Motion (Tolvo’s version).docx", PATH],
+    [true, "Motion.docx", undefined],
+  ]);
+  expect((await textOf()).at(-1)).toBe("One two three. Mine.");
 });
 
 test("what somebody changes in the Word file is told as theirs", async () => {

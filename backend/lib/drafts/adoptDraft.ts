@@ -1,20 +1,25 @@
 /** A draft that the firm brought along and the assistant has revised goes on as one paper, with one name and one history. */
 import { baseName } from "../../../shared/file-names";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { type DocumentRow, diskPlaceOf, isFromOutside } from "../documentRecords";
+import { diskPlaceOf, isFromOutside } from "../documentRecords";
+import { contentTimeOf } from "../documentVersions";
+import { ownOrigin } from "../generatedOrigin";
 import { recordDocument } from "../today/counts";
 import { mayChange } from "./otherSidesPaper";
+import type { Base } from "./savedAtSameTime";
+
+type Origin = { sourcePath: string; generatedFromChatId?: string; generatedFromMessageId?: string };
 
 /**
  * The assistant can only read where uploaded drafts lie. What it makes of one it saves among its own papers under the
- * same name, and the draft moves there.
+ * same name, and the draft moves there. Answers from which version its text is made.
  */
 export async function adoptDraft(
   ctx: MutationCtx,
   { _id: matterId }: Doc<"projects">,
-  sourcePath: string,
-): Promise<DocumentRow | null> {
+  { sourcePath, generatedFromChatId, generatedFromMessageId }: Origin,
+): Promise<Pick<Base, "contentUpdatedAt"> | null> {
   const ownDrafts = ctx.db
     .query("documents")
     .withIndex("by_matter_provenance", (q) => q.eq("matterId", matterId).eq("provenance", "firm_work_product"))
@@ -32,5 +37,16 @@ export async function adoptDraft(
   };
   await ctx.db.patch(draft._id, paper);
   await recordDocument(ctx, { ...draft, ...paper }, 1);
-  return { ...draft, ...paper };
+  const origin = await ownOrigin(ctx, matterId, { generatedFromChatId, generatedFromMessageId });
+  const askedAt = await beginningOf(ctx, origin.generatedFromMessageId);
+  // Somebody may have saved it since the assistant read it, and only a version from before the question is surely known.
+  const contentUpdatedAt = contentTimeOf(draft);
+  return { contentUpdatedAt: contentUpdatedAt < askedAt ? contentUpdatedAt : 0 };
+}
+
+/** When the question was asked that this reply answers, perhaps as the last of several; 0 where no reply is known. */
+async function beginningOf(ctx: MutationCtx, replyId: Id<"chatMessages"> | undefined): Promise<number> {
+  const reply = replyId && (await ctx.db.get(replyId));
+  if (!reply) return 0;
+  return reply.continuesId ? beginningOf(ctx, reply.continuesId) : reply._creationTime;
 }

@@ -66,10 +66,10 @@ export async function receivePaper(
   const there = await findThere(ctx, matter._id, paper);
   const wanted = there ?? (await findNamesake(ctx, matter, paper));
   if (!wanted) {
-    const draft = byAgent ? await adoptDraft(ctx, matter, paper.sourcePath) : null;
-    // The computer knows of no earlier version at this place, and yet the text is made from one.
-    const base = draft && paper.base && { ...paper.base, contentUpdatedAt: contentTimeOf(draft) };
-    return savePaper(ctx, matter, user, base ? { ...paper, base } : paper, draft);
+    const madeFrom = byAgent ? await adoptDraft(ctx, matter, paper) : null;
+    // The draft lies at this place now. The computer knows of no version of it there.
+    if (madeFrom) return receivePaper(ctx, matter, user, { ...paper, base: { ...paper.base, ...madeFrom } });
+    return savePaper(ctx, matter, user, paper, null);
   }
 
   const besides = wanted.sourcePath ?? paper.sourcePath;
