@@ -378,7 +378,10 @@ test("undecided proposals outlive the next versions, and none comes unseen while
     await openDraft("One two three four.");
   await type(" Mine.");
   await generate({ draftStructure: { spec: specOf("One 2 three four.") } });
+  const missingInFile = () => as("lead").query(api.liveDrafts.missingInFile, { documentId });
+  expect(await missingInFile()).toMatchObject({ hasUnsavedEdits: true, hasUndecidedChanges: true });
   expect(await save()).toEqual({ superseded: false });
+  expect(await missingInFile()).toMatchObject({ hasUnsavedEdits: false, hasUndecidedChanges: true });
   await generate({ draftStructure: { spec: specOf("One two three five. Mine.") } });
   const words = (await read()).lastChild?.children.map(
     ({ text, marks }) => `${marks[0]?.type.name.slice(10) ?? ""} ${text}`,

@@ -6,6 +6,7 @@ import { cleanRelPath } from "../shared/disk-file-names";
 import { fromStored } from "../shared/editor/compact";
 import { decided } from "../shared/editor/open-proposals";
 import { paperSchema } from "../shared/editor/schema";
+import { hasSuggestions } from "../shared/editor/suggest-changes";
 import type { EditorNode } from "../shared/editor/to-sections";
 import type { ParagraphLook } from "../shared/editor/word-look";
 import { countNumbers } from "../shared/editor/word-numbering";
@@ -39,6 +40,23 @@ export const forDocument = query({
     return (
       document && draftState(ctx, document, (await findRecord(ctx, "contribute", "documents", documentId)) !== null)
     );
+  },
+});
+
+/** What the stored file of a draft may lack; nothing for a document that nobody edits here. */
+export const missingInFile = query({
+  args: { documentId: v.string() },
+  handler: async (ctx, { documentId }) => {
+    const document = await findRecord(ctx, "read", "documents", documentId);
+    const draft = document && (await findDraft(ctx, document._id));
+    if (!draft) return null;
+    const { syncId, latestVersion, savedSyncVersion } = draft;
+    return {
+      canEdit: (await findRecord(ctx, "contribute", "documents", documentId)) !== null,
+      hasUnsavedEdits: latestVersion > savedSyncVersion,
+      // A save leaves them out.
+      hasUndecidedChanges: hasSuggestions(await documentAt(ctx, syncId, latestVersion)),
+    };
   },
 });
 

@@ -1,4 +1,9 @@
 /** What the document viewer takes from the editor. The paper itself is loaded when a draft is opened. */
 
-export { type UnsavedEdits, useFindUnsavedEdits, useUnsavedEdits } from "./live-draft/save-before-handing-out";
+export {
+  type MissingInFile,
+  type UnsavedEdits,
+  useFindUnsavedEdits,
+  useUnsavedEdits,
+} from "./live-draft/save-before-handing-out";
 export { type LiveDraft, useLiveDraft } from "./live-draft/use-live-draft";

@@ -56,7 +56,8 @@ test("a file that lacks what was written since is handed out only when asked for
   localStorage.clear();
   const download = vi.fn(done);
   const save = vi.fn<UnsavedEdits["save"]>(async () => "Not saved: no connection.");
-  show("Motion.docx", { download }, { find: async () => ({ canSave: true }), save });
+  let missing = { canSave: true, isUnsaved: true, isUndecided: false };
+  show("Motion.docx", { download }, { find: async () => missing, save });
   await press("button", "Download as DOCX");
   expect(download).not.toHaveBeenCalled();
   await press("button", "Save, then download");
@@ -68,4 +69,10 @@ test("a file that lacks what was written since is handed out only when asked for
   await press("button", "Download as DOCX");
   await press("button", "Download the last saved version");
   expect([download.mock.calls.length, save.mock.calls.length]).toEqual([2, 2]);
+
+  missing = { canSave: false, isUnsaved: false, isUndecided: true };
+  await press("button", "Download as DOCX");
+  expect(screen.getByRole("dialog").textContent).toContain("nobody has accepted or rejected");
+  await press("button", "Download without them");
+  expect(download).toHaveBeenCalledTimes(3);
 });

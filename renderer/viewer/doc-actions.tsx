@@ -1,7 +1,7 @@
 /** One compact control for a document: the action that the user prefers, and the others in a menu. */
 import { ChevronDown, Download, ExternalLink, type LucideIcon, Printer } from "lucide-react";
 import { useEffect, useState } from "react";
-import { type UnsavedEdits, useUnsavedEdits } from "../editor";
+import { type MissingInFile, type UnsavedEdits, useUnsavedEdits } from "../editor";
 import {
   errName,
   MenuSurface,
@@ -149,7 +149,7 @@ export function DocActionsSplit(props: {
       {asked && unsavedEdits && (
         <UnsavedWarning
           verb={VERBS[asked.action]}
-          canSave={asked.canSave}
+          missing={asked.missing}
           onSave={unsavedEdits.save}
           onGoOn={() => void run(asked.action, true)}
           onClose={leave}
@@ -229,7 +229,7 @@ function ActionItem(props: { action: DocAction; label: string; onChoose: (action
 function useRunning({ handlers, reportIds, wordOnlyNotice, unsavedEdits }: Parameters<typeof DocActionsSplit>[0]) {
   const [isBusy, setIsBusy] = useState(false);
   const [note, setNote] = useState<Note>();
-  const [asked, setAsked] = useState<{ action: DocAction; canSave: boolean }>();
+  const [asked, setAsked] = useState<{ action: DocAction; missing: MissingInFile }>();
   useEffect(() => {
     if (!note || note.stays) return;
     const timer = setTimeout(() => setNote(undefined), NOTE_MS);
@@ -241,8 +241,8 @@ function useRunning({ handlers, reportIds, wordOnlyNotice, unsavedEdits }: Param
     setNote(undefined);
     setAsked(undefined);
     try {
-      const edits = isSavedEnough ? undefined : await unsavedEdits?.find();
-      if (edits) return setAsked({ action, ...edits });
+      const missing = isSavedEnough ? undefined : await unsavedEdits?.find();
+      if (missing) return setAsked({ action, missing });
       await handlers[action]?.();
       if (action === "download" && wordOnlyNotice) setNote({ text: wordOnlyNotice.afterDownload, tone: "info" });
     } catch (error) {

@@ -1,18 +1,21 @@
-/** The warning before a draft with unsaved edits is printed or downloaded: save first, or take the last version. */
+/** The warning before a draft is printed or downloaded whose file lacks edits: save first, or take the last version. */
 import { useState } from "react";
-import type { UnsavedEdits } from "../editor";
+import type { MissingInFile, UnsavedEdits } from "../editor";
 import { ModalError, Popover, PrimaryButton, SecondaryButton, SteadyLabel } from "../kit";
+
+const LEFT_OUT = "The file was saved without them. Decide on them in the editor and save again to have them in it.";
 
 type WarningProps = {
   /** What is about to be done with the file, such as "Print". */
   verb: string;
-  canSave: boolean;
+  missing: MissingInFile;
   onSave: UnsavedEdits["save"];
   onGoOn: () => void;
   onClose: () => void;
 };
 
-export function UnsavedWarning({ verb, canSave, onSave, onGoOn, onClose }: WarningProps) {
+export function UnsavedWarning({ verb, missing, onSave, onGoOn, onClose }: WarningProps) {
+  const { canSave, isUnsaved, isUndecided } = missing;
   const [isSaving, setIsSaving] = useState(false);
   const [problem, setProblem] = useState<string>();
   const saveFirst = async () => {
@@ -25,13 +28,20 @@ export function UnsavedWarning({ verb, canSave, onSave, onGoOn, onClose }: Warni
   const save = `Save, then ${verb.toLowerCase()}`;
   return (
     <Popover
-      label="Unsaved edits"
+      label={isUnsaved ? "Unsaved edits" : "Undecided changes"}
       onClose={onClose}
       align="right"
       className="w-[22.5rem] space-y-2 p-4 whitespace-normal"
     >
-      <p className="text-body font-semibold text-ink">This draft has edits that aren't saved yet</p>
-      <p className="text-soft">The file has only what was saved last.</p>
+      <p className="text-body font-semibold text-ink">
+        {isUnsaved
+          ? "This draft has edits that aren't saved yet"
+          : "This draft has changes that nobody has accepted or rejected yet"}
+      </p>
+      <p className="text-soft">
+        {isUnsaved && "The file has only what was saved last. "}
+        {isUndecided && (isUnsaved ? "Saving leaves out changes that nobody has accepted or rejected." : LEFT_OUT)}
+      </p>
       {problem && <ModalError>{problem}</ModalError>}
       <div className="flex flex-wrap gap-2 pt-1">
         {canSave && (
@@ -40,7 +50,7 @@ export function UnsavedWarning({ verb, canSave, onSave, onGoOn, onClose }: Warni
           </PrimaryButton>
         )}
         <SecondaryButton size="sm" disabled={isSaving} onClick={onGoOn}>
-          {verb} the last saved version
+          {isUnsaved ? `${verb} the last saved version` : `${verb} without them`}
         </SecondaryButton>
       </div>
     </Popover>

@@ -6,8 +6,8 @@ import { PassingNotices } from "../kit";
 import { PlatformProvider, type WorkspacePlatform } from "../platform/platform";
 import { useDocumentDownload } from "./use-document-download";
 
-let unsavedEdits = false;
-const client = { query: async () => ({ state: "live", canEdit: true, unsavedEdits }) };
+let missing = { hasUnsavedEdits: false, hasUndecidedChanges: false };
+const client = { query: async () => ({ canEdit: true, ...missing }) };
 vi.mock("convex/react", async (original) => ({
   ...(await original<typeof import("convex/react")>()),
   useConvex: () => client,
@@ -21,11 +21,16 @@ test("whoever downloads a draft from a list is told when the file lacks its late
   const { result } = renderHook(() => useDocumentDownload(), {
     wrapper: ({ children }) => <PlatformProvider platform={{} as WorkspacePlatform}>{children}</PlatformProvider>,
   });
-  for (unsavedEdits of [false, true]) {
+  const LATEST = "“Letter.docx” was saved without the draft's latest edits. Open the draft,";
+  for (const [hasUnsavedEdits, hasUndecidedChanges, told] of [
+    [false, false, undefined],
+    [true, false, `${LATEST} press “Save Doc” and download it again.`],
+    [false, true, `${LATEST} accept or reject the changes suggested there, press “Save Doc” and download it again.`],
+  ] as const) {
+    missing = { hasUnsavedEdits, hasUndecidedChanges };
     await act(() => result.current.downloadDocument("draft" as Id<"documents">, "Letter.docx"));
     await act(async () => {});
-    expect(screen.queryAllByText(/“Letter.docx” was saved without the draft's latest edits/)).toHaveLength(
-      unsavedEdits ? 1 : 0,
-    );
+    if (told) expect(screen.getByText(told)).toBeTruthy();
+    else expect(screen.queryByText(/latest edits/)).toBeNull();
   }
 });

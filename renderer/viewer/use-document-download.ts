@@ -48,8 +48,10 @@ export function useDocumentDownload(area = "doc-download") {
   };
   /** Lists and settings can't ask first as the open paper does; whoever sends the file on has to know. */
   const tellWhatItLacks = async (documentId: string, filename: string) => {
-    if (!(await findUnsavedEdits(documentId))) return;
-    const text = `“${filename}” was saved without the draft's latest edits. Open the draft, press “Save Doc” and download it again.`;
+    const missing = await findUnsavedEdits(documentId);
+    if (!missing) return;
+    const deciding = missing.isUndecided ? "accept or reject the changes suggested there, " : "";
+    const text = `“${filename}” was saved without the draft's latest edits. Open the draft, ${deciding}press “Save Doc” and download it again.`;
     notify(text, { tone: "bad" });
   };
   const disposition = "attachment" as const;

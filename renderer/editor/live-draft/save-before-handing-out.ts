@@ -4,9 +4,16 @@ import { api } from "../../../backend/_generated/api";
 import { hasOwnUnsavedEdits } from "../sync/open-drafts";
 import { runSave } from "./save";
 
+export type MissingInFile = {
+  canSave: boolean;
+  isUnsaved: boolean;
+  /** Changes that nobody has accepted or rejected, which no save puts into the file. */
+  isUndecided: boolean;
+};
+
 export type UnsavedEdits = {
   /** Nothing when the stored file says all that the draft does. */
-  find: () => Promise<{ canSave: boolean } | undefined>;
+  find: () => Promise<MissingInFile | undefined>;
   /** Saves them as a new version; answers why that could not be. */
   save: () => Promise<string | undefined>;
 };
@@ -15,9 +22,11 @@ export type UnsavedEdits = {
 export function useFindUnsavedEdits(): (documentId: string) => ReturnType<UnsavedEdits["find"]> {
   const client = useConvex();
   return async (documentId) => {
-    const draft = await client.query(api.liveDrafts.forDocument, { documentId });
-    if (draft?.state !== "live" || !(draft.unsavedEdits || hasOwnUnsavedEdits(documentId))) return undefined;
-    return { canSave: draft.canEdit };
+    const draft = await client.query(api.liveDrafts.missingInFile, { documentId });
+    if (!draft) return undefined;
+    const isUnsaved = draft.hasUnsavedEdits || hasOwnUnsavedEdits(documentId);
+    const isUndecided = draft.hasUndecidedChanges;
+    return isUnsaved || isUndecided ? { canSave: isUnsaved && draft.canEdit, isUnsaved, isUndecided } : undefined;
   };
 }
 
