@@ -153,6 +153,23 @@ test("a text beyond what one transaction may read is shown from its beginning, r
   expect(await backend.query(internal.reviews.read, { documentId, storageKey })).not.toBeNull();
 });
 
+test("a paper of very many short pages is read in parts that an answer has room for", async () => {
+  const { backend, as, settle, generate } = await openFiles();
+  await generate("Short.docx");
+  await settle();
+  const documentId = await backend.run(async (ctx) => {
+    const [paper] = await ctx.db.query("documents").collect();
+    if (!paper) throw new Error("There is no paper.");
+    const page = { documentId: paper._id, text: "a", extractionMethod: "pdf_text" } as const;
+    for (let pageNumber = 2; pageNumber <= 9000; pageNumber++)
+      await ctx.db.insert("documentPages", { ...page, pageNumber });
+    return paper._id;
+  });
+  const pages = await as("lead").query(api.documents.getExtractedPages, { documentId });
+  expect(pages.length).toBeLessThan(8192);
+  expect(pages.at(-1)?.goesOn).toBe(true);
+});
+
 test("a paper that changes while somebody has it open is seen, and was opened once", async () => {
   const { backend, as, matterId, settle, upload, list } = await openFiles();
   await upload("lead", "Answer.pdf");

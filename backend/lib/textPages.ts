@@ -4,6 +4,8 @@ import type { QueryCtx } from "../_generated/server";
 
 /** A hosted server allows 16 MB for all that a transaction reads, and a single page may have close to one. */
 const MAX_BYTES = 10_000_000;
+/** Its answer may have 8192 rows, which nearly empty pages would exceed. */
+const BYTES_FOR_A_ROW = 1300;
 
 /** `next`: the page at which to read on, where the room and not the text has ended. */
 export type TextPart = { pages: Doc<"documentPages">[]; next?: number };
@@ -21,7 +23,7 @@ export function createPageReader(ctx: QueryCtx) {
       .withIndex("by_document", (q) => q.eq("documentId", documentId).gte("pageNumber", from));
     for await (const page of rows) {
       pages.push(page);
-      room -= encoder.encode(page.text ?? "").length;
+      room -= BYTES_FOR_A_ROW + encoder.encode(page.text ?? "").length;
       if (pages.length >= most) break;
       if (room <= 0) return { pages, next: page.pageNumber + 1 };
     }
