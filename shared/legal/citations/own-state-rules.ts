@@ -213,8 +213,9 @@ function findWithinSections(text: string): OwnRule[] {
   }));
 }
 
-/** Montana and Mississippi write some of their rules as Maine and Michigan do. */
-export function isOtherStates(jurisdiction: string, written: string, text: string): boolean {
-  if (jurisdiction !== "me" || !/^M\.R\. ?(?:Civ|Evid|App)/.test(written)) return false;
-  return /\bMont\.|\bMontana\b|\bMCA\b/.test(text) && !/\bMaine\b|\bMe\. (?!at\b)|\bM\.R\.S/.test(text);
-}
+/** Montana writes some of its rules as Maine does. */
+export const isMaineForm = (jurisdiction: string, written: string): boolean =>
+  jurisdiction === "me" && /^M\.R\. ?(?:Civ|Evid|App)/.test(written);
+
+export const isOfMontana = (text: string): boolean =>
+  /\bMont\.|\bMontana\b|\bMCA\b/.test(text) && !/\bMaine\b|\bMe\. (?!at\b)|\bM\.R\.S/.test(text);

@@ -10,7 +10,7 @@ import {
   type RuleForm,
   ruleKeyNumber,
 } from "./known-rule-forms";
-import { findOwnStateRules, isOtherStates } from "./own-state-rules";
+import { findOwnStateRules, isMaineForm, isOfMontana } from "./own-state-rules";
 import type { PlainText } from "./plain-text";
 import { readRuleList } from "./rule-lists";
 
@@ -42,13 +42,14 @@ const KENTUCKY = /\bKRS\b|\bKentucky\b|\bKy\./;
 /** Rule citations by kind of writing: set before number, "Rule 1.510, Fla. R. Civ. P.", "Rule 12 of the …", SCR. */
 export function* matchRuleCitations(plain: PlainText): Generator<RuleCitationMatch> {
   const { text } = plain;
+  const isMontana = isOfMontana(text);
   const { forms, setNames } = compile();
 
   for (let at = nextWord(text, 0); at < text.length; at = nextWord(text, at + 1)) {
     for (const { form, end } of forms.at(text, at)) {
       LEADING_NUMBER.lastIndex = end;
       const number = LEADING_NUMBER.exec(text);
-      if (!number || isOtherStates(form.jurisdiction, form.written, text)) continue;
+      if (!number || (isMontana && isMaineForm(form.jurisdiction, form.written))) continue;
       const match = { start: at, end: LEADING_NUMBER.lastIndex };
       yield { ...target(form, number[1]), ...match, ...pinpoint(sourcePinpoint(plain, match)) };
       const places = readRuleList(text, { end: match.end, section: number[1] ?? "" });

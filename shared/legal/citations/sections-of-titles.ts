@@ -13,13 +13,15 @@ const SECTIONS_FIRST = new RegExp(
   `(§ ?§? ?|(?<![A-Za-z0-9])Sections? )(${ITEM}(?:(?:, ?(?:and |or )?| (?:and|or|&) )(?:§ ?)?${ITEM}){0,9})(,? of (?:Title (\\d{1,2})(?:,?(?: of)?(?: the)? (?:(${CFR})|(${US_CODE}))|${NO_OTHER_CODE})|the ${TAX_CODE}))`,
   "gi",
 );
+const TITLES = new RegExp(`(?<!\\d)(\\d{1,2}) ?${US_CODE}`, "g");
 const ITEMS = new RegExp(`(${SECTION})${SUBDIVISIONS}`, "gi");
 
 export function* findSectionsOfTitles(text: string): Generator<Section> {
+  const titlesOfCode = new Set(Array.from(text.matchAll(TITLES), ([, title]) => title));
   for (const { index, 0: whole, 1: sign = "", 2: list = "", 3: code = "", 4: title, 5: cfr, 6: usc } of text.matchAll(
     SECTIONS_FIRST,
   )) {
-    if (title && !cfr && !usc && !new RegExp(`(?<!\\d)${title} ?${US_CODE}`).test(text)) continue;
+    if (title && !cfr && !usc && !titlesOfCode.has(title)) continue;
     const kind = cfr ? "cfr" : title ? "usc" : "irc";
     const sections = Array.from(list.matchAll(ITEMS));
     for (const { index: place, 0: written, 1: section = "" } of sections) {
