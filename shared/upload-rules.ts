@@ -43,7 +43,7 @@ const BLOCKED_KINDS: readonly BlockedKind[] = [
     message:
       "Programs and installers aren't case documents — not uploaded. If this is an evidence player, export to MP4 from the evidence player and upload that.",
     exts: new Set(
-      ".exe .msi .msp .msix .dmg .pkg .bat .cmd .com .pif .scr .cpl .dll .sys .iso .apk .jar .hta .vbs .vbe .wsf .ps1".split(
+      ".exe .msi .msp .msix .dmg .pkg .bat .cmd .com .pif .scr .cpl .dll .sys .iso .apk .jar .hta .vbs .vbe .jse .wsf .wsh .ps1".split(
         " ",
       ),
     ),

@@ -25,6 +25,7 @@ test.each([
   ["setup.exe.", 5, "program"],
   ["a\u202efdp.exe\u200b", 5, "program"],
   ["page.hta", 5, "program"],
+  ["Invoice.jse", 5, "program"],
   ["evidence.js", 5, undefined],
 ])("%s of %d bytes: %s", (name, size, key) => expect(intakeVerdictFor(name, size)?.key).toBe(key));
 
