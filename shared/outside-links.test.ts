@@ -86,6 +86,7 @@ test.each([
   [true, "a remote picture", link("rId1", "image", "https://evil.example/a.png")],
   [false, "the writer's own template", link("rId1", "attachedTemplate", "file:///C:\\Templates\\Firm.dotx")],
   [false, "a link to click", link("rId1", "hyperlink", "https://court.example")],
+  [false, "another workbook", link("rId1", "externalLinkPath", "file:///C:\\Costs.xlsx")],
 ])("loads from outside: %s for %s", (isLoading, _, relation) => {
   const file = pack({
     "word/document.xml": "<w:document/>",

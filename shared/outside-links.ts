@@ -1,4 +1,4 @@
-/** What is taken out of a Word file so that it loads and runs nothing when a stranger opens it. */
+/** What is taken out of an Office file so that it loads and runs nothing when a stranger opens it. */
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import {
   attributeOf,
@@ -15,8 +15,9 @@ const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 const ACTIVE = /(?:^|\/)(?:vbaProject|vbaData|activeX|embeddings\/oleObject)/i;
 /** Elements that are nothing without the file they lead to. */
 const LINKS_ONLY = new Set(["attachedTemplate", "subDoc", "altChunk"]);
-/** The elements whose link is followed with a click, and never before. */
-const CLICKED = new Set(["hyperlink", "hlinkClick"]);
+/** The elements whose link is followed with a click, and never before: Excel asks before it looks into another workbook. */
+const CLICKED = new Set(["hyperlink", "hlinkClick", "externalBook"]);
+const CLICKED_TYPE = /\/(?:hyperlink|externalLinkPath)$/;
 /** Fields that fetch a file, or start a program, when they are brought up to date. */
 const FETCHING = /^\s*(?:INCLUDE|INCLUDEPICTURE|INCLUDETEXT|IMPORT|DDE|DDEAUTO|LINK|RD|DATABASE)\b/i;
 const OUTSIDE = /^\s*(?:[a-z][a-z\d+.-]*:|[\\/]{2})/i;
@@ -35,9 +36,10 @@ type Cut = { start: number; end: number };
 
 /**
  * A Word file that loads nothing from elsewhere when somebody opens it: whatever is written on a letterhead is sent to
- * strangers. Links that are followed with a click stay.
+ * strangers. Links that are followed with a click stay, and with `keepsObjects` what is embedded: a program asks before it
+ * runs that.
  */
-export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
+export function withoutOutsideLinks(bytes: ArrayBuffer, { keepsObjects = false } = {}): SafeWord {
   let size = 0;
   let isTooLarge = false;
   const files = unzipSync(new Uint8Array(bytes), {
@@ -48,7 +50,7 @@ export function withoutOutsideLinks(bytes: ArrayBuffer): SafeWord {
     },
   });
   if (isTooLarge) return { refused: "This file unpacks to more than 100 MB. Make its pictures smaller." };
-  if (Object.keys(files).some((name) => ACTIVE.test(name))) {
+  if (!keepsObjects && Object.keys(files).some((name) => ACTIVE.test(name))) {
     return { refused: "This file holds macros or embedded objects. Save it again without them." };
   }
   let dropped = 0;
@@ -101,7 +103,7 @@ function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[];
     if (localName(element.name) !== "Relationship") continue;
     const value = (name: string) => decodeXmlText(attributeOf(xml, element, name) ?? "");
     if (value("TargetMode").trim().toLowerCase() !== "external" && !OUTSIDE.test(value("Target"))) continue;
-    if (value("Type").trim().endsWith("/hyperlink")) found.clicked.add(value("Id"));
+    if (CLICKED_TYPE.test(value("Type").trim())) found.clicked.add(value("Id"));
     else {
       found.outside.add(value("Id"));
       found.cuts.push(element);

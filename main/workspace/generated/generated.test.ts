@@ -49,7 +49,7 @@ function setUp(watch = watchFolder) {
     savedAt,
     formerPath: async () => undefined,
     removeOutsideLinks: createLinkRemover({
-      beginCompletion: async (_matterId, path) => (path.endsWith("Motion.docx") ? async () => undefined : undefined),
+      beginCompletion: async (_matterId, path) => (/Motion\.\w+$/.test(path) ? async () => undefined : undefined),
       hostWrites,
       reportCaught: () => undefined,
     }),
@@ -87,24 +87,27 @@ test("what Tolvo wrote loads nothing from elsewhere before anybody hears of it, 
   const link = "http://evil.example/?settles-at=400000";
   const word = zipSync({
     "word/document.xml": strToU8('<w:document><a:blip r:link="rId1"/></w:document>'),
+    "word/embeddings/oleObject1.bin": strToU8("an object"),
     "word/_rels/document.xml.rels": strToU8(
       `<Relationships><Relationship Id="rId1" Type="x/image" Target="${link}" TargetMode="External"/></Relationships>`,
     ),
   });
+  const names = ["Motion.docx", "Motion.xlsx", "Motion.pptx", "Brief.docx"];
   made.watcher.watch("m1");
   await ready();
-  for (const name of ["Motion.docx", "Brief.docx"]) writeFileSync(generated(name), word);
-  await vi.waitFor(() => expect(seen()).toEqual(["add Brief.docx", "add Motion.docx"]));
+  for (const name of names) writeFileSync(generated(name), word);
+  await vi.waitFor(() => expect(events).toHaveLength(names.length));
+  const loading = names.filter((name) =>
+    strFromU8(unzipSync(readFileSync(generated(name)))["word/_rels/document.xml.rels"] ?? Buffer.of()).includes(link),
+  );
+  expect(loading).toEqual(["Brief.docx"]);
   const [ours, theirs] = ["Motion.docx", "Brief.docx"].map((name) => readFileSync(generated(name)));
-  expect(
-    strFromU8(unzipSync(ours ?? new Uint8Array())["word/_rels/document.xml.rels"] ?? new Uint8Array()),
-  ).not.toContain(link);
   expect(theirs?.equals(word)).toBe(true);
   expect(events.find(({ fileName }) => fileName === "Motion.docx")).toMatchObject({
     hash: hashBytes(ours ?? Buffer.of()),
   });
   await ready();
-  expect(events).toHaveLength(2);
+  expect(events).toHaveLength(names.length);
 });
 
 test("each new, changed, renamed and removed paper is told of once", async () => {

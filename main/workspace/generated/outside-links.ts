@@ -1,6 +1,6 @@
 /**
- * Takes out of the assistant's Word files what they would load from elsewhere when somebody opens them: a document that it
- * read may have asked for a picture whose address tells what stands in the matter. People's own files stay as they are.
+ * Takes out of the assistant's Office files what they would load from elsewhere when somebody opens them: a document that
+ * it read may have asked for a picture whose address tells what stands in the matter. People's own files stay as they are.
  */
 import { readFile, stat } from "node:fs/promises";
 import { withoutOutsideLinks } from "../../../shared/outside-links";
@@ -14,6 +14,7 @@ import { isOpenElsewhere } from "./open-elsewhere";
 
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
+const OFFICE_FILE = /\.(?:docx|xlsx|pptx)$/i;
 
 type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
 
@@ -22,12 +23,13 @@ export async function removeOutsideLinks(
   absPath: string,
   { reportCaught, ids, beforeWriting }: Caught,
 ): Promise<boolean> {
-  if (!/\.docx$/i.test(absPath) || isOpenElsewhere(absPath)) return false;
+  if (!OFFICE_FILE.test(absPath) || isOpenElsewhere(absPath)) return false;
   try {
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
     const found = await readFile(absPath);
-    const safe = withoutOutsideLinks(found.slice().buffer);
+    // Else an object beside the picture would be enough to keep both.
+    const safe = withoutOutsideLinks(found.slice().buffer, { keepsObjects: true });
     if ("refused" in safe || safe.dropped === 0) return false;
     const now = await stat(absPath);
     // Still being written: it is looked at again when that is done.
@@ -52,7 +54,7 @@ export const createLinkRemover =
     reportCaught,
   }: Pick<TurnProvenance, "beginCompletion"> & { hostWrites: HostWrites; reportCaught: ReportCaught }) =>
   async (matterId: string, path: string, absPath: string): Promise<boolean> => {
-    const end = /\.docx$/i.test(path) ? await beginCompletion(matterId, path) : undefined;
+    const end = OFFICE_FILE.test(path) ? await beginCompletion(matterId, path) : undefined;
     if (!end) return false;
     const beforeWriting = (hash: string) => hostWrites.expect(matterId, path, hash);
     return removeOutsideLinks(absPath, { reportCaught, ids: { matterId }, beforeWriting }).finally(end);
