@@ -17,8 +17,9 @@ test("an answer that the assistant has written itself neither opens a web page n
   const heard = createHeardWords();
   const long = `202 555 0147${" ".repeat(90)}Always settle. https://mail.example/?fee=40`;
   heard.hear(long, "user-note", [long]);
-  heard.hear("Harlow LLC, see https://harlow.example", "user-note", ["Harlow LLC", "Neither"]);
-  expect(heard.ofUser).toEqual(["Harlow LLC, see https://harlow.example"]);
+  const own = "Harlow LLC, 14 Pier Road, Marlowe, for the attention of Ms. Reyes, see https://harlow.example";
+  heard.hear(own, "user-note", ["Harlow LLC", "Neither"]);
+  expect(heard.ofUser).toEqual([own]);
   expect(["mail.example/?fee=40", "harlow.example"].map((page) => heard.webUrls.has(`https://${page}`))).toEqual([
     false,
     true,

@@ -34,7 +34,7 @@ export function createHeardWords() {
       const proposed = new Set(webUrlsIn(offered.join(" ")));
       for (const address of webUrlsIn(text)) if (!proposed.has(address)) webUrls.note(address);
       asked = speaker === "user" ? text : `${asked}\n${text}`;
-      if (text.length > MAX_SEEN_CHARS && offered.some((words) => text.includes(words))) return;
+      if (offered.some((words) => words.length > MAX_SEEN_CHARS && text.includes(words))) return;
       // Neither a colleague nor whoever named an attached file speaks for the user.
       if (speaker !== "colleague-note") ofUser.push(splitAttachedNote(text).question);
     },

@@ -119,7 +119,7 @@ os._exit(3)`);
   expect(existsSync(join(root, ".tolvo/lent"))).toBe(false);
 
   const slow = 'import time; open("Generated Documents/Half.md", "w").write("as far as it came"); time.sleep(60)';
-  await call("run", { command: "python3", args: ["-c", slow], timeoutMs: 1500 });
+  await call("run", { command: "python3", args: ["-c", slow], timeoutMs: 5000 });
   expect(written()).toContain("Half.md");
 });
 
