@@ -103,3 +103,13 @@ test.each([
   });
   expect(found?.pageUnchecked === true).toBe(detail.includes("page not checked"));
 });
+
+test("a page is looked up again when the opinion could not be read the first time", async () => {
+  let opinion: { text: string } | { error: string } = { error: "The source is busy." };
+  const deps = { transport: { ...indexOfTibble(), readOpinion: async () => opinion }, cache: new Map() };
+  const check = async () =>
+    (await verifyCitationsInText("Tibble v. Edison Int’l, 575 U.S. 523, 532 (2015).", deps))[0]?.verdict;
+  expect(await check()).toBe("verified");
+  opinion = { text: MARKED };
+  expect(await check()).toBe("ambiguous");
+});

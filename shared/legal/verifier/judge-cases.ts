@@ -18,10 +18,11 @@ import { findByName } from "./find-by-name";
 import { lastPageMarked } from "./page-marks";
 import { type CaseInDraft, furtherPages } from "./read-draft";
 import { firstPageOf } from "./reporter-pages";
-import type { CaseLookupRow } from "./transport";
+import type { CaseLookupRow, CitationTransport } from "./transport";
 import type { CitationVerdict } from "./verdict";
 import { type Run, remember } from "./verify-run";
 
+type Opinion = Awaited<ReturnType<NonNullable<CitationTransport["readOpinion"]>>>;
 export type PendingCase = { citation: ParsedCitation; caseInDraft: CaseInDraft; id: string };
 
 export const DATABASE_CITE: CaseVerdict = {
@@ -81,11 +82,14 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
   const matched = matchRows(texts, rows);
   const results = await Promise.all(
     pending.map(async ({ citation, caseInDraft, id }, i) => {
-      const row = await withLastPage(citation.raw, matched[i], caseInDraft, run);
+      const opinion = await readWhereNeeded(citation.raw, matched[i], caseInDraft, run);
+      // Another time its pages may be known.
+      const isLasting = !opinion || !("error" in opinion);
+      const row = withLastPage(citation.raw, matched[i], opinion);
       const behindNote = row?.status === 404 ? await findBehindNote(citation.raw, run) : undefined;
       if (behindNote) {
         health.noteAnswered("courtlistener");
-        return { id, verdict: { ...citation, ...behindNote }, others: [], beyond: [] };
+        return { id, verdict: { ...citation, ...behindNote }, others: [], beyond: [], isLasting };
       }
       const judged = judgeCaseRow(citation.raw, row, caseInDraft, now);
       if (judged.failedWith === undefined) health.noteAnswered("courtlistener");
@@ -101,29 +105,33 @@ async function judgeList(pending: readonly PendingCase[], run: Run): Promise<Cit
         const judgement = byName ? undefined : judgePage(citation.raw, row, verdict, page);
         return judgement ? [{ ...verdict, ...judgement, occurrences: [{ start, end }] }] : [];
       });
-      return { id, verdict, others: [...others, ...misplaced], beyond };
+      return { id, verdict, others: [...others, ...misplaced], beyond, isLasting };
     }),
   );
   remember(
     run,
-    results.filter(({ others, beyond }) => others.length + beyond.length === 0),
+    results.filter(({ others, beyond, isLasting }) => isLasting && others.length + beyond.length === 0),
   );
   return results.flatMap(({ verdict, others, beyond }) => [...splitByPlaces(verdict, others), ...beyond]);
 }
 
 /** Only the opinion itself tells which pages it has. It is read where the draft points to more than its beginning. */
-async function withLastPage(
+async function readWhereNeeded(
   cited: string,
   row: CaseLookupRow | undefined,
   caseInDraft: CaseInDraft,
   { transport }: Run,
-): Promise<CaseLookupRow | undefined> {
-  const first = firstPageOf(cited);
+): Promise<Opinion | undefined> {
   const found = row?.status === 200 ? row.candidates[0] : undefined;
-  if (!row || !found || !first || furtherPages(cited, caseInDraft).length === 0) return row;
-  const opinion = await transport.readOpinion?.(found.clusterId);
-  const lastPage = opinion && "text" in opinion && opinion.text ? lastPageMarked(opinion.text, first) : undefined;
-  return lastPage ? { ...row, lastPage } : row;
+  if (!found || !firstPageOf(cited) || furtherPages(cited, caseInDraft).length === 0) return undefined;
+  return transport.readOpinion?.(found.clusterId);
+}
+
+function withLastPage(cited: string, row: CaseLookupRow | undefined, opinion: Opinion | undefined) {
+  const first = firstPageOf(cited);
+  const text = opinion && "text" in opinion ? opinion.text : undefined;
+  const lastPage = first && text ? lastPageMarked(text, first) : undefined;
+  return row && lastPage ? { ...row, lastPage } : row;
 }
 
 /** No reporter has a thousand volumes: "1" and "504 U.S. 555" may be printed as "1504 U.S. 555". */
