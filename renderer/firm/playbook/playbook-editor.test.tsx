@@ -12,7 +12,7 @@ afterEach(() => {
   sessionStorage.clear();
 });
 
-const editor = (value: string) => (
+const editor = (value: string | null) => (
   <MemoryRouter>
     <PlaybookEditor
       ownerId="firm"
@@ -20,7 +20,7 @@ const editor = (value: string) => (
       description=""
       value={value}
       canEdit
-      emptyHint=""
+      emptyHint="Nothing yet."
       onSave={async () => {}}
     />
   </MemoryRouter>
@@ -47,4 +47,10 @@ test("text that was not saved is there again after the window was closed or lock
   expect(field().value).toBe("One and a half");
   fireEvent.click(screen.getByRole("button", { name: "Save" }));
   expect(screen.getByText("Replace the newer text?")).toBeTruthy();
+});
+
+test("the hint above an empty field stays while somebody writes, so that the field does not move", () => {
+  render(editor(null));
+  type("O");
+  expect(screen.getByText("Nothing yet.")).toBeTruthy();
 });

@@ -82,7 +82,8 @@ export function PlaybookEditor(props: {
       }
       actions={props.headerAction}
     >
-      {value === null && !text && (
+      {/* It stays while somebody writes: without it the field would jump up under the first letter. */}
+      {value === null && (
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2 rounded-card border border-accent-line bg-accent-soft px-4 py-2.5">
           <p className="min-w-0 flex-[1_1_20rem] text-ui text-soft">{props.emptyHint}</p>
           {props.emptyAction}
