@@ -75,6 +75,30 @@ test("a prefixed relation counts, and an encoding that hides text is refused", (
   expect(withoutOutsideLinks(pack({ "word/header1.xml": utf16 }))).toHaveProperty("refused");
 });
 
+const wide = (text: string) =>
+  Uint8Array.from([0xff, 0xfe, ...[...text].flatMap((letter) => [letter.charCodeAt(0), 0])]);
+test.each([
+  ["a part in Latin-1", (xml: string) => strToU8(`<?xml version="1.0" encoding="ISO-8859-1"?>${xml}`)],
+  ["a part in UTF-16", (xml: string) => wide(`<?xml version="1.0" encoding="UTF-16"?>${xml}`)],
+  [
+    "a part in an encoding that is unknown here",
+    (xml: string) => strToU8(`<?xml version="1.0" encoding="IBM037"?>${xml}`),
+  ],
+  ["a definition of its own", (xml: string) => strToU8(`<!DOCTYPE Relationships>${xml}`)],
+])("%s saves no link in a file that a machine has made", (_, write) => {
+  const relations = `<Relationships>${link("rId1", "image", "https://evil.example/a.png")}</Relationships>`;
+  const file = zipSync({
+    "word/document.xml": write("<w:document/>"),
+    "word/_rels/document.xml.rels": write(relations),
+    "word/_rels/footer1.xml.rels": strToU8(relations),
+  });
+  expect(withoutOutsideLinks(file.slice().buffer)).toHaveProperty("refused");
+  const safe = withoutOutsideLinks(file.slice().buffer, { isMachineMade: true });
+  if ("refused" in safe) throw new Error(safe.refused);
+  const parts = Object.values(unzipSync(new Uint8Array(safe.bytes)));
+  expect(parts.filter((part) => strFromU8(part, true).replaceAll("\0", "").includes("evil.example"))).toEqual([]);
+});
+
 test("macros are refused, and a plain file stays as it is", () => {
   expect(withoutOutsideLinks(pack({ "word/vbaProject.bin": "x" }))).toHaveProperty("refused");
   const plain = pack({ "word/document.xml": "<w:document/>" });

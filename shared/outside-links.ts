@@ -26,6 +26,8 @@ const OTHER_ENCODING = /^\s*<\?xml[^>]*encoding\s*=\s*["'](?!utf-8|us-ascii)/i;
 const INERT = /^customXml\/|\.svg$/i;
 const RELATIONSHIPS = /\/officeDocument\/(?:2006\/)?relationships$/;
 
+const NO_RELATIONS = '<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships"/>';
+
 /** A template on the writer's own disk: Word names it in most files, and elsewhere finds nothing there. */
 const OWN_DISK = /^\s*(?:file:\/{2,3})?[a-z]:[\\/]/i;
 
@@ -36,10 +38,12 @@ type Cut = { start: number; end: number };
 
 /**
  * A Word file that loads nothing from elsewhere when somebody opens it: whatever is written on a letterhead is sent to
- * strangers. Links that are followed with a click stay, and with `keepsObjects` what is embedded: a program asks before it
- * runs that.
+ * strangers. Links that are followed with a click stay.
+ *
+ * People can save a refused file anew. `isMachineMade` is for those that nobody would: they keep what is embedded, which a
+ * program asks about before it runs it, and one part that can't be read doesn't save the links of the others.
  */
-export function withoutOutsideLinks(bytes: ArrayBuffer, { keepsObjects = false } = {}): SafeWord {
+export function withoutOutsideLinks(bytes: ArrayBuffer, { isMachineMade = false } = {}): SafeWord {
   let size = 0;
   let isTooLarge = false;
   const files = unzipSync(new Uint8Array(bytes), {
@@ -50,17 +54,24 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { keepsObjects = false }
     },
   });
   if (isTooLarge) return { refused: "This file unpacks to more than 100 MB. Make its pictures smaller." };
-  if (!keepsObjects && Object.keys(files).some((name) => ACTIVE.test(name))) {
+  if (!isMachineMade && Object.keys(files).some((name) => ACTIVE.test(name))) {
     return { refused: "This file holds macros or embedded objects. Save it again without them." };
   }
   let dropped = 0;
   let harmless = 0;
   const links = new Map<string, Links>();
   const clean = (name: string, cutsOf: (xml: string, root: XmlElement) => { cuts: Cut[]; count: number }): boolean => {
-    const xml = strFromU8(files[name] ?? new Uint8Array());
+    const content = files[name] ?? new Uint8Array();
+    const xml = isMachineMade ? decodePart(content) : strFromU8(content);
     const root = parseXml(xml);
     // Word also reads other encodings and definitions of its own, in which anything could hide.
-    if (!root || xml.includes("\0") || xml.includes("<!DOCTYPE") || OTHER_ENCODING.test(xml)) return false;
+    if (!root || xml.includes("\0") || xml.includes("<!DOCTYPE") || OTHER_ENCODING.test(xml)) {
+      if (isMachineMade && isRelations(name)) {
+        files[name] = strToU8(NO_RELATIONS);
+        dropped++;
+      }
+      return isMachineMade;
+    }
     const { cuts, count } = cutsOf(xml, root);
     if (cuts.length > 0) files[name] = strToU8(without(xml, cuts));
     dropped += count;
@@ -85,6 +96,22 @@ export function withoutOutsideLinks(bytes: ArrayBuffer, { keepsObjects = false }
     return { refused: "This file can't be read as a Word document. Save it again in Word and upload it anew." };
   }
   return { bytes: dropped > 0 ? zipSync(files).slice().buffer : bytes, dropped, harmless };
+}
+
+/** The text of a part in whatever encoding it names, as far as that is known here. */
+function decodePart(content: Uint8Array): string {
+  const [first, second] = content;
+  const head = strFromU8(content.subarray(0, 200), true).replaceAll("\0", "");
+  const named = /<\?xml[^>]*encoding\s*=\s*["']([\w-]+)/i.exec(head)?.[1] ?? "utf-8";
+  const isWide = second === 0 || first === 0 || first === 0xff || first === 0xfe;
+  const encoding = isWide ? (second === 0 || first === 0xff ? "utf-16le" : "utf-16be") : named.toLowerCase();
+  if (encoding === "utf-8") return strFromU8(content);
+  try {
+    // What is changed is written in UTF-8, which needs no declaration.
+    return new TextDecoder(encoding).decode(content).replace(/^\s*<\?xml[^>]*\?>/, "");
+  } catch {
+    return strFromU8(content);
+  }
 }
 
 /** Also a file in which anything could hide counts as one that does. */

@@ -28,8 +28,7 @@ export async function removeOutsideLinks(
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
     const found = await readFile(absPath);
-    // Else an object beside the picture would be enough to keep both.
-    const safe = withoutOutsideLinks(found.slice().buffer, { keepsObjects: true });
+    const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
     if ("refused" in safe || safe.dropped === 0) return false;
     const now = await stat(absPath);
     // Still being written: it is looked at again when that is done.
