@@ -92,7 +92,7 @@ test("what Tolvo wrote loads nothing from elsewhere before anybody hears of it, 
       `<Relationships><Relationship Id="rId1" Type="x/image" Target="${link}" TargetMode="External"/></Relationships>`,
     ),
   });
-  const names = ["Motion.docx", "Motion.xlsx", "Motion.pptx", "Brief.docx"];
+  const names = ["Motion.docx", "Motion.doc", "Motion.xlsx", "Motion.pptx", "Brief.docx"];
   made.watcher.watch("m1");
   await ready();
   for (const name of names) writeFileSync(generated(name), word);

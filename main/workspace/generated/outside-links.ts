@@ -14,7 +14,9 @@ import { isOpenElsewhere } from "./open-elsewhere";
 
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
-const OFFICE_FILE = /\.(?:docx|xlsx|pptx)$/i;
+/** Under its older names Word opens a newer file as what it is. */
+const OFFICE_FILE = /\.(?:docx?|rtf|xlsx|pptx)$/i;
+const isPacked = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
 type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
 
@@ -28,6 +30,7 @@ export async function removeOutsideLinks(
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
     const found = await readFile(absPath);
+    if (!isPacked(found)) return false;
     const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
     if ("refused" in safe || safe.dropped === 0) return false;
     const now = await stat(absPath);
