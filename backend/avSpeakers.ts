@@ -1,8 +1,9 @@
 /** Who speaks in a recording: names are proposed from its words, and somebody confirms or dismisses them. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { mutation } from "./lib/mutation";
 import { texts } from "./schema/fields";
 
 function speakersOf(ctx: QueryCtx, documentId: Id<"documents">): Promise<Doc<"avSpeakers"> | null> {

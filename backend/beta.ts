@@ -1,7 +1,8 @@
 /** Whether a person has asked for beta versions of the desktop application. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { currentUser, requireUser } from "./access";
+import { mutation } from "./lib/mutation";
 
 export const mine = query({
   args: {},

@@ -7,7 +7,13 @@ import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import {
+  internalMutation,
+  type MutationCtx,
+  mutation as mutationOfAnySize,
+  type QueryCtx,
+  query,
+} from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { carryOn } from "./lib/chats/carryOn";
 import { previewOf } from "./lib/chats/chatPreview";
@@ -33,6 +39,7 @@ import { freeForTurn, lockMatter, refuseWhileDriven } from "./lib/chats/turnStar
 import { keepWaiting, refuseAnswered } from "./lib/chats/waitingQuestions";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { toggleFavorite as toggleStar } from "./lib/favorites";
+import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { audit } from "./lib/writeAudit";
 import { contentBlock, messageStatus, toolEvent, turnUsage } from "./schema/chats";
@@ -430,7 +437,8 @@ export const heartbeatStreaming = mutation({
 });
 
 /** Carries a turn on in a new reply, below a note that somebody put into it. */
-export const continueLocalTurn = mutation({
+/** Its note holds whole messages, which may be as long as a question. */
+export const continueLocalTurn = mutationOfAnySize({
   args: {
     chatId: v.id("chats"),
     interruptedAssistantMessageId: v.id("chatMessages"),

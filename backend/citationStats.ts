@@ -1,8 +1,8 @@
 /** Counts how a matter's statute citations fared in their checks, and which citations nobody could find. */
 import { v } from "convex/values";
-import { mutation } from "./_generated/server";
 import { requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { texts } from "./schema/fields";
 
 const count = { checks: v.number(), verified: v.number(), misquoted: v.number(), notFound: v.number() };

@@ -2,8 +2,9 @@
 import { v } from "convex/values";
 import { cutText } from "../shared/cut-text";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
+import { mutation } from "./lib/mutation";
 import { cleanFileName } from "./lib/paths";
 import { publishedCiteCheck } from "./schema/documents";
 import { maybeText } from "./schema/fields";

@@ -1,8 +1,9 @@
 /** The font of a firm's court papers: its admins choose one of six. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findOrg, findRecord, requireOrg } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 
 const COURT_FONT_CHOICES = [
   "Book Antiqua",

@@ -1,9 +1,10 @@
 /** Whether a draft's layout passed its check, and whether a person accepted it or wants it done again. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { findDraft } from "./lib/drafts/draftSteps";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { withCourtRules } from "./lib/word/layoutLint";
 import { oneOf } from "./schema/fields";
 

@@ -7,7 +7,7 @@ import { blockedKindFor, intakeVerdictFor } from "../shared/upload-rules";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import { internal } from "./_generated/api";
 import type { DataModel, Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
   createReadable,
   currentUser,
@@ -30,7 +30,6 @@ import {
   documentsBelow,
   findGenerated,
   isSitePage,
-  refuseEndless,
   registerDocument,
   toDocumentRecord,
   toLiteRow,
@@ -46,6 +45,7 @@ import { invalid, notFound } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
 import { findInGuestsHands } from "./lib/guests/guestsOwnFiles";
 import { refuseFirmsPlace } from "./lib/guests/refuseFirmsPlace";
+import { mutation } from "./lib/mutation";
 import { namesOfWriters } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
@@ -442,7 +442,6 @@ export const createGenerated = mutation({
     const sourcePath = cleanRelPath(paper.sourcePath);
     if (!sourcePath) return invalid("The file has no path.");
     await requireDraftPath(ctx, matter, sourcePath);
-    refuseEndless(sourcePath, paper.base?.contentHash);
     if (await isRegistered(ctx, paper.storageKey, { matterId: id }))
       return answerAgain(ctx, matter, { ...paper, sourcePath });
     const ticket = await consumeTicket(ctx, paper.storageKey, user._id);
@@ -483,7 +482,6 @@ export const renameGenerated = mutation({
     const matter = await requireRecord(ctx, "contribute", matterId);
     const [from, to] = [cleanRelPath(fromSourcePath), cleanRelPath(toSourcePath)];
     await requireDraftPath(ctx, matter, to);
-    refuseEndless(to, filename);
     const refused = blockedKindFor(filename) ?? (to && blockedKindFor(to));
     if (refused) return invalid(refused.message);
     const found = await findGenerated(ctx, matterId, from);
@@ -520,7 +518,6 @@ export const setDisplayTitle = mutation({
   args: { documentId: v.id("documents"), title: v.string() },
   handler: async (ctx, { documentId, title }) => {
     await requireRecord(ctx, "contribute", documentId);
-    refuseEndless(title);
     await ctx.db.patch(documentId, { displayTitle: title.trim() || undefined, ...touched() });
   },
 });
@@ -593,7 +590,6 @@ export const moveToFolder = mutation({
   args: { matterId: v.id("projects"), documentIds: v.array(v.id("documents")), folder: v.string() },
   handler: async (ctx, { folder, ...args }) => {
     const place = cleanRelPath(folder);
-    refuseEndless(place);
     const { documents, guestOf } = await requireDocuments(ctx, args);
     for (const document of documents) {
       const relativePath = place ? `${place}/${document.filename}` : document.filename;

@@ -1,8 +1,9 @@
 /** Whether a matter's engagement letter is a draft, sent or signed. A new fee replaces the letter. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { oneOf } from "./schema/fields";
 
 export const current = query({

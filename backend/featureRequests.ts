@@ -1,8 +1,8 @@
 /** Keeps what people ask for aloud that the product can't do yet. */
 import { v } from "convex/values";
-import { mutation } from "./_generated/server";
 import { requireUser } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { maybeText } from "./schema/fields";
 
 export const record = mutation({

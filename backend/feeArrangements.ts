@@ -4,9 +4,10 @@
  */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { audit } from "./lib/writeAudit";
 import { feeArrangement } from "./schema/matters";
 

@@ -1,7 +1,8 @@
 /** Takes in what somebody reports about an answer or a screen, with a screenshot if they like. */
-import { type MutationCtx, mutation } from "./_generated/server";
+import type { MutationCtx } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { consumeTicket } from "./lib/uploadTickets";
 import { feedbackReport } from "./schema/chats";
 

@@ -8,14 +8,14 @@ import { sha256 } from "../shared/sha256";
 import { intakeVerdictFor } from "../shared/upload-rules";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, internalQuery, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, internalQuery, type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findRecord, holdsRight, isGuest, requireRecord, requireUser } from "./access";
 import { sumOf } from "./lib/costSums";
-import { refuseEndless } from "./lib/documentRecords";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { dropSecret, dropUrl } from "./lib/fileRequestLinks";
 import { dayOf } from "./lib/firmDays";
+import { mutation, refuseEndless } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
@@ -213,7 +213,7 @@ export const receive = internalMutation({
     if (!request) return refuse("NOT_FOUND", "This link has ended.");
     const refused = intakeVerdictFor(filename, upload.sizeBytes);
     if (refused) return invalid(refused.message);
-    refuseEndless(filename);
+    refuseEndless({ filename });
     const now = Date.now();
     await ctx.db.patch(request._id, { lastUploadAt: now });
     await ctx.db.insert("requestedUploads", {

@@ -1,8 +1,9 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { notFound } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeNumber, maybeText, texts } from "./schema/fields";
 import { formRow } from "./schema/matters";

@@ -1,10 +1,11 @@
 /** A firm's offices and their addresses: its admins add, change and remove them. */
 import { v } from "convex/values";
 import { formatPhone } from "../shared/phone-number";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findOrg, requireOrg, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { changeOffices } from "./lib/firmChangesLog";
+import { mutation } from "./lib/mutation";
 import { listOffices, makePrimary, removeOffice } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";
 import { maybeText } from "./schema/fields";

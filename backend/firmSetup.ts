@@ -1,9 +1,10 @@
 /** The steps by which a new firm gets ready, such as letterhead and playbook, and which of them are done or skipped. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type QueryCtx, query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { findLetterhead } from "./lib/letterheads";
+import { mutation } from "./lib/mutation";
 import { findPrimaryOffice } from "./lib/offices";
 import { activeMembers, isStaff } from "./lib/people";
 

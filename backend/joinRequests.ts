@@ -2,11 +2,12 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { notFound, refuse } from "./lib/errors";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
 import { joinFirm } from "./lib/joinFirm";
+import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { adminsOf, isMember, nameBesideEmail, nameOfUser } from "./lib/people";
 import { findBySlug } from "./lib/slugs";

@@ -1,9 +1,10 @@
 /** Which terms a person still has to accept, and until when that may wait. */
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type QueryCtx, query } from "./_generated/server";
 import { currentUser, requireUser } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { maybeText } from "./schema/fields";
 
 export const pending = query({

@@ -1,10 +1,11 @@
 /** Whether the firm's letters go out on its letterhead; its admins turn it on and off. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findOrg, requireOrg } from "./access";
 import { notFound } from "./lib/errors";
 import { logFirmChange } from "./lib/firmChangesLog";
 import { findLetterhead } from "./lib/letterheads";
+import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 
 export const getForFirm = query({

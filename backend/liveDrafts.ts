@@ -11,7 +11,7 @@ import type { EditorNode } from "../shared/editor/to-sections";
 import type { ParagraphLook } from "../shared/editor/word-look";
 import { countNumbers } from "../shared/editor/word-numbering";
 import type { Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { type DraftState, draftState } from "./lib/drafts/draftState";
 import {
@@ -29,6 +29,7 @@ import {
 import { loadExternal } from "./lib/drafts/externalVersions";
 import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 
 const ofDocument = { documentId: v.id("documents") };
 

@@ -1,7 +1,8 @@
 /** Which PDFs wait for a password: each person is asked about those they uploaded, until they say “not now”. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { currentUser, findRecord, requireUser } from "./access";
+import { mutation } from "./lib/mutation";
 
 export const mine = query({
   args: {},

@@ -1,7 +1,7 @@
 /** Ends the mark that the caller's assistant is at work on a matter. */
 import { v } from "convex/values";
-import { mutation } from "./_generated/server";
 import { requireUser } from "./access";
+import { mutation } from "./lib/mutation";
 
 /** Also after the caller's access has ended: nobody else could take their lock away. */
 export const release = mutation({

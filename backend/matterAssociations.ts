@@ -1,10 +1,11 @@
 /** Links between two matters, such as an appeal. Across clients, files are shared only after a look at the conflict. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
+import { type MutationCtx, query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
+import { mutation } from "./lib/mutation";
 import {
   associationsOf,
   livingMatters,

@@ -5,12 +5,13 @@ import { isDay } from "../shared/is-day";
 import { isComputedState, isComputedType } from "../shared/legal/limitation";
 import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
-import { internalMutation, mutation, query } from "./_generated/server";
+import { internalMutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { addEvent, newestDates, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
+import { mutation } from "./lib/mutation";
 import { audit } from "./lib/writeAudit";
 import { eventType, maybeText } from "./schema/fields";
 

@@ -1,8 +1,8 @@
 import { v } from "convex/values";
 import { SAY } from "../shared/edition-words";
-import { mutation } from "./_generated/server";
 import { matterAccess, requireRecord } from "./access";
 import { refuse } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { audit } from "./lib/writeAudit";
 
 /** Asked before a computer packs the whole client file, which is for the firm's own people only. */

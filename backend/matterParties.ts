@@ -1,7 +1,7 @@
 /** Who stands on a matter and as what, such as opposing counsel or witness; who may add and remove them. */
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
+import { type MutationCtx, query } from "./_generated/server";
 import { findRecord, isGuest, requireRecord } from "./access";
 import { doubledPlaces, OTHER_SIDE, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
@@ -10,6 +10,7 @@ import { conflictsSeen } from "./lib/conflicts/reviewedHits";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid } from "./lib/errors";
 import { otherMattersOfClient } from "./lib/matterRecords";
+import { mutation } from "./lib/mutation";
 import { lastWriter, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { rememberPlace } from "./lib/parties/formerPlaces";

@@ -1,9 +1,10 @@
 /** Pools of matters that share their files; across clients only after somebody has reviewed the conflict. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
+import { type MutationCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, forbid, matterAccess, requireRecord } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import {
   livingMatters,

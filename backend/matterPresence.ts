@@ -1,8 +1,9 @@
 /** Who else has a matter open or is typing there; a mark ends 30 seconds after the last sign, typing after 5. */
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { internalMutation, mutation, query } from "./_generated/server";
+import { internalMutation, query } from "./_generated/server";
 import { currentUser, findRecord, forbid, requireUser } from "./access";
+import { mutation } from "./lib/mutation";
 import { personName } from "./lib/people";
 
 const PRESENT_MS = 30_000;

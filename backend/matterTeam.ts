@@ -2,10 +2,11 @@
 import { v } from "convex/values";
 import { runsMatter } from "../shared/matter-admin-roles";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, query } from "./_generated/server";
+import { type MutationCtx, query } from "./_generated/server";
 import { findOrg, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { invalid, refuse } from "./lib/errors";
 import { presentTeamOf, teamOf } from "./lib/matterRecords";
+import { mutation } from "./lib/mutation";
 import { sayIn } from "./lib/ownWords";
 import { findMembership, isMember, nameOfUser } from "./lib/people";
 import { putOnTeam } from "./lib/placesOnMatters";

@@ -1,7 +1,7 @@
 /** What the assistant remembers of a person, matter or firm. For a whole firm it may only propose; people decide. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
   findOrg,
@@ -14,10 +14,12 @@ import {
   requireUser,
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { notesOnClient, notesOnDocuments, notesOnMissing } from "./lib/notesFromRecords";
 import { sayIn } from "./lib/ownWords";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 import { memoryCategory, memoryScope } from "./schema/chats";
 
@@ -27,19 +29,21 @@ const MAX_LENGTH = 1500;
 /** The assistant reads every note at every turn: one that held a whole deposition would leave no room for anything else. */
 const MAX_TYPED_LENGTH = 20_000;
 
-/** The oldest first. Of too many the newest stay. */
+const MOST_NOTES = 1000;
+
+/** The oldest first. Of too many, or too long ones, the newest stay. */
 async function notesOf(
   ctx: QueryCtx,
   scope: Memory["scope"],
   ownerId: string,
   state: Memory["state"] = "active",
+  read = createRowReader(),
 ): Promise<Memory[]> {
-  const newest = await ctx.db
+  const notes = ctx.db
     .query("memories")
     .withIndex("by_owner", (q) => q.eq("scope", scope).eq("ownerId", ownerId).eq("state", state))
-    .order("desc")
-    .take(1000);
-  return newest.reverse();
+    .order("desc");
+  return (await read(notes, MOST_NOTES)).reverse();
 }
 
 /** What the assistant is told to remember on a matter. */
@@ -50,6 +54,9 @@ export const listForLoop = query({
     const user = matter && (await currentUser(ctx));
     if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
     const isFirmMember = await isOfFirm(ctx, user, matter.organizationId);
+    const read = createRowReader();
+    const notes = async (scope: Memory["scope"], ownerId: string) =>
+      (await notesOf(ctx, scope, ownerId, "active", read)).map(toNote);
     const toNote = ({ _id, content, category, writtenBy, byGuest }: Memory) => ({
       _id,
       content,
@@ -58,13 +65,13 @@ export const listForLoop = query({
       byGuest,
     });
     return {
-      user: (await notesOf(ctx, "user", user._id)).map(toNote),
-      organization: isFirmMember ? (await notesOf(ctx, "organization", matter.organizationId)).map(toNote) : [],
+      user: await notes("user", user._id),
+      organization: isFirmMember ? await notes("organization", matter.organizationId) : [],
       matter: [
         ...(isFirmMember ? await notesOnClient(ctx, matter) : []),
-        ...(await notesOf(ctx, "matter", matter._id)).map(toNote),
+        ...(await notes("matter", matter._id)),
         ...(await notesOnDocuments(ctx, matter._id)),
-        ...(await notesOnMissing(ctx, matter._id)),
+        ...(await notesOnMissing(ctx, matter._id, read)),
       ],
       isFirmMember,
     };
@@ -229,10 +236,9 @@ export const listFirm = query({
     const firm = await findOrg(ctx, "orgAdmin", organizationId);
     if (!firm) return null;
     const show = (notes: Memory[]) => Promise.all(notes.map((memory) => toFirmMemory(ctx, memory)));
-    return {
-      pending: await show(await notesOf(ctx, "organization", firm._id, "pending")),
-      active: await show(await notesOf(ctx, "organization", firm._id)),
-    };
+    const read = createRowReader();
+    const active = await show(await notesOf(ctx, "organization", firm._id, "active", read));
+    return { pending: await show(await notesOf(ctx, "organization", firm._id, "pending", read)), active };
   },
 });
 

@@ -2,8 +2,9 @@
 import { type Infer, type ObjectType, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
+import { mutation } from "./lib/mutation";
 import { startIngest } from "./lib/reading/startReading";
 import { audit } from "./lib/writeAudit";
 

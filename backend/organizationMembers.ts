@@ -2,12 +2,13 @@
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import type { Doc, Id } from "./_generated/dataModel";
-import { internalMutation, mutation, type QueryCtx, query } from "./_generated/server";
+import { internalMutation, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findSeat, forbid, requireOrg, requireUser } from "./access";
 import { websiteBrief } from "./lib/companySites/siteBriefs";
 import { notFound, refuse } from "./lib/errors";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
 import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
+import { mutation } from "./lib/mutation";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
 import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";

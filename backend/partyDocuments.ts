@@ -1,9 +1,10 @@
 /** The documents pinned to somebody on a matter, and which are suggested because they name them. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type QueryCtx, query } from "./_generated/server";
 import { createReadable, findRecord, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { requireLivingParty } from "./lib/parties/partyRecords";
 import { createPageReader } from "./lib/textPages";

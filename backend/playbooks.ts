@@ -1,10 +1,11 @@
 /** The house rules that the assistant follows: a firm's, which its admins write, and each person's own. */
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, isOfFirm, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid } from "./lib/errors";
 import { logFirmChange } from "./lib/firmChangesLog";
+import { mutation } from "./lib/mutation";
 import { isNewer, refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { sayIn } from "./lib/ownWords";
 import { oneOf } from "./schema/fields";

@@ -2,12 +2,13 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
-import { mutation, type QueryCtx, query } from "./_generated/server";
+import { type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "./access";
 import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { finishSetup } from "./lib/joinFirm";
+import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";

@@ -1,8 +1,9 @@
 /** The outside guests of a matter; the firm's own people can remove them. */
 import { v } from "convex/values";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findRecord, requireRecord } from "./access";
 import { guestsOf } from "./lib/guests/mattersAsGuest";
+import { mutation } from "./lib/mutation";
 import { nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 

@@ -6,7 +6,7 @@ import { cutText } from "../shared/cut-text";
 import { groupBy } from "../shared/group-by";
 import { isDay } from "../shared/is-day";
 import type { Doc, Id } from "./_generated/dataModel";
-import { type MutationCtx, mutation, type QueryCtx, query } from "./_generated/server";
+import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import {
   currentUser,
   findOrg,
@@ -30,6 +30,7 @@ import { mattersAsGuest } from "./lib/guests/mattersAsGuest";
 import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
 import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
+import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { openMatter } from "./lib/openMatter";
 import { changeClient } from "./lib/parties/changeClient";

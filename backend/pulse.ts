@@ -1,8 +1,8 @@
 /** How often people are asked how it went: at most every two weeks, after a new document or five turns. */
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
-import { mutation } from "./_generated/server";
 import { findRecord, forbid, requireUser } from "./access";
+import { mutation } from "./lib/mutation";
 import { findUserState, patchUserState } from "./lib/people";
 import { maybeText, platform } from "./schema/fields";
 

@@ -2,18 +2,12 @@
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
-import {
-  internalAction,
-  internalMutation,
-  type MutationCtx,
-  mutation,
-  type QueryCtx,
-  query,
-} from "./_generated/server";
+import { internalAction, internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findSeat, requireUser } from "./access";
 import { cleanEmail, firmDomain } from "./lib/emailAddresses";
 import { invalid, refuse } from "./lib/errors";
 import { signedAddress } from "./lib/fileAddresses";
+import { mutation } from "./lib/mutation";
 import { writeObject } from "./lib/objectStorage";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";

@@ -5,10 +5,12 @@
 import { v } from "convex/values";
 import { isUnconfirmed } from "../shared/is-unconfirmed";
 import type { Doc, Id } from "./_generated/dataModel";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
 import { closeEvent, newestDates } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
+import { mutation } from "./lib/mutation";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { isDeadline } from "./lib/today/deadlines";
 import { maybeNumber, maybeText, oneOf } from "./schema/fields";
 
@@ -32,19 +34,19 @@ export const listByMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
     // By state, so that the many that are done never push out what is open; of too many the newest stay.
-    const found = await Promise.all(
-      [...OPEN, ...(includeClosed ? CLOSED : [])].map((status) =>
-        ctx.db
-          .query("tasks")
-          .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
-          .order("desc")
-          .take(MAX_LISTED),
-      ),
-    );
+    const read = createRowReader();
     const deadlines = (await newestDates(ctx, matter._id)).filter(isDeadline).map(deadlineRow);
+    const found: Task[] = [];
+    for (const status of [...OPEN, ...(includeClosed ? CLOSED : [])]) {
+      const tasks = ctx.db
+        .query("tasks")
+        .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
+        .order("desc");
+      found.push(...(await read(tasks, MAX_LISTED)));
+    }
     const isOpen = (task: Row) => OPEN.includes(task.status);
     const dueAt = (task: Row) => task.dueAt ?? Number.MAX_SAFE_INTEGER;
-    return [...deadlines, ...found.flat().map((task) => ({ ...task, isTask: true }))]
+    return [...deadlines, ...found.map((task) => ({ ...task, isTask: true }))]
       .filter((task) => includeClosed || isOpen(task))
       .slice(0, MAX_LISTED)
       .sort(

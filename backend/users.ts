@@ -4,13 +4,14 @@
 import { v } from "convex/values";
 import { addressText } from "../shared/address-text";
 import type { Doc } from "./_generated/dataModel";
-import { internalMutation, type MutationCtx, mutation, query } from "./_generated/server";
+import { internalMutation, type MutationCtx, query } from "./_generated/server";
 import { currentUser, findOrg, requireOrg, requireUser } from "./access";
 import { hasWebSetup } from "./lib/backendSettings";
 import { findUser } from "./lib/caller";
 import { firmDomain } from "./lib/emailAddresses";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { noteNamesake } from "./lib/namesakes";
 import { findSendersAddress } from "./lib/offices";
 import { changes, trimmed } from "./lib/patch";

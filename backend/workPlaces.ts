@@ -5,9 +5,10 @@
 import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
-import { type MutationCtx, mutation } from "./_generated/server";
+import type { MutationCtx } from "./_generated/server";
 import { requireUser } from "./access";
 import { isAtWork } from "./lib/chats/oneWorkPlace";
+import { mutation } from "./lib/mutation";
 import { adminsOf, findUserState, patchUserState } from "./lib/people";
 import { workPlace } from "./schema/fields";
 

@@ -3,10 +3,11 @@ import { v } from "convex/values";
 import { cleanRelPath } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
-import { mutation, query } from "./_generated/server";
+import { query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, requireOrg, requireRecord, requireUser } from "./access";
 import { deleteFiles } from "./lib/erase";
 import { invalid, refuse } from "./lib/errors";
+import { mutation } from "./lib/mutation";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { oneOf } from "./schema/fields";
 

@@ -189,6 +189,7 @@ import type * as lib_matterMap_mapContent from "../lib/matterMap/mapContent.js";
 import type * as lib_matterMap_mapRenewal from "../lib/matterMap/mapRenewal.js";
 import type * as lib_matterMap_missingExhibits from "../lib/matterMap/missingExhibits.js";
 import type * as lib_matterRecords from "../lib/matterRecords.js";
+import type * as lib_mutation from "../lib/mutation.js";
 import type * as lib_nameInMail from "../lib/nameInMail.js";
 import type * as lib_namesakes from "../lib/namesakes.js";
 import type * as lib_newerTexts from "../lib/newerTexts.js";
@@ -236,6 +237,7 @@ import type * as lib_recogniseImportedCase from "../lib/recogniseImportedCase.js
 import type * as lib_recordWork from "../lib/recordWork.js";
 import type * as lib_relatedMatters from "../lib/relatedMatters.js";
 import type * as lib_removeDocument from "../lib/removeDocument.js";
+import type * as lib_rowsWithRoom from "../lib/rowsWithRoom.js";
 import type * as lib_setMembers from "../lib/setMembers.js";
 import type * as lib_slugs from "../lib/slugs.js";
 import type * as lib_spellings from "../lib/spellings.js";
@@ -514,6 +516,7 @@ declare const fullApi: ApiFromModules<{
   "lib/matterMap/mapRenewal": typeof lib_matterMap_mapRenewal;
   "lib/matterMap/missingExhibits": typeof lib_matterMap_missingExhibits;
   "lib/matterRecords": typeof lib_matterRecords;
+  "lib/mutation": typeof lib_mutation;
   "lib/nameInMail": typeof lib_nameInMail;
   "lib/namesakes": typeof lib_namesakes;
   "lib/newerTexts": typeof lib_newerTexts;
@@ -561,6 +564,7 @@ declare const fullApi: ApiFromModules<{
   "lib/recordWork": typeof lib_recordWork;
   "lib/relatedMatters": typeof lib_relatedMatters;
   "lib/removeDocument": typeof lib_removeDocument;
+  "lib/rowsWithRoom": typeof lib_rowsWithRoom;
   "lib/setMembers": typeof lib_setMembers;
   "lib/slugs": typeof lib_slugs;
   "lib/spellings": typeof lib_spellings;

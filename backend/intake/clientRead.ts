@@ -8,7 +8,6 @@ import {
   internalMutation,
   internalQuery,
   type MutationCtx,
-  mutation,
   type QueryCtx,
   query,
 } from "../_generated/server";
@@ -25,6 +24,7 @@ import {
 import { readNames } from "../lib/clientPapers/readByRules";
 import { invalid } from "../lib/errors";
 import { askModel } from "../lib/gateway";
+import { mutation } from "../lib/mutation";
 import { activeMembers, personName } from "../lib/people";
 import { createPageReader } from "../lib/textPages";
 import { maybeText, oneOf } from "../schema/fields";

@@ -3,9 +3,10 @@ import { v } from "convex/values";
 import { MAX_ASKED } from "../../shared/review-queue";
 import { isSureDuplicate } from "../../shared/sure-duplicate";
 import type { Doc, Id } from "../_generated/dataModel";
-import { type MutationCtx, mutation, query } from "../_generated/server";
+import { type MutationCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { setAside } from "../lib/duplicateDocuments";
+import { mutation } from "../lib/mutation";
 import { audit } from "../lib/writeAudit";
 import { duplicateDecision } from "../schema/documents";
 

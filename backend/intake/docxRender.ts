@@ -1,10 +1,11 @@
 import { v } from "convex/values";
 import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
-import { internalAction, internalMutation, type MutationCtx, mutation } from "../_generated/server";
+import { internalAction, internalMutation, type MutationCtx } from "../_generated/server";
 import { requireRecord } from "../access";
 import { deleteFiles } from "../lib/erase";
 import { getsPdfCopy } from "../lib/fileTypes";
+import { mutation } from "../lib/mutation";
 import { convertFile, copyKey } from "../lib/reading/readingService";
 import { watchWork } from "../lib/reading/startReading";
 import { oneOf } from "../schema/fields";

@@ -3,10 +3,11 @@
  */
 import { v } from "convex/values";
 import type { Doc, Id } from "../_generated/dataModel";
-import { type MutationCtx, mutation } from "../_generated/server";
+import type { MutationCtx } from "../_generated/server";
 import { forbid, requireOrg, requireRecord, requireUser } from "../access";
 import { eraseMatter } from "../lib/erase";
 import { notFound } from "../lib/errors";
+import { mutation } from "../lib/mutation";
 
 /** A matter that no list shows yet: the files of a new client are put into it, and tell who that is. */
 export const create = mutation({

@@ -2,8 +2,9 @@
 import { v } from "convex/values";
 import { missingDocKey } from "../../shared/missing-document";
 import type { Doc, Id } from "../_generated/dataModel";
-import { mutation, type QueryCtx, query } from "../_generated/server";
+import { type QueryCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
+import { mutation } from "../lib/mutation";
 import { maybeText, oneOf } from "../schema/fields";
 
 export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterMaps"> | null> {

@@ -1,8 +1,9 @@
 /** Which documents still need a word on their privilege, and what a person decides about it. */
 import { v } from "convex/values";
 import { canAcceptTogether } from "../../shared/accept-privilege-proposals";
-import { mutation, query } from "../_generated/server";
+import { query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
+import { mutation } from "../lib/mutation";
 import { needingReview } from "../lib/privilegeWords";
 import { audit } from "../lib/writeAudit";
 import { privilegeFlag } from "../schema/documents";

@@ -1,9 +1,9 @@
 /** Who a document comes from, as people decide it: that puts it among the matter's drafts or into its case file. */
 import { v } from "convex/values";
-import { mutation } from "../_generated/server";
 import { requireRecord } from "../access";
 import { filedAs, shelvedAs } from "../lib/documentRecords";
 import { refuseWhileWritten } from "../lib/drafts/draftSteps";
+import { mutation } from "../lib/mutation";
 import { noteInSets } from "../lib/setMembers";
 import { audit } from "../lib/writeAudit";
 import { provenance } from "../schema/documents";

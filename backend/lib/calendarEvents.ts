@@ -1,6 +1,7 @@
 /** Dates come onto calendars, are closed and leave them only here, so that what Today counts of them stays right. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { createRowReader } from "./rowsWithRoom";
 import { recordEvent } from "./today/counts";
 import { audit } from "./writeAudit";
 
@@ -10,12 +11,11 @@ const MOST_DATES = 1000;
 
 /** A matter's dates, the earliest first. Of too many, those that are long past are left out. */
 export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Promise<CalendarEvent[]> {
-  const latest = await ctx.db
+  const latest = ctx.db
     .query("matterCalendarEvents")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .order("desc")
-    .take(MOST_DATES);
-  return latest.reverse();
+    .order("desc");
+  return (await createRowReader()(latest, MOST_DATES)).reverse();
 }
 
 export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {

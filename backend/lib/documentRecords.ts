@@ -6,6 +6,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
+import { refuseEndless } from "./mutation";
 import { cleanFileName, cleanReceivedPath } from "./paths";
 import { findMembership, isStaff } from "./people";
 import { startIngest } from "./reading/startReading";
@@ -59,14 +60,6 @@ type NewDocument = Omit<
   "_id" | "_creationTime" | "status" | "updatedAt" | "sidecar" | "relativePath" | "uploadedBy"
 > & { relativePath?: string; uploadedBy: Id<"users"> };
 
-/** No disk has longer paths. */
-const MAX_PATH_CHARS = 4096;
-
-/** A matter's files are listed together: a few endless names would keep everybody from all of them. */
-export function refuseEndless(...texts: (string | undefined)[]): void {
-  if (texts.some((text = "") => text.length > MAX_PATH_CHARS)) invalid("This name is too long. Choose a shorter one.");
-}
-
 /** Takes an uploaded file into the matter or library, with its first version, and starts reading it. */
 export async function registerDocument(
   ctx: MutationCtx,
@@ -75,7 +68,8 @@ export async function registerDocument(
 ): Promise<Id<"documents">> {
   const refused = blockedKindFor(fields.filename);
   if (refused) return invalid(refused.message);
-  refuseEndless(fields.filename, fields.relativePath, fields.sourcePath, fields.contentHash);
+  const { filename, relativePath, sourcePath, contentHash } = fields;
+  refuseEndless({ filename, relativePath, sourcePath, contentHash });
   const documentId = await ctx.db.insert("documents", {
     ...fields,
     filename: cleanFileName(fields.filename),

@@ -3,6 +3,7 @@ import { SAY } from "../../shared/edition-words";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { placeOf } from "./chats/filesRead";
+import type { RowReader } from "./rowsWithRoom";
 
 const MOST = 200;
 
@@ -28,13 +29,12 @@ export async function notesOnDocuments(ctx: QueryCtx, matterId: Id<"projects">) 
 }
 
 /** Where it was asked for papers that the files speak of and don't hold. */
-export async function notesOnMissing(ctx: QueryCtx, matterId: Id<"projects">) {
-  const answers = await ctx.db
+export async function notesOnMissing(ctx: QueryCtx, matterId: Id<"projects">, read: RowReader) {
+  const answers = ctx.db
     .query("missingDocReviews")
     .withIndex("by_matter_key", (q) => q.eq("matterId", matterId))
-    .filter((q) => q.neq(q.field("note"), undefined))
-    .take(MOST);
-  return answers.map(({ _id, description, verdict, note, byGuest }) => {
+    .filter((q) => q.neq(q.field("note"), undefined));
+  return (await read(answers, MOST)).map(({ _id, description, verdict, note, byGuest }) => {
     const answer = verdict === "have_it" ? "it is there" : "it is not needed";
     return noteOf(_id, `On the missing document “${description}”: ${answer}. ${note}`, byGuest);
   });

@@ -1,0 +1,22 @@
+/** Reads lists of what people have written, as many rows as one answer has room for: long texts never close a list. */
+import { getDocumentSize } from "convex/values";
+
+/** A hosted server allows 8 MB for an answer, which may hold two such lists. */
+const MAX_BYTES = 3_500_000;
+
+export type RowReader = ReturnType<typeof createRowReader>;
+
+/** All lists that are asked of one reader share its room, so the one that matters most comes first. */
+export function createRowReader() {
+  let room = MAX_BYTES;
+  return async <Row extends object>(rows: AsyncIterable<Row>, most = Number.POSITIVE_INFINITY): Promise<Row[]> => {
+    const found: Row[] = [];
+    if (room <= 0 || most <= 0) return found;
+    for await (const row of rows) {
+      found.push(row);
+      room -= getDocumentSize(row as never);
+      if (room <= 0 || found.length >= most) break;
+    }
+    return found;
+  };
+}
