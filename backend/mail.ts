@@ -182,7 +182,7 @@ async function twoPlaces(
   const text = [
     `${name}’s account was at work in two places at once: ${about.places.map(nameInMail).join(", and ")}.`,
     say(
-      "Each account is for one person. If somebody else uses this one, invite them to your firm in Settings, so that they have their own.",
+      "Each account is for one person. If somebody else uses this one, invite them to your firm on the Team page, so that they have their own.",
     ),
   ].join("\n\n");
   return admin && { to: admin.email, subject: `${name}’s account is used in two places`, text };

@@ -94,7 +94,7 @@ export function MatterTeamAssignModal(props: { matterId: Id<"projects">; existin
         ) : candidates.length === 0 ? (
           <p className="text-muted">
             {say(
-              "Every active firm member is already on this team. Invite more firm members in Settings, or update an existing assignment by clicking their role badge.",
+              "Every active firm member is already on this team. Invite more firm members on the Team page, or update an existing assignment by clicking their role badge.",
             )}
           </p>
         ) : (
