@@ -1,5 +1,6 @@
 /** What the dialogs for numbers, addresses and web sites share: their rows, how they save, and their frame. */
 import { type FormEvent, type ReactNode, useId, useState } from "react";
+import { flushSync } from "react-dom";
 import {
   BaseModal,
   errKind,
@@ -100,7 +101,11 @@ export function ContactModal(props: {
         <button
           type="button"
           disabled={save.isBusy}
-          onClick={props.onAdd}
+          onClick={({ currentTarget }) => {
+            flushSync(() => props.onAdd?.());
+            const fields = currentTarget.parentElement?.querySelectorAll<HTMLElement>("[data-first-focus]") ?? [];
+            [...fields].at(-1)?.focus();
+          }}
           className="h-9 rounded-control border border-dashed border-line-field text-ui font-medium text-soft hover:border-action hover:text-ink"
         >
           {props.addLabel}

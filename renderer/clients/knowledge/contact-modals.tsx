@@ -70,6 +70,7 @@ export function PhonesModal({ client, isCompany, onClose }: ContactModalProps) {
             className="w-27"
           />
           <input
+            data-first-focus=""
             aria-label="Telephone number"
             inputMode="tel"
             placeholder="+1 (202) 555-0148"
@@ -164,6 +165,7 @@ export function AddressesModal({ client, isCompany, onClose }: ContactModalProps
             </SecondaryButton>
           </div>
           <textarea
+            data-first-focus=""
             aria-label="Address"
             rows={2}
             placeholder={"1418 Lamont Street NW\nWashington, DC 20010"}
