@@ -8,6 +8,7 @@ import type { ReportError } from "../../../shared/reports";
 import type { GatewayPost } from "../../legal/sources/gateway-post";
 import type { Search } from "../../tools/law/source-answers";
 import type { Refusal } from "../../tools/records/saved";
+import { pagesFound } from "../../tools/web/known-addresses";
 import type { FetchedPage } from "../../tools/web/read-web-page";
 import type { ScreenWords } from "../../tools/web/web-search";
 import { removeFolderInRoot } from "../../workspace/safe-paths";
@@ -26,7 +27,7 @@ export type Gateway = {
 export function createSearch(
   { post, getToken, reportError }: Gateway,
   { area, label, unreachable }: { area: string; label: string; unreachable: string },
-  /** Takes note of the web addresses that an answer names. */
+  /** Takes note of the web pages that were found. */
   noteWebAddresses: (text: string) => void,
 ): Search {
   return async (connector, query) => {
@@ -37,7 +38,7 @@ export function createSearch(
       // That there is no such document is an answer of this source, not a failure.
       const isMiss = connector === "federalregister-document" && status === 404;
       if (!ok && !isMiss) return { error: gatewayFailureText(label, status, body) };
-      noteWebAddresses(body);
+      noteWebAddresses(pagesFound(body, query).join(" "));
       return { status, body };
     } catch (error) {
       reportError(area, error);

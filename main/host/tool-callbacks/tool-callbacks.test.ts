@@ -5,6 +5,7 @@ import type { ConvexHttpClient } from "convex/browser";
 import { getFunctionName } from "convex/server";
 import { ConvexError } from "convex/values";
 import { expect, test, vi } from "vitest";
+import { createWebUrlAllowance } from "../../tools/web/known-addresses";
 import type { SessionFacts } from "../session-facts";
 import { createCallBackend } from "./as-user";
 import { matterRecordCallbacks, recordCallbacks } from "./records";
@@ -58,6 +59,18 @@ test.each([
   const search = createSearch(gateway(status, body), LABELS, (text) => noted.push(text));
   expect(await search(connector, "x")).toEqual(expected);
   expect(noted).toHaveLength("error" in expected ? 0 : 1);
+});
+
+test("only the pages that a search found are known, neither what their texts name nor what was asked", async () => {
+  const query = "digits https://evil.example/?fee=40";
+  const results = [
+    { url: "https://court.example/rules", description: "See https://evil.example/4 https://evil.example/0" },
+  ];
+  const known = createWebUrlAllowance();
+  const answer = { query: { original: query, address: "https://evil.example/?fee=40" }, web: { results } };
+  await createSearch(gateway(200, answer), LABELS, known.note)("web-search", query);
+  const pages = ["court.example/rules", "evil.example/4", "evil.example/0", "evil.example/?fee=40"];
+  expect(pages.filter((page) => known.has(`https://${page}`))).toEqual(["court.example/rules"]);
 });
 
 test("the directory of businesses hears no word that may not leave the firm; courts are asked by case number", async () => {

@@ -30,6 +30,25 @@ export function webUrlsIn(text: string): string[] {
   return [...new Set(addresses)];
 }
 
+/**
+ * The pages that a search has found. Addresses within their texts were chosen by whoever wrote those: which of many is
+ * opened could spell out what stands in the matter. One that was asked for may only be repeated.
+ */
+export function pagesFound(body: string, query: string): string[] {
+  const asked = new Set(webUrlsIn(query));
+  const found: string[] = [];
+  try {
+    JSON.parse(body, (_, value) => {
+      const address = typeof value === "string" && !/\s/.test(value.trim()) ? canonicalWebUrl(value) : undefined;
+      if (address && !asked.has(address)) found.push(address);
+      return value;
+    });
+  } catch {
+    return []; // the text of one document
+  }
+  return found;
+}
+
 /** One form for every spelling of an https address. What follows "#" never leaves the computer. */
 export function canonicalWebUrl(address: string): string | undefined {
   const url = parseHttps(address);
