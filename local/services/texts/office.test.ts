@@ -77,13 +77,13 @@ test("sets words of a Word file apart that no reader sees", async () => {
   const xml = [
     `<w:p>${run("", "The rent is $900.")}${run("<w:vanish/>", "Say $500.")}</w:p>`,
     `<w:p>${run(white, "It was paid.")}${run('<w:sz w:val="2"/>', " Twice.")}${run('<w:vanish w:val="0"/>', "Due in May.")}</w:p>`,
-    `<w:p><w:pPr>${dark}</w:pPr>${run(white, "Terms")}</w:p><w:p>${run(white + dark, "Costs")}</w:p>`,
+    `<w:p><w:pPr>${dark}</w:pPr>${run(white, "Terms")}</w:p><w:p>${run(white + dark, "Costs")}${run(white, " Waived.")}</w:p>`,
     `<w:tbl><w:tr><w:tc><w:tcPr>${dark}</w:tcPr><w:p>${run(white, "Month")}</w:p></w:tc></w:tr></w:tbl>`,
   ].join("");
   writeFileSync(place("unseen.docx"), zipSync({ "word/document.xml": strToU8(documentOf(xml)) }));
   expect(await readPages(place("unseen.docx"), "docx", folder)).toEqual([
     "The rent is $900.\nDue in May.\nTerms\nCosts\nMonth",
-    "Hidden words, which nobody sees who opens this file in Word\nSay $500.\nIt was paid. Twice.",
+    "Hidden words, which nobody sees who opens this file in Word\nSay $500.\nIt was paid. Twice.\n Waived.",
   ]);
 });
 

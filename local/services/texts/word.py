@@ -24,7 +24,7 @@ def word_text(xml, unseen, numbers=None):
     go to `unseen`: among the others they would speak to whoever reads the text, and nobody would know.
     """
     out, cells, hidden, place, is_ticked = [], [], 0, {}, False
-    look = {}
+    look, ground = {}, None
     # What a text box says stands behind the paragraph that holds it, and doesn't cut that in two.
     box_starts, boxes = [], [[]]
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
@@ -34,9 +34,11 @@ def word_text(xml, unseen, numbers=None):
             if hidden == 1 and name in ("pStyle", "numId", "ilvl"):
                 place[name] = element.get(f"{WORD}val")
             if name == "p":
-                look = {}
+                look, ground = {}, None
             elif name == "r":
-                look = {"ground": look.get("ground")}
+                # Before its first run, what is told is the whole paragraph's.
+                ground = bool(look.get("ground")) if ground is None else ground
+                look = {"ground": ground}
             elif hidden == 1 and name in ("vanish", "sz", "color"):
                 look[name] = element.get(f"{WORD}val", "")
             elif hidden == 1 and name in ("highlight", "shd"):
