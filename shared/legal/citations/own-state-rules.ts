@@ -159,7 +159,7 @@ function prefixIn({ sets, number }: StateRules, cited: string, first: string): s
 function readCited(text: string, match: RegExpExecArray, spoken: readonly SpokenState[]): OwnRule[] {
   const { index: start, 0: written, 1: set = "", 2: first = "", 3: groups = "" } = match;
   const state = leading(spoken.filter(({ state: each }) => prefixIn(each, set, first) !== undefined));
-  if (!state || (/^rule$/i.test(set) && isOfNamedSet(text, start))) return [];
+  if (!state || (/^(?:Supreme Court )?rule$/i.test(set) && isOfNamedSet(text, start))) return [];
   const cite = (number: string, from: number, to: number, subdivisions: string | undefined) => {
     const pinpoint = cleanPinpoint(subdivisions);
     const key = `${state.jurisdiction}:${prefixIn(state, set, first)}${ruleKeyNumber(number, state.colonToHyphen ?? 0)}`;
@@ -183,7 +183,7 @@ function readCited(text: string, match: RegExpExecArray, spoken: readonly Spoken
   ];
 }
 
-/** "Local Rule 16.01" is none of the state's own. */
+/** "Local Rule 16.01" is none of the state's own, nor is "United States Supreme Court Rule 10". */
 function isOfNamedSet(text: string, start: number): boolean {
   const before = /\S+(?= $)/.exec(text.slice(Math.max(0, start - 30), start))?.[0] ?? "";
   return /^[("“]*[A-Z][\w.']*$/.test(before) && !endsSentence(before) && !LEADS_TO_RULE.test(before);

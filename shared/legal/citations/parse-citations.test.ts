@@ -390,7 +390,10 @@ test.each([
   ["RCW 4.16.080. RAP 2.5(a)(3), 10.3(a)(6)", "wa:4.16.080, wa:washrappp-2.5 (a)(3), wa:washrappp-10.3 (a)(6)"],
   ["New Jersey: Rule 4:46-2(c)", "nj:njctr-4:46-2 (c)"],
   ["Virginia: Rule 5A:18; Rule 1:1(a)", "va:r-5a-18, va:r-1-1 (a)"],
-  ["735 ILCS 5/2-619; Supreme Court Rule 341(h)(7)", "il:735-5/2-619, il:sct-341 (h)(7)"],
+  [
+    "735 ILCS 5/2-619; Supreme Court Rule 341(h)(7), not United States Supreme Court Rule 10",
+    "il:735-5/2-619, il:sct-341 (h)(7)",
+  ],
   ["N.C. Gen. Stat. § 1A-1, Rule 12(b)(6)", "nc:1A-1, nc:ncrcivp-12 (b)(6)"],
   ["Montana: M. R. Civ. P. 56(c)(3)", "mt:montrcivp-56 (c)(3)"],
   ["Mississippi: M.R.E. 702; M.R.C.P. 56(c)", "ms:missrevid-702, ms:missrcivp-56 (c)"],
