@@ -1,5 +1,6 @@
 /** Whatever somebody stores, everybody else's pages still open. */
 import { makeFunctionReference } from "convex/server";
+import { getDocumentSize } from "convex/values";
 import { expect, test } from "vitest";
 import { api } from "./_generated/api";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
@@ -37,27 +38,38 @@ test("no call that changes something takes an endless text", async () => {
   expect(tried).toBeGreaterThan(50);
 });
 
-test("a matter's notes, tasks and dates open, however many of the longest there are", async () => {
-  const { backend, as, matterId } = await openFirm();
-  const [note, text] = ["€".repeat(20_000), "€".repeat(20_000)];
-  const member = as("paralegal");
-  await member.mutation(api.memories.addNote, { matterId, content: note });
+test("everybody's lists open, however many of the longest texts a colleague has stored", async () => {
+  const { backend, as, organizationId, matterId } = await openFirm();
+  const [text, remark] = ["€".repeat(20_000), "€".repeat(5000)];
+  const [member, lead] = [as("paralegal"), as("lead")];
+  await member.mutation(api.memories.addNote, { matterId, content: text });
   await member.mutation(api.tasks.create, { matterId, title: "Call", description: text });
   const date = { matterId, title: "Hearing", eventType: "hearing", startAt: 1, source: "user_entered" } as const;
-  await member.mutation(api.matterCalendarEvents.create, { ...date, description: text });
-  for (const table of ["memories", "tasks", "matterCalendarEvents"] as const) {
-    for (let part = 0; part < 10; part++) {
+  await member.mutation(api.matterCalendarEvents.create, { ...date, description: remark });
+  const answer = { matterId, description: "The lease", verdict: "have_it", note: text } as const;
+  await member.mutation(api.intake.matterMap.reviewMissingDoc, answer);
+  const partyId = await member.mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
+  await member.mutation(api.parties.update, { partyId, notes: text });
+
+  // More than one transaction may read.
+  for (const table of ["memories", "tasks", "matterCalendarEvents", "missingDocReviews", "parties"] as const) {
+    const [stored] = await backend.run((ctx) => ctx.db.query(table).order("desc").take(1));
+    if (!stored) throw new Error(`Nothing is stored in ${table}.`);
+    const { _id, _creationTime, ...row } = stored;
+    const copies = Math.ceil(18e6 / getDocumentSize(stored));
+    for (let done = 0; done < copies; done += 100) {
       await backend.run(async (ctx) => {
-        const stored = await ctx.db.query(table).first();
-        if (!stored) throw new Error(`Nothing is stored in ${table}.`);
-        const { _id, _creationTime, ...row } = stored;
-        for (let count = 0; count < 40; count++) await ctx.db.insert(table, row as never);
+        for (let count = 0; count < 100; count++) await ctx.db.insert(table, row as never);
       });
     }
   }
-  const lead = as("lead");
-  expect((await lead.query(api.memories.listNotes, { matterId })).length).toBeGreaterThan(40);
-  expect((await lead.query(api.memories.listForLoop, { matterId })).matter.length).toBeGreaterThan(40);
-  expect((await lead.query(api.tasks.listByMatter, { matterId })).length).toBeGreaterThan(40);
-  expect((await lead.query(api.matterCalendarEvents.list, { matterId })).length).toBeGreaterThan(40);
+  const lists = [
+    await lead.query(api.memories.listNotes, { matterId }),
+    (await lead.query(api.memories.listForLoop, { matterId })).matter,
+    await lead.query(api.tasks.listByMatter, { matterId }),
+    await lead.query(api.matterCalendarEvents.list, { matterId }),
+    await lead.query(api.intake.matterMap.listMissingReviews, { matterId }),
+    await lead.query(api.parties.list, { organizationId }),
+  ];
+  for (const list of lists) expect(list.length).toBeGreaterThan(40);
 });

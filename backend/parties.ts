@@ -36,6 +36,7 @@ import {
   uniqueNames,
 } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { activityOfMatter } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
 import { maybeFlag, maybeText } from "./schema/fields";
@@ -48,10 +49,8 @@ export const list = query({
   handler: async (ctx, { organizationId, search = "", limit }) => {
     const firm = await findOrg(ctx, "member", organizationId);
     if (!firm) return [];
-    const directory = await ctx.db
-      .query("parties")
-      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
-      .collect();
+    const parties = ctx.db.query("parties").withIndex("by_org", (q) => q.eq("organizationId", firm._id));
+    const directory = await createRowReader(WHOLE_ANSWER)(parties);
     const wanted = plainLetters(search.trim());
     return directory
       .filter(

@@ -30,7 +30,7 @@ import { mattersAsGuest } from "./lib/guests/mattersAsGuest";
 import { renewLimitation, waiveLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
 import { toMatterListRows, toMatterRecord, toShelfRow } from "./lib/matterRecords";
-import { mutation } from "./lib/mutation";
+import { mutation, refuseLongRemark } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { openMatter } from "./lib/openMatter";
 import { changeClient } from "./lib/parties/changeClient";
@@ -159,6 +159,7 @@ export const create = mutation({
     if (fields.synthetic && !isStaff(user)) refuse("FORBIDDEN", "Only Tolvo's staff can make test matters.");
     const name = fields.name.trim();
     if (!name) invalid("The matter needs a name.");
+    refuseLongRemark(fields.description);
     const client = await requireLivingParty(ctx, fields.clientPartyId, organization._id);
     if (importKnown) await refuseSecondImport(ctx, { ...fields, name, clientPartyId: client._id }, importKnown);
     const resolution = conflictResolution && cutText(conflictResolution.trim(), MAX_RESOLUTION_LENGTH);
@@ -243,6 +244,7 @@ export const update = mutation({
     const { solWaived, matterType: kind, ...details } = fields;
     const matter = await requireRecord(ctx, Object.keys(details).length > 0 ? "matterAdmin" : "write", matterId);
     if (fields.name?.trim() === "") invalid("The matter needs a name.");
+    refuseLongRemark(fields.description);
     await refuseOverNewer(matter, fields, seenTexts);
     if (fields.incidentDate && !isDay(fields.incidentDate)) invalid("The incident date is not a date.");
     if (fields.name !== undefined) await refuseClientInCaption(ctx, matter, fields.name.trim());

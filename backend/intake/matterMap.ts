@@ -5,6 +5,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import { type QueryCtx, query } from "../_generated/server";
 import { findRecord, requireRecord } from "../access";
 import { mutation } from "../lib/mutation";
+import { createRowReader } from "../lib/rowsWithRoom";
 import { maybeText, oneOf } from "../schema/fields";
 
 export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"matterMaps"> | null> {
@@ -15,11 +16,15 @@ export function findMap(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"m
 }
 
 function reviewsOf(ctx: QueryCtx, matterId: Id<"projects">): Promise<Doc<"missingDocReviews">[]> {
-  return ctx.db
-    .query("missingDocReviews")
-    .withIndex("by_matter_key", (q) => q.eq("matterId", matterId))
-    .collect();
+  const reviews = ctx.db.query("missingDocReviews").withIndex("by_matter_key", (q) => q.eq("matterId", matterId));
+  return createRowReader()(reviews);
 }
+
+const reviewOf = (ctx: QueryCtx, matterId: Id<"projects">, key: string) =>
+  ctx.db
+    .query("missingDocReviews")
+    .withIndex("by_matter_key", (q) => q.eq("matterId", matterId).eq("key", key))
+    .first();
 
 /** Documents that the files speak of, that aren't there, and that nobody has answered for. */
 export async function countMissing(ctx: QueryCtx, matterId: Id<"projects">): Promise<number> {
@@ -59,7 +64,7 @@ export const reviewMissingDoc = mutation({
   handler: async (ctx, { matterId, ...answer }) => {
     await requireRecord(ctx, "write", matterId);
     const review = { matterId, key: missingDocKey(answer.description), ...answer };
-    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === review.key);
+    const known = await reviewOf(ctx, matterId, review.key);
     if (known) await ctx.db.replace(known._id, review);
     else await ctx.db.insert("missingDocReviews", review);
   },
@@ -69,7 +74,7 @@ export const reopenMissingDoc = mutation({
   args: { matterId: v.id("projects"), description: v.string() },
   handler: async (ctx, { matterId, description }) => {
     await requireRecord(ctx, "write", matterId);
-    const known = (await reviewsOf(ctx, matterId)).find(({ key }) => key === missingDocKey(description));
+    const known = await reviewOf(ctx, matterId, missingDocKey(description));
     if (known) await ctx.db.delete(known._id);
   },
 });

@@ -1,6 +1,7 @@
 /** Dates come onto calendars, are closed and leave them only here, so that what Today counts of them stays right. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { refuseLongRemark } from "./mutation";
 import { createRowReader } from "./rowsWithRoom";
 import { recordEvent } from "./today/counts";
 import { audit } from "./writeAudit";
@@ -19,6 +20,7 @@ export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Prom
 }
 
 export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {
+  refuseLongRemark(event.description);
   await ctx.db.insert("matterCalendarEvents", event);
   await recordEvent(ctx, event, 1);
 }

@@ -44,6 +44,11 @@ export function refuseEndless(args: object): void {
   if (lengthOf(args) > CALL) invalid("This is too much at once. Save it in parts.");
 }
 
+/** For texts in rows of which a whole firm's are read at once, such as its matters and dates. */
+export function refuseLongRemark(text = ""): void {
+  if (text.length > REMARK) refuseLong(REMARK);
+}
+
 /** How much text it has, ids aside. Refuses what is too long for its field. */
 function lengthOf(value: unknown, field = ""): number {
   if (WITH_OWN_LIMIT.has(field)) return 0;

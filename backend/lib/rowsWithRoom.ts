@@ -1,14 +1,17 @@
 /** Reads lists of what people have written, as many rows as one answer has room for: long texts never close a list. */
 import { getDocumentSize } from "convex/values";
 
-/** A hosted server allows 8 MB for an answer, which may hold two such lists. */
-const MAX_BYTES = 3_500_000;
+/** A hosted server allows 8 MB for an answer. */
+export const WHOLE_ANSWER = 7_000_000;
+
+/** Some answers hold two such lists. */
+const HALF_ANSWER = WHOLE_ANSWER / 2;
 
 export type RowReader = ReturnType<typeof createRowReader>;
 
 /** All lists that are asked of one reader share its room, so the one that matters most comes first. */
-export function createRowReader() {
-  let room = MAX_BYTES;
+export function createRowReader(bytes = HALF_ANSWER) {
+  let room = bytes;
   return async <Row extends object>(rows: AsyncIterable<Row>, most = Number.POSITIVE_INFINITY): Promise<Row[]> => {
     const found: Row[] = [];
     if (room <= 0 || most <= 0) return found;
