@@ -94,7 +94,7 @@ function LedgerRow(
           )}
           {after}
         </p>
-        <span className={CAPS}>{activityKind(action)}</span>
+        <span className={CAPS}>{activityKind(action, say)}</span>
         <ChevronRight
           aria-hidden="true"
           className={`icon icon-sm text-muted transition-transform duration-(--fast) ${isOpen ? "rotate-90" : ""}`}

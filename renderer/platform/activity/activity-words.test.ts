@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { SAY } from "../../../shared/edition-words";
 import {
   activityDetailFacts,
   activityFacts,
@@ -52,6 +53,13 @@ test.each([
   ["matter_guest.join", "Team"],
   ["support.access_used", "Matter"],
 ])("%s is stamped %s", (action, kind) => expect(activityKind(action)).toBe(kind));
+
+test("a legal department reads no law firm's words in stamps and facts", () => {
+  expect(activityKind("firm.playbook", SAY.in_house)).toBe("Department");
+  expect(activityFacts("matter_party.add", { role: "opposing_party" }, SAY.in_house)).toEqual([
+    ["Role", "counterparty"],
+  ]);
+});
 
 test("a sentence is parted at its object where it names it", () => {
   expect(splitAroundObject("opened Lease.pdf twice", "Lease.pdf")).toEqual({

@@ -21,7 +21,7 @@ export function activityObject(action: string, metadata: EntryMetadata = {}): st
 }
 
 /** The stamp at the end of an entry. */
-export function activityKind(action: string) {
+export function activityKind(action: string, say: Say = SAY.firm): string {
   if (action.startsWith("doc.generated")) return "Draft";
   if (/^doc\.(?:privilege_confirm$|dedup_resolve$|ocr)/.test(action)) return "Review";
   if (action.startsWith("doc.")) return "File";
@@ -31,7 +31,8 @@ export function activityKind(action: string) {
   if (/^(?:matter_team|matter_guest|member)\./.test(action)) return "Team";
   if (action.startsWith("matter.memory")) return "Note";
   if (action.startsWith("auth.")) return "Account";
-  if (action.startsWith("firm.")) return "Firm";
+  // "Legal department" would leave the sentence before it no room.
+  if (action.startsWith("firm.")) return say === SAY.in_house ? "Department" : "Firm";
   return "Matter";
 }
 
@@ -59,14 +60,18 @@ export function dayLabel(time: number, now = Date.now()): string {
 }
 
 /** What else the entry keeps, for whoever looks closer. */
-export function activityFacts(action: string, metadata: EntryMetadata = {}): [label: string, value: string][] {
+export function activityFacts(
+  action: string,
+  metadata: EntryMetadata = {},
+  say: Say = SAY.firm,
+): [label: string, value: string][] {
   const documents = number(metadata, "documents") ?? number(metadata, "count");
   const facts: [label: string, value: string | undefined][] = [
     ["Version", versionStep(number(metadata, "versionNumber"))],
     ["Size", sizeText(number(metadata, "sizeBytes"))],
     ["Type", text(metadata, "fileType")],
-    ["Role", spaced(metadata, "role")],
-    ["Was", spaced(metadata, "fromRole")],
+    ["Role", say(spaced(metadata, "role") ?? "")],
+    ["Was", say(spaced(metadata, "fromRole") ?? "")],
     ["Reason", text(metadata, "roleConflictReason")],
     ["Privilege", spaced(metadata, "flag")],
     ["Authorship", spaced(metadata, "provenance")],
@@ -99,7 +104,7 @@ export function activityDetailFacts(
     { k: "By", v: entry.actorName },
     ...(object ? [{ k: activityObjectLabel(activityKind(action)), v: object }] : []),
     { k: "Change", v: describeAction(action, metadata, say) },
-    ...activityFacts(action, metadata).map(([k, v]) => ({ k, v })),
+    ...activityFacts(action, metadata, say).map(([k, v]) => ({ k, v })),
     { k: "Record", v: `${action} · ${id.slice(0, 4)}…${id.slice(-4)}`, code: true },
   ];
 }

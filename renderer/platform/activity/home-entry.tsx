@@ -59,7 +59,7 @@ export function ActivityRow({ entry, onOpen }: { entry: HomeEntry; onOpen: (entr
           </p>
         )}
       </div>
-      <Stamp>{activityKind(action)}</Stamp>
+      <Stamp>{activityKind(action, say)}</Stamp>
       <span className="w-14 flex-none text-right text-small text-muted">{relativeTime(timestamp)}</span>
       <ChevronRight aria-hidden="true" className="icon icon-sm flex-none text-muted" />
     </ListRow>
@@ -87,7 +87,7 @@ export function ActivityDetailModal(props: {
   const place = placeOf(entry);
   return (
     <BaseModal
-      eyebrow={`Activity · ${activityKind(action)}`}
+      eyebrow={`Activity · ${activityKind(action, say)}`}
       title={`${who} ${describeAction(action, metadata, say)}`}
       description={place ? `${place} · ${fullStamp(timestamp)}` : fullStamp(timestamp)}
       isExiting={isExiting}
