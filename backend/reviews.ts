@@ -184,7 +184,8 @@ export const read = internalQuery({
   },
 });
 
-const OWN_SIGNATURE = /\b(?:for|under|with|over) my (?:own )?signature\b|\bfrom me\b|\bI(?:['’]ll| will) sign\b/i;
+const OWN_SIGNATURE =
+  /\b(?:for|under|with|over) my (?:own )?signature\b|\b(?:letter|mail|memo|memorandum|motion|reply|response|notice|out|comes?|sent|signed) from me\b|\bI(?:['’]ll| will) sign\b/i;
 
 /** The signatures of those who have said in the chat that they sign the paper themselves. */
 async function askedToSign(ctx: QueryCtx, chatId: Id<"chats">): Promise<string[]> {

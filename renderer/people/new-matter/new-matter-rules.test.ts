@@ -50,7 +50,7 @@ test("each edition sends what it asks for", () => {
 
 test.each([
   ["elena reyes", "opposing_counsel", /against this person/],
-  ["Ruben Salcido", "co_counsel", /firm's client/],
+  ["Ruben Salcido", "co_counsel", /firm's co-counsel/],
   ["Ruben Salcido", "witness", undefined],
   ["Ruben Salcido", "opposing_party", undefined],
 ])("%s, elsewhere %s, is a conflict of roles: %s", (matchedQueryName, matchedRole, sentence) => {
