@@ -54,6 +54,7 @@ import { cleanFileName } from "./lib/paths";
 import { startIngest, watchWork } from "./lib/reading/startReading";
 import { unreadOf } from "./lib/reading/unread";
 import { removeDocument } from "./lib/removeDocument";
+import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { createPageReader } from "./lib/textPages";
 import { consumeTicket, findTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
@@ -127,12 +128,12 @@ export const listGenerated = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const documents = await ctx.db
+    const rows = ctx.db
       .query("documents")
       .withIndex("by_matter_source", (q) => q.eq("matterId", matter._id).eq("source", "generated"))
       .order("desc")
-      .filter(isInUse)
-      .take(MAX_DRAFTS);
+      .filter(isInUse);
+    const documents = await createRowReader(WHOLE_ANSWER)(rows, MAX_DRAFTS);
     return (await readable(ctx, matter, documents)).map(toDocumentRecord);
   },
 });
@@ -142,12 +143,12 @@ export const listFirmWorkProduct = query({
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
     if (!matter) return [];
-    const documents = await ctx.db
+    const rows = ctx.db
       .query("documents")
       .withIndex("by_matter_provenance", (q) => q.eq("matterId", matter._id).eq("provenance", "firm_work_product"))
       .order("desc")
-      .filter(isInUse)
-      .take(MAX_DRAFTS);
+      .filter(isInUse);
+    const documents = await createRowReader(WHOLE_ANSWER)(rows, MAX_DRAFTS);
     return (await readable(ctx, matter, documents)).map(toDocumentRecord);
   },
 });

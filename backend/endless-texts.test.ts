@@ -39,7 +39,7 @@ test("no call that changes something takes an endless text", async () => {
 });
 
 test("everybody's lists open, however many of the longest texts a colleague has stored", async () => {
-  const { backend, as, organizationId, matterId } = await openFirm();
+  const { backend, as, people, organizationId, matterId } = await openFirm();
   const [text, remark] = ["€".repeat(20_000), "€".repeat(5000)];
   const [member, lead] = [as("paralegal"), as("lead")];
   await member.mutation(api.memories.addNote, { matterId, content: text });
@@ -51,8 +51,28 @@ test("everybody's lists open, however many of the longest texts a colleague has 
   const partyId = await member.mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
   await member.mutation(api.parties.update, { partyId, notes: text });
 
+  const names = { filename: `${"€".repeat(1000)}.pdf`, relativePath: "€".repeat(1000), sourcePath: "€".repeat(1000) };
+  const facts = { storageKey: "key", sizeBytes: 1, fileType: "pdf", source: "generated", status: "error" } as const;
+  await backend.run((ctx) =>
+    ctx.db.insert("documents", {
+      matterId,
+      organizationId,
+      uploadedBy: people.guest,
+      updatedAt: 1,
+      ...names,
+      ...facts,
+    }),
+  );
+
   // More than one transaction may read.
-  for (const table of ["memories", "tasks", "matterCalendarEvents", "missingDocReviews", "parties"] as const) {
+  for (const table of [
+    "memories",
+    "tasks",
+    "matterCalendarEvents",
+    "missingDocReviews",
+    "parties",
+    "documents",
+  ] as const) {
     const [stored] = await backend.run((ctx) => ctx.db.query(table).order("desc").take(1));
     if (!stored) throw new Error(`Nothing is stored in ${table}.`);
     const { _id, _creationTime, ...row } = stored;
@@ -70,6 +90,8 @@ test("everybody's lists open, however many of the longest texts a colleague has 
     await lead.query(api.matterCalendarEvents.list, { matterId }),
     await lead.query(api.intake.matterMap.listMissingReviews, { matterId }),
     await lead.query(api.parties.list, { organizationId }),
+    await lead.query(api.documents.listGenerated, { matterId }),
   ];
   for (const list of lists) expect(list.length).toBeGreaterThan(40);
+  expect(await lead.query(api.documents.importGateStatus, { matterId })).toMatchObject({ truncated: true });
 });

@@ -4,23 +4,27 @@ import { BEING_READ } from "../shared/being-read";
 import type { Doc } from "./_generated/dataModel";
 import { query } from "./_generated/server";
 import { findLibrary, findRecord } from "./access";
+import { createRowReader } from "./lib/rowsWithRoom";
 
 const UNDER_WAY = [...BEING_READ, "queued"] as const;
 
 const toLine = ({ _id, statusDetail }: Doc<"documents">) => ({ documentId: _id, statusDetail });
+
+async function linesOf(inStatus: (status: (typeof UNDER_WAY)[number]) => AsyncIterable<Doc<"documents">>) {
+  const read = createRowReader();
+  const found: Doc<"documents">[] = [];
+  for (const status of UNDER_WAY) found.push(...(await read(inStatus(status), 1000)));
+  return found.map(toLine);
+}
 
 export const forMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const documents = UNDER_WAY.map((status) =>
-      ctx.db
-        .query("documents")
-        .withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status))
-        .take(1000),
+    return linesOf((status) =>
+      ctx.db.query("documents").withIndex("by_matter_status", (q) => q.eq("matterId", matter._id).eq("status", status)),
     );
-    return (await Promise.all(documents)).flat().map(toLine);
   },
 });
 
@@ -29,12 +33,10 @@ export const forClient = query({
   handler: async (ctx, { partyId }) => {
     const client = await findLibrary(ctx, partyId);
     if (!client) return [];
-    const documents = UNDER_WAY.map((status) =>
+    return linesOf((status) =>
       ctx.db
         .query("documents")
-        .withIndex("by_client_status", (q) => q.eq("clientPartyId", client._id).eq("status", status))
-        .take(1000),
+        .withIndex("by_client_status", (q) => q.eq("clientPartyId", client._id).eq("status", status)),
     );
-    return (await Promise.all(documents)).flat().map(toLine);
   },
 });

@@ -12,7 +12,10 @@ export type RowReader = ReturnType<typeof createRowReader>;
 /** All lists that are asked of one reader share its room, so the one that matters most comes first. */
 export function createRowReader(bytes = HALF_ANSWER) {
   let room = bytes;
-  return async <Row extends object>(rows: AsyncIterable<Row>, most = Number.POSITIVE_INFINITY): Promise<Row[]> => {
+  const read = async <Row extends object>(
+    rows: AsyncIterable<Row>,
+    most = Number.POSITIVE_INFINITY,
+  ): Promise<Row[]> => {
     const found: Row[] = [];
     if (room <= 0 || most <= 0) return found;
     for await (const row of rows) {
@@ -22,4 +25,5 @@ export function createRowReader(bytes = HALF_ANSWER) {
     }
     return found;
   };
+  return Object.assign(read, { isFull: () => room <= 0 });
 }

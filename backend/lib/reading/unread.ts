@@ -5,22 +5,25 @@
 import { BEING_READ } from "../../../shared/being-read";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { createRowReader } from "../rowsWithRoom";
 
 const MAX_NAMED = 50;
 /** A query may read only so much; beyond these the counts are no longer full, and say so. */
 const MAX_COUNTED = 12_000;
+const MAX_BYTES = 12_000_000;
 
 type Status = Doc<"documents">["status"];
 
 export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
+  const read = createRowReader(MAX_BYTES);
   let room = MAX_COUNTED;
   const inStatus = async (...statuses: Status[]) => {
     const found: Doc<"documents">[] = [];
     for (const status of statuses) {
-      const documents = await ctx.db
+      const rows = ctx.db
         .query("documents")
-        .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status))
-        .take(room);
+        .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", status));
+      const documents = await read(rows, room);
       room -= documents.length;
       found.push(...documents.filter(({ archivedAt }) => !archivedAt));
     }
@@ -42,6 +45,6 @@ export async function unreadOf(ctx: QueryCtx, matterId: Id<"projects">) {
     failedCount: failed.length,
     held: held.slice(0, MAX_NAMED).map(({ filename }) => filename),
     heldCount: held.length,
-    truncated: room === 0 || [busy, failed, held].some((found) => found.length > MAX_NAMED),
+    truncated: room === 0 || read.isFull() || [busy, failed, held].some((found) => found.length > MAX_NAMED),
   };
 }
