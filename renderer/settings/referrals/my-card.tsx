@@ -14,6 +14,7 @@ import {
   TextField,
   useModalExit,
 } from "../../kit";
+import { useOwnEdition } from "../../platform/firm";
 import { LeaveGuard } from "../../platform/leave-guard";
 import { openWeb } from "../../platform/web";
 import { type CardForm, cardEmailHtml, cardOf, formOf, isSaved, tidied } from "./contact-card";
@@ -37,6 +38,7 @@ const FIELDS: {
 
 /** The card that goes out with every introduction. */
 export function MyCardSection({ card, cardDefaults, vcardUrl, email }: MyReferrals) {
+  const { edition } = useOwnEdition();
   const store = useMutation(backend.referrals.saveMyCard);
   const [form, setForm] = useState(() => formOf(card, cardDefaults));
   const [first] = useState(form);
@@ -73,7 +75,8 @@ export function MyCardSection({ card, cardDefaults, vcardUrl, email }: MyReferra
             {FIELDS.map(({ name, label, optional, input }) => (
               <TextField
                 key={name}
-                label={label}
+                // The card names the whole company, not its legal department.
+                label={name === "company" && edition === "in_house" ? "Company" : label}
                 optional={optional}
                 {...input}
                 value={form[name]}
