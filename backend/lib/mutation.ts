@@ -5,10 +5,10 @@
 import { mutation as anyMutation } from "../_generated/server";
 import { invalid } from "./errors";
 
-/** For addresses and all else that stands on a line. */
-const LINE = 4_096;
-/** For files, of which a matter has thousands: hardly a disk has longer paths. */
-const PATH = 1_024;
+/** For names, places of files and all else that stands on a line; hardly a disk has longer paths. */
+const LINE = 1_024;
+/** For what may be longer than a line. */
+const LINES = 4_096;
 /** For what people write or paste, such as a long mail. */
 const TEXT = 20_000;
 /** For a word on something else, of which lists show many. */
@@ -24,7 +24,7 @@ const MOST = new Map([
     "ask description detail details disclaimer errorMessage text note notes knowledgeNote match snippet oldTextExcerpt " +
       "positionText raw",
   ),
-  ...sized(PATH, "filename relativePath sourcePath toSourcePath folder contentHash"),
+  ...sized(LINES, "title url sourceUrl website web value display certificateText userAgent fromSourcePath"),
   ...sized(REMARK, "caveat comment reason matterNotes conflictResolution roleConflictReason providedAuthorities"),
 ]);
 function sized(most: number, fields: string) {
