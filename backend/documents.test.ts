@@ -1060,7 +1060,8 @@ test("a map that files outran while it was made is made again", async () => {
 test("an upload address carries the signature that the storage tests", async () => {
   const { ticketFor } = await openFiles();
   const { uploadUrl, requiredHeaders, storageKey } = await ticketFor("lead", "Brief (final).pdf");
-  const request = { method: "PUT" as const, key: storageKey, headers: requiredHeaders, expiresInSeconds: 3600 };
+  const headers = { ...requiredHeaders, "content-length": "1000" };
+  const request = { method: "PUT" as const, key: storageKey, headers, expiresInSeconds: 3600 };
   expect(uploadUrl).toBe(await presign({ origin, keys: storageKeys }, request));
 });
 

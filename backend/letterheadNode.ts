@@ -25,7 +25,7 @@ export const requestUploadUrl = action({
   handler: async (ctx, args): Promise<UploadTicket> => {
     if (extensionOf(args.fileName) !== "docx") invalid("The letterhead must be a Word document (.docx).");
     if (args.sizeBytes > MAX_LETTERHEAD_BYTES) invalid("The letterhead may have at most 10 MB.");
-    return uploadTicket(await ctx.runMutation(internal.letterheadNode.issue, args), args.contentType);
+    return uploadTicket(await ctx.runMutation(internal.letterheadNode.issue, args), args);
   },
 });
 

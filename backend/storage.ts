@@ -32,6 +32,8 @@ import { oneOf } from "./schema/fields";
 
 const MAX_SINGLE_PUT_BYTES = 200 * MIB;
 const MAX_MULTIPART_BYTES = 20 * 1024 * MIB;
+/** What applications send that don't name the size of their parts. */
+const USUAL_PART_BYTES = 64 * MIB;
 const MAX_LIBRARY_BYTES = 500 * 1_000_000;
 const MAX_AVATAR_BYTES = 8 * MIB;
 const MAX_SCREENSHOT_BYTES = 20 * MIB;
@@ -50,7 +52,7 @@ export const requestUploadUrl = action({
       invalid("Files of more than 200 MB are uploaded in parts.");
     }
     const storageKey = await ctx.runMutation(internal.storage.issueForMatter, args);
-    return uploadTicket(storageKey, args.contentType);
+    return uploadTicket(storageKey, args);
   },
 });
 
@@ -76,7 +78,7 @@ export const issueForMatter = internalMutation({
 export const requestClientUploadUrl = action({
   args: { partyId: v.id("parties"), ...file },
   handler: async (ctx, args): Promise<UploadTicket> =>
-    uploadTicket(await ctx.runMutation(internal.storage.issueForClient, args), args.contentType),
+    uploadTicket(await ctx.runMutation(internal.storage.issueForClient, args), args),
 });
 
 export const issueForClient = internalMutation({
@@ -100,7 +102,7 @@ export const issueForClient = internalMutation({
 export const requestDeskUploadUrl = action({
   args: { organizationId: v.id("organizations"), ...file },
   handler: async (ctx, args): Promise<UploadTicket> =>
-    uploadTicket(await ctx.runMutation(internal.storage.issueForDesk, args), args.contentType),
+    uploadTicket(await ctx.runMutation(internal.storage.issueForDesk, args), args),
 });
 
 export const issueForDesk = internalMutation({
@@ -119,7 +121,7 @@ export const requestAvatarUploadUrl = action({
     if (!AVATAR_TYPES.includes(args.contentType)) invalid("A photo must be a JPEG, PNG, WebP or GIF file.");
     if (args.sizeBytes > MAX_AVATAR_BYTES) invalid("A photo may have at most 8 MB.");
     const storageKey = await ctx.runMutation(internal.storage.issueForPerson, { ...args, purpose: "avatar" });
-    return uploadTicket(storageKey, args.contentType);
+    return uploadTicket(storageKey, args);
   },
 });
 
@@ -129,7 +131,7 @@ export const requestFeedbackScreenshotUploadUrl = action({
     if (contentType !== "image/png") invalid("A screenshot must be a PNG file.");
     if (sizeBytes > MAX_SCREENSHOT_BYTES) invalid("A screenshot may have at most 20 MB.");
     const request = { contentType, sizeBytes, purpose: "feedback" as const };
-    return uploadTicket(await ctx.runMutation(internal.storage.issueForPerson, request), contentType);
+    return uploadTicket(await ctx.runMutation(internal.storage.issueForPerson, request), request);
   },
 });
 
@@ -145,8 +147,13 @@ export const issueForPerson = internalMutation({
 // Large files go up in parts
 
 export const startMultipartUpload = action({
-  args: { matterId: v.id("projects"), ...file },
-  handler: async (ctx, args): Promise<{ uploadId: string; storageKey: string; fileType: FileType }> => {
+  /** All parts but the last have `partBytes`. */
+  args: { matterId: v.id("projects"), ...file, partBytes: v.optional(v.number()) },
+  handler: async (
+    ctx,
+    { partBytes = USUAL_PART_BYTES, ...args },
+  ): Promise<{ uploadId: string; storageKey: string; fileType: FileType }> => {
+    if (!Number.isInteger(partBytes) || partBytes < 1) invalid("The size of the parts is no number of bytes.");
     if (args.sizeBytes > MAX_MULTIPART_BYTES) invalid("Files may have at most 20 GB.");
     const storageKey = await ctx.runMutation(internal.storage.issueForMatter, args);
     const headers = { "content-type": args.contentType };
@@ -154,7 +161,7 @@ export const startMultipartUpload = action({
     const answer = await send(address, { method: "POST", headers });
     const uploadId = /<UploadId>([^<]+)<\/UploadId>/.exec(await answer.text())?.[1];
     if (!uploadId) throw new Error("The storage began an upload without naming it.");
-    await ctx.runMutation(internal.storage.noteUploadId, { storageKey, uploadId });
+    await ctx.runMutation(internal.storage.noteUpload, { storageKey, uploadId, partBytes });
     return { uploadId, storageKey, fileType: fileTypeOf(args.filename) };
   },
 });
@@ -163,9 +170,12 @@ export const signUploadPart = action({
   args: { ...part, partNumber: v.number() },
   handler: async (ctx, { partNumber, ...upload }): Promise<{ uploadUrl: string }> => {
     if (!Number.isInteger(partNumber) || partNumber < 1) invalid("Parts are numbered from 1.");
-    await ctx.runMutation(internal.storage.requireUpload, upload);
+    const { sizeBytes, partBytes } = await ctx.runMutation(internal.storage.requireUpload, upload);
+    const rest = sizeBytes - (partNumber - 1) * partBytes;
+    if (rest <= 0) invalid("The file has fewer parts.");
     const query = { partNumber: String(partNumber), uploadId: upload.uploadId };
-    return { uploadUrl: await signedAddress({ method: "PUT", key: upload.storageKey, query }) };
+    const headers = { "content-length": String(Math.min(rest, partBytes)) };
+    return { uploadUrl: await signedAddress({ method: "PUT", key: upload.storageKey, query, headers }) };
   },
 });
 
@@ -203,18 +213,21 @@ export const abortMultipartUpload = action({
   },
 });
 
-export const noteUploadId = internalMutation({
-  args: { storageKey: v.string(), uploadId: v.string() },
-  handler: async (ctx, { storageKey, uploadId }) => {
+export const noteUpload = internalMutation({
+  args: { storageKey: v.string(), uploadId: v.string(), partBytes: v.number() },
+  handler: async (ctx, { storageKey, ...upload }) => {
     const ticket = await findTicket(ctx, storageKey);
-    if (ticket) await ctx.db.patch(ticket._id, { uploadId });
+    if (ticket) await ctx.db.patch(ticket._id, upload);
   },
 });
 
 /** Only who began an upload goes on with it, and only until it has become a document. */
 export const requireUpload = internalMutation({
   args: { ...part, abort: v.optional(v.boolean()) },
-  handler: async (ctx, { matterId, storageKey, uploadId, abort }) => {
+  handler: async (
+    ctx,
+    { matterId, storageKey, uploadId, abort },
+  ): Promise<{ sizeBytes: number; partBytes: number }> => {
     await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     const ticket = await findTicket(ctx, storageKey);
@@ -223,6 +236,7 @@ export const requireUpload = internalMutation({
     }
     if (ticket.state !== "issued" && !abort) return forbid("contribute");
     if (abort && ticket.state === "issued") await ctx.db.patch(ticket._id, { state: "aborted" });
+    return { sizeBytes: ticket.sizeBytes, partBytes: ticket.partBytes ?? USUAL_PART_BYTES };
   },
 });
 

@@ -7,11 +7,16 @@ export const ADDRESS_LIFETIME_S = 3600;
 
 /**
  * The answer to an upload request: one PUT to a signed address, which then takes nothing more. Otherwise whoever sent a
- * file could put another one in its place after it was read.
+ * file could put another one in its place after it was read. It takes as many bytes as were asked for and no others: the
+ * length is signed, too, and whatever sends a file tells it unasked.
  */
-export async function uploadTicket(storageKey: string, contentType: string): Promise<UploadTicket> {
+export async function uploadTicket(
+  storageKey: string,
+  { contentType, sizeBytes }: { contentType: string; sizeBytes: number },
+): Promise<UploadTicket> {
   const requiredHeaders = { "content-type": contentType, "if-none-match": "*" };
-  const uploadUrl = await signedAddress({ method: "PUT", key: storageKey, headers: requiredHeaders });
+  const headers = { ...requiredHeaders, "content-length": String(sizeBytes) };
+  const uploadUrl = await signedAddress({ method: "PUT", key: storageKey, headers });
   return { uploadUrl, requiredHeaders, storageKey, fileType: fileTypeOf(storageKey) };
 }
 

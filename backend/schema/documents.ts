@@ -372,6 +372,7 @@ export const documents = {
     contentType: v.string(),
     sizeBytes: v.number(),
     uploadId: maybeText,
+    partBytes: maybeNumber,
     state: oneOf("issued", "registered", "aborted"),
   })
     .index("by_key", ["storageKey"])

@@ -37,19 +37,51 @@ test("files of all kinds end up readable, or say why not", async () => {
   await matter.services.stop();
 });
 
+test("an address takes no more bytes than were asked for, whole or in parts", async () => {
+  const { client, matterId, services } = await openMatter(newData());
+  const file = { matterId, filename: "Note.txt", contentType: "text/plain", sizeBytes: 10 };
+  const whole = await client.action(api.storage.requestUploadUrl, file);
+  const upload = await client.action(api.storage.startMultipartUpload, { ...file, partBytes: 6 });
+  const sign = async (partNumber: number) => {
+    const { storageKey, uploadId } = upload;
+    const { uploadUrl } = await client.action(api.storage.signUploadPart, {
+      matterId,
+      storageKey,
+      uploadId,
+      partNumber,
+    });
+    return uploadUrl;
+  };
+  for (const [url, size, headers] of [
+    [whole.uploadUrl, 10, whole.requiredHeaders],
+    [await sign(1), 6, {}],
+    [await sign(2), 4, {}],
+  ] as const) {
+    const send = async (bytes: number) =>
+      (await fetch(url, { method: "PUT", headers, body: new Uint8Array(bytes) })).status;
+    expect([await send(size + 1), await send(size)]).toEqual([403, 200]);
+  }
+  await expect(sign(3)).rejects.toThrow("fewer parts");
+  await services.stop();
+});
+
 test("a large file that was read is not replaced by a slower call that joins other parts", async () => {
   const { client, matterId, find, settled, services } = await openMatter(newData());
   const filename = "Statement.txt";
-  const file = { matterId, filename, contentType: "text/plain", sizeBytes: 1 };
-  const { storageKey, uploadId, fileType } = await client.action(api.storage.startMultipartUpload, file);
+  const [paid, never] = ["The rent was paid.", "It was never paid. ".repeat(5_000_000)];
+  const file = { matterId, filename, contentType: "text/plain", sizeBytes: never.length + paid.length };
+  const { storageKey, uploadId, fileType } = await client.action(api.storage.startMultipartUpload, {
+    ...file,
+    partBytes: never.length,
+  });
   const upload = { matterId, storageKey, uploadId };
   const sendPart = async (partNumber: number, body: string) => {
     const { uploadUrl } = await client.action(api.storage.signUploadPart, { ...upload, partNumber });
     const { headers } = await fetch(uploadUrl, { method: "PUT", body });
     return { partNumber, etag: headers.get("etag") ?? "" };
   };
-  const short = await sendPart(1, "The rent was paid.");
-  const long = await sendPart(2, "It was never paid. ".repeat(5_000_000));
+  const long = await sendPart(1, never);
+  const short = await sendPart(2, paid);
   const join = (part: typeof short) => client.action(api.storage.completeMultipartUpload, { ...upload, parts: [part] });
   const slower = join(long).catch(() => {});
   await new Promise((done) => setTimeout(done, 50));

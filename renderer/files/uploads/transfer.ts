@@ -90,7 +90,7 @@ async function uploadWhole(transfer: Transfer, onTicket: () => void): Promise<St
 
 async function uploadViaMultipart(transfer: Transfer): Promise<Stored> {
   const { matterId, file, contentType, callers, partBytes } = transfer;
-  const start = { matterId, filename: file.name, contentType, sizeBytes: file.size };
+  const start = { matterId, filename: file.name, contentType, sizeBytes: file.size, partBytes };
   const { uploadId, storageKey, fileType } = await callers.startMultipart(start);
   const upload = { matterId, storageKey, uploadId };
   try {
