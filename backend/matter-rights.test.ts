@@ -459,8 +459,8 @@ test("no file comes in under an endless name", async () => {
   expect(await Promise.all([{}, ...endless].map(create))).toEqual(["done", "INVALID", "INVALID", "INVALID"]);
 });
 
-test("no text of an engagement letter is a guest's to read, whoever writes or copies it", async () => {
-  const { as, ids } = await openMatter();
+test("no text of an engagement letter is a guest's to read, whoever writes, copies or quotes it", async () => {
+  const { backend, as, ids } = await openMatter();
   const { matterId, witnessId: partyId } = ids;
   const lead = as("lead");
   const file = { matterId, filename: "Joanne Pike.txt", sizeBytes: 1 };
@@ -482,6 +482,10 @@ test("no text of an engagement letter is a guest's to read, whoever writes or co
   expect(await as("stranger").query(api.documents.listGenerated, { matterId })).toEqual([]);
   expect(await lead.query(api.partyDocuments.suggest, { matterId, partyId })).toHaveLength(3);
   expect(await as("stranger").query(api.partyDocuments.suggest, { matterId, partyId })).toEqual([]);
+  // The report on a paper says whether words that it quotes from the letter stand there.
+  const quotedFrom = (paperId: Id<"documents">) =>
+    backend.query(internal.reviews.findCited, { paperId, filename: file.filename });
+  expect([await quotedFrom(ids.firmsId), await quotedFrom(ids.guestsId)]).toEqual([[documentId], []]);
 });
 
 test("what an attorney notes of a party's web site stays with the firm", async () => {

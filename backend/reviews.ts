@@ -15,6 +15,7 @@ import {
   type MutationCtx,
   type QueryCtx,
 } from "./_generated/server";
+import { holdsRight } from "./access";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
@@ -84,13 +85,13 @@ const lookThrough = (storageKey: string, { document: { docType }, signature, ass
   });
 
 /** Holds each cite against the documents that it may mean. */
-async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Draft): Promise<RecordCite[]> {
-  if (!matterId) return [];
+async function checkRecord(ctx: ActionCtx, { document, text }: Draft): Promise<RecordCite[]> {
+  if (!document.matterId) return [];
   const known = new Map<string, Cited[]>();
   const checked: RecordCite[] = [];
   for (const cite of findRecordCites(text).slice(0, MAX_CITES)) {
     const { filename } = cite;
-    const named: Cited[] = known.get(filename) ?? (await readCited(ctx, matterId, filename));
+    const named: Cited[] = known.get(filename) ?? (await readCited(ctx, document._id, filename));
     known.set(filename, named);
     // Several folders may hold a file of this name.
     const found = named.map((document) => checkRecordCite(cite, document));
@@ -101,9 +102,9 @@ async function checkRecord(ctx: ActionCtx, { document: { matterId }, text }: Dra
 
 type Cited = { id: Id<"documents">; pages: string[] };
 
-async function readCited(ctx: ActionCtx, matterId: Id<"projects">, filename: string): Promise<Cited[]> {
+async function readCited(ctx: ActionCtx, paperId: Id<"documents">, filename: string): Promise<Cited[]> {
   const cited: Cited[] = [];
-  const ids: Id<"documents">[] = await ctx.runQuery(internal.reviews.findCited, { matterId, filename });
+  const ids: Id<"documents">[] = await ctx.runQuery(internal.reviews.findCited, { paperId, filename });
   for (const id of ids) {
     const pages: string[] = [];
     for (let from: number | undefined = 1; from !== undefined; ) {
@@ -119,14 +120,18 @@ async function readCited(ctx: ActionCtx, matterId: Id<"projects">, filename: str
 }
 
 export const findCited = internalQuery({
-  args: { matterId: v.id("projects"), filename: v.string() },
-  handler: async (ctx, { matterId, filename }): Promise<Id<"documents">[]> => {
-    const matter = await ctx.db.get(matterId);
+  args: { paperId: v.id("documents"), filename: v.string() },
+  handler: async (ctx, { paperId, filename }): Promise<Id<"documents">[]> => {
+    const paper = await ctx.db.get(paperId);
+    const matter = paper?.matterId && (await ctx.db.get(paper.matterId));
     if (!matter) return [];
+    // A guest who quotes one fee after another from an engagement letter would be told which of them stands there.
+    const writerId = (await latestVersion(ctx, paperId))?.actorUserId ?? paper.uploadedBy;
     // A second file of one path has its number in the workspace only.
     for (const name of new Set([filename, filename.replace(/ \(\d+\)(?=\.[^.]*$)/, "")])) {
       const named = await documentsNamed(ctx, matter, name);
-      if (named.length > 0) return named.map(({ _id }) => _id);
+      const isOpen = await Promise.all(named.map((document) => holdsRight(ctx, writerId, "read", document)));
+      if (named.length > 0) return named.flatMap(({ _id }, index) => (isOpen[index] ? _id : []));
     }
     const { clientPartyId, clientLibrary } = matter;
     if (!clientPartyId || clientLibrary === "off") return [];
