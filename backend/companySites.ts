@@ -7,6 +7,7 @@ import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findRecord, isGuest, isOfFirm, matterAccess, requireRecord } from "./access";
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
+import { changeParty } from "./lib/conflicts/filedNames";
 import { invalid, notFound } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
@@ -182,7 +183,7 @@ export const setSiteForMatter = mutation({
     const url = siteUrl(address);
     const known = await findSite(ctx, party._id, url);
     if (known) return void (await ctx.db.patch(known._id, { comment }));
-    await ctx.db.patch(party._id, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
+    await changeParty(ctx, party._id, { websites: [...(party.websites ?? []), { url, keepUpdated: true }] });
     await queueSite(ctx, party, url, comment);
   },
 });

@@ -1,5 +1,5 @@
 /** Whatever somebody stores, everybody else's pages still open. */
-import { makeFunctionReference } from "convex/server";
+import { type FunctionArgs, makeFunctionReference } from "convex/server";
 import { getDocumentSize } from "convex/values";
 import { expect, test } from "vitest";
 import { api } from "./_generated/api";
@@ -49,7 +49,7 @@ test("everybody's lists open, however many of the longest texts a colleague has 
   const answer = { matterId, description: "The lease", verdict: "have_it", note: text } as const;
   await member.mutation(api.intake.matterMap.reviewMissingDoc, answer);
   const partyId = await member.mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
-  await member.mutation(api.parties.update, { partyId, notes: text });
+  await member.mutation(api.parties.update, { partyId, notes: "€".repeat(10_000) });
 
   const names = { filename: `${"€".repeat(1000)}.pdf`, relativePath: "€".repeat(1000), sourcePath: "€".repeat(1000) };
   const facts = { storageKey: "key", sizeBytes: 1, fileType: "pdf", source: "generated", status: "error" } as const;
@@ -94,4 +94,40 @@ test("everybody's lists open, however many of the longest texts a colleague has 
   ];
   for (const list of lists) expect(list.length).toBeGreaterThan(40);
   expect(await lead.query(api.documents.importGateStatus, { matterId })).toMatchObject({ truncated: true });
+});
+
+test("whatever a colleague writes of people with a client's name, conflict checks read all of them", async () => {
+  const { backend, as, organizationId, people } = await openFirm();
+  const [member, lead] = [as("paralegal"), as("lead")];
+  const partyId = await member.mutation(api.parties.create, { organizationId, name: "June Marlow" });
+  const write = (facts: Partial<FunctionArgs<typeof api.parties.update>>) =>
+    codeOf(member.mutation(api.parties.update, { partyId, ...facts }));
+  const text = "a".repeat(20_000);
+  const address = { kind: "home", value: "1 Elm St", notes: text } as const;
+  expect(await write({ notes: text })).toBe("done");
+  expect(await write({ knowledgeNote: text })).toBe("INVALID");
+  expect(await write({ addresses: [address] })).toBe("INVALID");
+  expect(await write({ aliases: Array.from({ length: 101 }, (_, number) => `Marlow ${number}`) })).toBe("INVALID");
+  expect(await write({ knowledgeNote: "a".repeat(10_000) })).toBe("done");
+
+  const clients = await backend.run(async (ctx) => {
+    const stored = await ctx.db.get(partyId);
+    if (!stored) throw new Error("The person is not on file.");
+    const { _id, _creationTime, ...party } = stored;
+    const [filed] = await ctx.db
+      .query("partyNames")
+      .withIndex("by_party", (q) => q.eq("partyId", partyId))
+      .collect();
+    if (!filed) throw new Error("The name is not filed.");
+    const { _id: _row, _creationTime: _filed, ...name } = filed;
+    for (let count = 1; count < 400; count++) {
+      const clientOfFirm = { since: 1, byUserId: people.lead };
+      await ctx.db.insert("partyNames", {
+        ...name,
+        partyId: await ctx.db.insert("parties", { ...party, clientOfFirm }),
+      });
+    }
+    return 399;
+  });
+  expect(await lead.query(api.conflicts.preview, { organizationId, names: ["June Marlow"] })).toHaveLength(clients);
 });

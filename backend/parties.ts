@@ -14,7 +14,7 @@ import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
 import { replaceSites } from "./lib/companySites/sites";
 import { findClosedPlace, nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
-import { allNamesOf, fileNames, insertParty } from "./lib/conflicts/filedNames";
+import { allNamesOf, changeParty, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
 import { refuseOpponentKnownAsGuest } from "./lib/conflicts/opponentAsGuest";
@@ -232,7 +232,7 @@ export const update = mutation({
     await refuseOpponentsNames(ctx, party, added, { reason, seen });
     const { aliases, replacedNames } = await keepFormerNames(ctx, party, named);
     await refuseOpponentKnownAsGuest(ctx, party, { ...changes(given), ...(aliases && { aliases }) });
-    await ctx.db.patch(partyId, {
+    await changeParty(ctx, partyId, {
       ...changes(given),
       ...(aliases && { aliases }),
       replacedNames,
@@ -293,7 +293,7 @@ export const addAlias = mutation({
     await refuseOpponentsNames(ctx, party, [name], { reason: roleConflictReason, seen });
     const aliases = [...(party.aliases ?? []), name];
     await refuseOpponentKnownAsGuest(ctx, party, { aliases });
-    await ctx.db.patch(party._id, { aliases });
+    await changeParty(ctx, party._id, { aliases });
     await fileNames(ctx, party._id);
     const metadata = { partyName: party.name, alias: name, roleConflictReason: roleConflictReason?.trim() };
     await audit(ctx, { action: "party.alias_added", matterId, partyId: party._id, metadata });

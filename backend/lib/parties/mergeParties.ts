@@ -15,7 +15,7 @@ import {
   placeForCheck,
   standings,
 } from "../conflicts/conflictHits";
-import { allNamesOf, fileNames } from "../conflicts/filedNames";
+import { allNamesOf, changeParty, fileNames } from "../conflicts/filedNames";
 import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
 import { invalid, refuse } from "../errors";
 import { sayIn } from "../ownWords";
@@ -67,7 +67,7 @@ export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party)
     else await ctx.db.patch(site._id, { partyId: keep._id });
   }
   const isOrganisation = (keep.entityType ?? "individual") !== "individual";
-  await ctx.db.patch(keep._id, {
+  await changeParty(ctx, keep._id, {
     ...joined,
     ...(isOrganisation && { websites: sites.filter((site, i) => sites.findIndex((s) => s.url === site.url) === i) }),
     clientOfFirm: keep.clientOfFirm ?? merged.clientOfFirm,

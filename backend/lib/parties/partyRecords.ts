@@ -3,7 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { OUR_SIDE } from "../conflicts/clashingRoles";
 import { standings } from "../conflicts/conflictHits";
-import { insertParty } from "../conflicts/filedNames";
+import { changeParty, insertParty } from "../conflicts/filedNames";
 import { isCompanyName } from "../conflicts/matchNames";
 import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
 import { invalid, notFound } from "../errors";
@@ -144,7 +144,7 @@ export async function completeParty(
   const isNewAddress = address && !addresses.some(({ value }) => plain(value) === plain(address));
   const added: Partial<Doc<"parties">> = Object.fromEntries(missing);
   await refuseOpponentKnownAsGuest(ctx, party, added);
-  await ctx.db.patch(party._id, {
+  await changeParty(ctx, party._id, {
     ...added,
     ...(isNewPhone && { phones: [...phones, { ...phone, preferred: phones.length === 0 }] }),
     ...(isNewAddress && {
