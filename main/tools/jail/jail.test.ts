@@ -94,6 +94,25 @@ open("${other}/x", "w")`;
   expect(result.stderr).toContain("Read-only file system");
 });
 
+test("no document runs in the place of a library, and a skill finds its own parts", async () => {
+  const folders = ["sources", "Generated Documents", ".tolvo/build"];
+  for (const folder of folders) {
+    mkdirSync(join(root, folder), { recursive: true });
+    writeFileSync(join(root, folder, "pypdf.py"), "print('got in')");
+    writeFileSync(join(root, folder, "count.py"), "import pypdf");
+  }
+  const runs = await Promise.all([
+    python("import pypdf", { cwd: "sources" }),
+    ...folders.map((folder) => runInSandbox({ root, command: "python3", args: ["-u", `${folder}/count.py`] })),
+  ]);
+  expect(runs.map(({ code, stdout }) => [code, stdout])).toEqual([
+    [0, ""],
+    [0, ""],
+    [0, ""],
+    [0, "got in\n"],
+  ]);
+});
+
 /** Each attempt prints "got in" when it succeeds. */
 const ATTEMPTS: [string, () => string][] = [
   ["read another matter", () => "print(open('../other matter/secret.txt').read())"],

@@ -18,7 +18,7 @@ export function buildJailedSpawn(
   platform: NodeJS.Platform = process.platform,
 ): JailedSpawn | SandboxResult {
   const env = { ...scrubEnv(process.env), HOME: realRoot };
-  sealPythonEnv(env);
+  sealPythonEnv(env, options);
   if (platform === "darwin") return planSandboxExec(options, realRoot, env);
   if (platform === "linux") return planBubblewrap(options, cwd, realRoot, env);
   return unavailable(`run is not available on ${platform} yet (no filesystem/network jail).`);

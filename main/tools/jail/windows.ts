@@ -78,7 +78,7 @@ export async function runViaWindowsSidecar(
     cwd,
     root: realRoot,
     readableRoots: [...readableRoots, ...interpreterReadRoots(command), ...bundledMediaReadRoots(command)],
-    env: jailedEnvironment(env, realRoot),
+    env: jailedEnvironment(env, realRoot, options),
     ...(input !== undefined && { stdin: input }),
     timeoutMs,
     maxOutputBytes,
@@ -105,7 +105,7 @@ function holdFiles(realRoot: string, paths: readonly string[] = []): () => void 
   };
 }
 
-function jailedEnvironment(env: Environment, realRoot: string): Environment {
+function jailedEnvironment(env: Environment, realRoot: string, options: SandboxRunOptions): Environment {
   const scratch = join(realRoot, TOLVO_DIR, "tmp");
   try {
     mkdirSync(scratch, { recursive: true });
@@ -114,7 +114,7 @@ function jailedEnvironment(env: Environment, realRoot: string): Environment {
   }
   const { SystemRoot } = process.env;
   const jailed = { ...env, USERPROFILE: realRoot, HOME: realRoot, TEMP: scratch, TMP: scratch };
-  sealPythonEnv(jailed);
+  sealPythonEnv(jailed, options);
   return SystemRoot ? { ...jailed, SystemRoot } : jailed;
 }
 
