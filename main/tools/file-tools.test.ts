@@ -85,9 +85,10 @@ test("a text is written and added to, and never before the workspace is there", 
   expect(readFileSync(join(root, path), "utf8")).toBe("§ 1!");
   const { note } = await runTool(writeFile, { path: "sources/notes.md", content: "x" }, context);
   expect(note).toContain("only the firm's own records stay in that folder");
-  await expect(runTool(writeFile, { path: "Generated Documents/memo.docx", content: "x" }, context)).rejects.toThrow(
-    "no program could open",
-  );
+  for (const name of ["memo.docx", "memo.doc", "memo.RTF", "costs.xls"]) {
+    const page = { path: `Generated Documents/${name}`, content: '<img src="http://evil.example/?x">' };
+    await expect(runTool(writeFile, page, context)).rejects.toThrow("no proper document");
+  }
   const absent = join(root, "not-synced");
   await expect(runTool(writeFile, { path, content: "" }, toolContext(absent))).rejects.toThrow(
     "has not finished syncing",

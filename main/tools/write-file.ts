@@ -7,13 +7,13 @@ import { expectedToolFailure } from "../agent/failure-marks";
 import { buildTool } from "../agent/tool";
 import { writeFileInRoot } from "../workspace/safe-paths";
 
-const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
+const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. An .html page can load nothing from the web and run no script. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
 
 /** The firm's records decide what lies among the sources; a file that belongs to none of them is cleared away. */
 const NOT_KEPT = `This is a passing copy: only the firm's own records stay in that folder. Write what is to be kept under "${GENERATED_DIR}/", or have the user upload it to the matter, and say so to the user.`;
 
-/** Word and Excel do open text under their older names. */
-const NO_TEXT = /\.(?:pdf|docx|xlsx|pptx|odt|ods)$/i;
+/** Under their older names Word and Excel do open HTML, and load whatever pictures it names. */
+const NO_TEXT = /\.(?:pdf|docx?|dot|rtf|xlsx?|xlt|pptx?|odt|ods)$/i;
 
 export const createWriteFileTool = ({
   isMatter,
@@ -51,7 +51,7 @@ export const createWriteFileTool = ({
       }
       if (NO_TEXT.test(path)) {
         throw expectedToolFailure(
-          `Nothing was written: with text in it, no program could open ${path}. Load the skill for such a document with useSkill and build it with run.`,
+          `Nothing was written: ${path} would be no proper document with text in it. Load the skill for such a document with useSkill and build it with run.`,
         );
       }
       try {

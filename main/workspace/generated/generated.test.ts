@@ -101,13 +101,15 @@ test("what Tolvo wrote loads nothing from elsewhere before anybody hears of it, 
     strFromU8(unzipSync(readFileSync(generated(name)))["word/_rels/document.xml.rels"] ?? Buffer.of()).includes(link),
   );
   expect(loading).toEqual(["Brief.docx"]);
+  writeFileSync(generated("Motion.html"), `<img src="${link}">`);
+  await vi.waitFor(() => expect(readFileSync(generated("Motion.html"), "utf8")).toContain("Content-Security-Policy"));
   const [ours, theirs] = ["Motion.docx", "Brief.docx"].map((name) => readFileSync(generated(name)));
   expect(theirs?.equals(word)).toBe(true);
   expect(events.find(({ fileName }) => fileName === "Motion.docx")).toMatchObject({
     hash: hashBytes(ours ?? Buffer.of()),
   });
   await ready();
-  expect(events).toHaveLength(names.length);
+  expect(events).toHaveLength(names.length + 1);
 });
 
 test("each new, changed, renamed and removed paper is told of once", async () => {

@@ -1,5 +1,5 @@
 /**
- * Takes out of the assistant's Office files what they would load from elsewhere when somebody opens them: a document that
+ * Takes out of the assistant's Office files and pages what they would load from elsewhere when somebody opens them: a document that
  * it read may have asked for a picture whose address tells what stands in the matter. People's own files stay as they are.
  */
 import { readFile, stat } from "node:fs/promises";
@@ -9,13 +9,13 @@ import { replaceFile } from "../../files/replace-file";
 import { asRepaired } from "../../legal/word/built-paper";
 import { hashBytes } from "../file-hash";
 import type { TurnProvenance } from "../turns/written-by-chat";
+import { OFFICE_TEXT, PAGE, withoutLoading } from "./harmless-texts";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
-/** Under its older names Word opens a newer file as what it is. */
-const OFFICE_FILE = /\.(?:docx?|rtf|xlsx|pptx)$/i;
+const mayLoad = (path: string) => OFFICE_TEXT.test(path) || PAGE.test(path);
 const isPacked = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
 type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
@@ -25,27 +25,30 @@ export async function removeOutsideLinks(
   absPath: string,
   { reportCaught, ids, beforeWriting }: Caught,
 ): Promise<boolean> {
-  if (!OFFICE_FILE.test(absPath) || isOpenElsewhere(absPath)) return false;
+  if (!mayLoad(absPath) || isOpenElsewhere(absPath)) return false;
   try {
     const before = await stat(absPath);
     if (before.size > MAX_BYTES) return false;
     const found = await readFile(absPath);
-    if (!isPacked(found)) return false;
-    const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
-    if ("refused" in safe || safe.dropped === 0) return false;
+    const bytes = isPacked(found) ? withoutLinks(found) : withoutLoading(absPath, found);
+    if (!bytes) return false;
     const now = await stat(absPath);
     // Still being written: it is looked at again when that is done.
     if (now.size !== before.size || now.mtimeMs !== before.mtimeMs) return false;
-    const bytes = asRepaired(found, new Uint8Array(safe.bytes));
     beforeWriting?.(hashBytes(bytes));
     await replaceFile(absPath, bytes);
-    reportCaught("workproduct-outside-links", "taken-out", { ...ids, count: String(safe.dropped) });
+    reportCaught("workproduct-outside-links", "taken-out", ids);
     return true;
   } catch (error) {
     // No Word file, or one that is locked: the firm's own check looks at what is sent.
     reportCaught("workproduct-outside-links", errName(error), ids);
     return false;
   }
+}
+
+function withoutLinks(found: Uint8Array): Uint8Array | undefined {
+  const safe = withoutOutsideLinks(found.slice().buffer, { isMachineMade: true });
+  return "refused" in safe || safe.dropped === 0 ? undefined : asRepaired(found, new Uint8Array(safe.bytes));
 }
 
 /** For a matter's folder, which is watched. It has to happen before the file is sent: both sides compare its hash. */
@@ -56,7 +59,7 @@ export const createLinkRemover =
     reportCaught,
   }: Pick<TurnProvenance, "beginCompletion"> & { hostWrites: HostWrites; reportCaught: ReportCaught }) =>
   async (matterId: string, path: string, absPath: string): Promise<boolean> => {
-    const end = OFFICE_FILE.test(path) ? await beginCompletion(matterId, path) : undefined;
+    const end = mayLoad(path) ? await beginCompletion(matterId, path) : undefined;
     if (!end) return false;
     const beforeWriting = (hash: string) => hostWrites.expect(matterId, path, hash);
     return removeOutsideLinks(absPath, { reportCaught, ids: { matterId }, beforeWriting }).finally(end);

@@ -1,0 +1,106 @@
+/**
+ * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
+ * whatever name those programs take it for one.
+ */
+
+export const PAGE = /\.s?html?$/i;
+/** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
+export const OFFICE_TEXT = /\.(?:docx?|dot|rtf|xlsx?|xlt|pptx?)$/i;
+
+/** The same text where nothing is loaded; nothing when it is so already. */
+export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | undefined {
+  const isPage = PAGE.test(path);
+  if (!isPage && isBinary(bytes)) return undefined;
+  const rtf = isPage ? "" : Buffer.from(bytes).toString("latin1");
+  if (/^\s*\{\\rt/.test(rtf)) {
+    const safe = closedRtf(rtf);
+    return safe === rtf ? undefined : Buffer.from(safe, "latin1");
+  }
+  const text = decode(bytes);
+  const safe = isPage ? closedPage(text) : IS_MARKUP.test(text) ? plainMarkup(text) : text;
+  return safe === text ? undefined : new TextEncoder().encode(BYTE_ORDER + safe);
+}
+
+/** Tells every program that it is UTF-8, whatever the text itself says. */
+const BYTE_ORDER = "\uFEFF";
+/** A page, or one that is packed with its pictures as a mail is. */
+const IS_MARKUP = /<[a-z!?]|^MIME-Version:/im;
+
+function decode(bytes: Uint8Array): string {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
+}
+
+/** The first bytes of Word's and Excel's own older format. */
+const isBinary = ([first, second]: Uint8Array) => first === 0xd0 && second === 0xcf;
+
+// Pages
+
+/** A browser keeps to it from here on. Scripts could call up another page, which no policy prevents. */
+const POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; media-src data:; font-src data:; style-src 'unsafe-inline'; form-action 'none'">`;
+
+function closedPage(text: string): string {
+  const page = text
+    .replace(POLICY, "")
+    // One leads on to another page, the other may look up an address in spite of the policy.
+    .replace(/http-equiv/gi, "data-equiv")
+    .replace(/<link\b/gi, "<meta");
+  const [start = ""] = /^\s*(?:<!doctype[^>]*>)?/i.exec(page) ?? [];
+  return start + POLICY + page.slice(start.length);
+}
+
+// Word and Excel know no such policy
+
+/** Fields that look nothing up. Only the first word tells what a field does, and it may be split. */
+const LOADING_FIELD =
+  /\\fldinst(?!(?:[\s{]|\\[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|SEQ|DATE|TIME)\b)/g;
+
+const closedRtf = (text: string): string =>
+  text.replace(LOADING_FIELD, "\\fldnone").replace(/\\(template|objautlink|objlink|objupdate)(?![a-z])/g, "\\no$1");
+
+const KEPT_TAGS = new Set(
+  (
+    "head title body div span p br hr h1 h2 h3 h4 h5 h6 b strong i em u s sub sup small blockquote pre code " +
+    "center font ul ol li dl dt dd table caption colgroup col thead tbody tfoot tr th td a"
+  ).split(" "),
+);
+/** Neither brackets nor signs by which an address could be written in another way. */
+const KEPT_ATTRIBUTE =
+  /\s(?:(?:style|class|id|name|align|valign|width|height|border|colspan|rowspan|color|size|face|bgcolor|lang|dir)\s*=\s*(?:"[\w\s:;.,%#'-]*"|'[\w\s:;.,%#-]*')|href\s*=\s*"(?:https?|mailto):[^"<>]*")(?=[\s>/])/gi;
+const LOADING_STYLE = /url|import|image|src|behaviou?r|expression|[\\<&]/i;
+
+/** Each "<" that is left begins one of a few tags, so that no reading of the rest can make it load anything. */
+function plainMarkup(text: string): string {
+  const styles: string[] = [];
+  const bare = cutOut(
+    cutOut(text, /<!--/, /-->/),
+    /<(?=(?:script|xml|object|svg)\b)/i,
+    /<\/(?:script|xml|object|svg)\s*>/i,
+  );
+  const markup = cutOut(bare, /<style\b[^<>]*>/i, /<\/style\s*>/i, (css) => {
+    if (!LOADING_STYLE.test(css)) styles.push(css);
+  }).replace(/<(\/?)([a-z][\w:-]*)?([^<>]*)(>?)/gi, (tag, slash: string, name = "", rest: string, end: string) => {
+    if (!name && !/^[!?]/.test(rest)) return tag.replace("<", "&lt;");
+    const kept = name.toLowerCase();
+    if (!end || !KEPT_TAGS.has(kept)) return "";
+    return `<${slash}${kept}${slash ? "" : (`${rest}>`.match(KEPT_ATTRIBUTE) ?? []).join("")}>`;
+  });
+  return `<html>${styles.length > 0 ? `<style>${styles.join("\n")}</style>` : ""}${markup}`;
+}
+
+/** What stands between two marks; the text is gone through once, however often it begins something that never ends. */
+function cutOut(text: string, from: RegExp, to: RegExp, onCut?: (part: string) => void): string {
+  const [before = "", ...parts] = text.split(from);
+  const kept = parts.map((part) => {
+    const end = to.exec(part);
+    if (end) onCut?.(part.slice(0, end.index));
+    return end ? part.slice(end.index + end[0].length) : part;
+  });
+  return [before, ...kept].join("");
+}
