@@ -482,6 +482,10 @@ test("no text of an engagement letter is a guest's to read, whoever writes, copi
   expect(await as("stranger").query(api.documents.listGenerated, { matterId })).toEqual([]);
   expect(await lead.query(api.partyDocuments.suggest, { matterId, partyId })).toHaveLength(3);
   expect(await as("stranger").query(api.partyDocuments.suggest, { matterId, partyId })).toEqual([]);
+  await lead.mutation(api.documents.setAgentNote, { documentId, note: "She beat us down to nothing." });
+  const toldToTolvo = async (who: "lead" | "stranger") =>
+    JSON.stringify((await as(who).query(api.memories.listForLoop, { matterId })).matter).includes("beat us down");
+  expect([await toldToTolvo("lead"), await toldToTolvo("stranger")]).toEqual([true, false]);
   // The report on a paper says whether words that it quotes from the letter stand there.
   const quotedFrom = (paperId: Id<"documents">) =>
     backend.query(internal.reviews.findCited, { paperId, filename: file.filename });

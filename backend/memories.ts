@@ -70,7 +70,7 @@ export const listForLoop = query({
       matter: [
         ...(isFirmMember ? await notesOnClient(ctx, matter) : []),
         ...(await notes("matter", matter._id)),
-        ...(await notesOnDocuments(ctx, matter._id)),
+        ...(await notesOnDocuments(ctx, matter)),
         ...(await notesOnMissing(ctx, matter._id, read)),
       ],
       isFirmMember,

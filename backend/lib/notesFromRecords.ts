@@ -2,6 +2,7 @@
 import { SAY } from "../../shared/edition-words";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
+import { createReadable } from "../access";
 import { placeOf } from "./chats/filesRead";
 import type { RowReader } from "./rowsWithRoom";
 
@@ -14,17 +15,21 @@ const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocRevi
 ) => ({ _id, content, category: "context" as const, writtenBy: "person" as const, byGuest });
 
 /** Beside single documents. */
-export async function notesOnDocuments(ctx: QueryCtx, matterId: Id<"projects">) {
+export async function notesOnDocuments(ctx: QueryCtx, matter: Doc<"projects">) {
+  const matterId = matter._id;
+  const isReadable = await createReadable(ctx, matter);
   const documents = await ctx.db
     .query("documents")
     .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
     .filter((q) => q.eq(q.field("archivedAt"), undefined))
     .take(MOST);
   return Promise.all(
-    documents.map(async (document) => {
-      const place = await placeOf(ctx, matterId, document);
-      return noteOf(document._id, `On ${place}: ${document.agentNote}`, document.agentNoteByGuest);
-    }),
+    documents
+      .filter(({ _id }) => isReadable(_id))
+      .map(async (document) => {
+        const place = await placeOf(ctx, matterId, document);
+        return noteOf(document._id, `On ${place}: ${document.agentNote}`, document.agentNoteByGuest);
+      }),
   );
 }
 
