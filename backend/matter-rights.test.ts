@@ -157,19 +157,7 @@ async function openMatter() {
     return clientPartyId;
   });
   const [citedId, quotedId] = [await add(people.stranger), await add(people.stranger)];
-  await backend.mutation(internal.reviews.store, {
-    documentId: firmsId,
-    storageKey: facts.storageKey,
-    lintVerdict: { pass: true, rules: [] },
-    report: {
-      placeholderCount: 0,
-      recordCites: [{ raw: "Terms.pdf, p. 1", status: "verified", citedDocumentId: citedId }],
-      legalCites: [],
-      proseQuotes: [{ quote: "time is of the essence", status: "verified", foundInId: quotedId }],
-    },
-    laws: [],
-    uses: [],
-  });
+  await backend.mutation(internal.reviews.store, { documentId: firmsId, ...reviewCiting(citedId, quotedId) });
   const [exhibitId, pinnedId] = [await add(people.stranger), await add(people.stranger)];
   const joined = await backend.run(async (ctx) => {
     const setId = await ctx.db.insert("documentSets", { matterId, name: "Exhibits", kind: "exhibits" });
@@ -227,6 +215,20 @@ async function openMatter() {
   };
   return { backend, as, ids };
 }
+
+/** What is found in the firm's paper, which cites one document, and perhaps quotes another. */
+const reviewCiting = (citedDocumentId: Id<"documents">, foundInId?: Id<"documents">) => ({
+  storageKey: "k",
+  lintVerdict: { pass: true, rules: [] },
+  report: {
+    placeholderCount: 0,
+    recordCites: [{ raw: "Terms.pdf, p. 1", status: "verified" as const, citedDocumentId }],
+    legalCites: [],
+    proseQuotes: foundInId ? [{ quote: "time is of the essence", status: "verified" as const, foundInId }] : [],
+  },
+  laws: [],
+  uses: [],
+});
 
 test("what can be brought about on a matter, and by whom", async () => {
   const { backend, as, ids } = await openMatter();
@@ -425,6 +427,27 @@ test("what outsiders send as a newer version holds for the assistant only when t
   // Over a link it came from outside, too, whoever of the firm took it in.
   await backend.run((ctx) => ctx.db.patch(firmsId, { source: "file_request" }));
   expect((await told())[1]).toEqual([revisedId, true, undefined]);
+});
+
+test("somebody who has left the firm and takes part as a guest can't change what the firm has cited since", async () => {
+  const { backend, as, ids } = await openMatter();
+  const { organizationId, matterId, firmsId, guestsId, asEmployeeId, stranger: userId } = ids;
+  await backend.run(async (ctx) => {
+    await ctx.db.insert("organizationMembers", { organizationId, userId, role: "member", status: "suspended" });
+    for (const documentId of [asEmployeeId, guestsId]) {
+      await ctx.db.insert("documentManifests", { documentId, matterId, summary: "A lease.", madeAt: 1 });
+    }
+  });
+  const rows = (await as("lead").query(api.manifests.listForMatter, { matterId, cursor: "" }))?.page ?? [];
+  expect(rows.map((row) => [row.documentId, row.isFromOutside])).toEqual([
+    [guestsId, true],
+    [asEmployeeId, undefined],
+  ]);
+  const rename = () =>
+    codeOf(as("stranger").mutation(api.documents.setDisplayTitle, { documentId: guestsId, title: "Lease" }));
+  expect(await rename()).toBe("done");
+  await backend.mutation(internal.reviews.store, { documentId: firmsId, ...reviewCiting(guestsId) });
+  expect(await rename()).toBe("FORBIDDEN");
 });
 
 test("what is said of a paper's privilege holds for its words, wherever they are", async () => {

@@ -108,13 +108,23 @@ export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): strin
   `${matterId}/${diskKey(sourcePath)}`;
 
 /**
- * Sent by somebody who never had a seat in the firm, also where a colleague took it in: that says nothing of what it
- * replaces. What support staff bring in, they bring in for the firm.
+ * Sent by somebody without a seat in the firm, also where a colleague took it in: that says nothing of what it replaces.
+ * Whoever has left the firm may take part as a guest since. What support staff bring in, they bring in for the firm.
  */
 export async function isFromOutside(ctx: QueryCtx, document: DocumentRow): Promise<boolean> {
-  const { organizationId, uploadedBy, source } = document;
+  const { organizationId, uploadedBy, source, matterId } = document;
   if (source === "file_request") return true;
-  if (await findMembership(ctx, organizationId, uploadedBy)) return false;
+  const seat = await findMembership(ctx, organizationId, uploadedBy);
+  if (seat?.status === "active") return false;
+  if (seat) {
+    const place =
+      matterId &&
+      (await ctx.db
+        .query("projectMembers")
+        .withIndex("by_matter_user", (q) => q.eq("matterId", matterId).eq("userId", uploadedBy))
+        .first());
+    return place ? document._creationTime >= place._creationTime : false;
+  }
   const sender = await ctx.db.get(uploadedBy);
   return !sender || !isStaff(sender);
 }
