@@ -2,7 +2,8 @@
 import { type FunctionArgs, makeFunctionReference } from "convex/server";
 import { getDocumentSize } from "convex/values";
 import { expect, test } from "vitest";
-import { api } from "./_generated/api";
+import { DAY_MS } from "../shared/day-ms";
+import { api, internal } from "./_generated/api";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
 import { codeOf, openFirm } from "./firm.fixture";
 
@@ -130,4 +131,36 @@ test("whatever a colleague writes of people with a client's name, conflict check
     return 399;
   });
   expect(await lead.query(api.conflicts.preview, { organizationId, names: ["June Marlow"] })).toHaveLength(clients);
+});
+
+test("Today and the deadlines open, whatever a colleague puts on somebody's calendar and list of tasks", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  const [member, text] = [as("paralegal"), "€".repeat(5000)];
+  const today = Math.floor(Date.now() / DAY_MS) * DAY_MS;
+  const date = { matterId, eventType: "filing_deadline", source: "user_entered", description: text } as const;
+  await as("lead").mutation(api.matterCalendarEvents.create, { ...date, title: "Answer due", startAt: today });
+  await as("lead").mutation(api.tasks.create, { matterId, title: "Call the court" });
+  for (let day = 0; day < 30; day++) {
+    await backend.run(async (ctx) => {
+      for (let count = 0; count < 60; count++) {
+        const startAt = today + (day - 25) * DAY_MS + 1;
+        await ctx.db.insert("matterCalendarEvents", { ...date, organizationId, title: "Noise", startAt });
+        const task = { matterId, title: "Noise", description: text.repeat(4), createdBy: people.paralegal } as const;
+        if (count < 10) {
+          const state = { status: "open", priority: "normal", kind: "todo" } as const;
+          await ctx.db.insert("tasks", { ...task, ...state, assigneeId: people.lead });
+        }
+      }
+    });
+  }
+  await backend.mutation(internal.firmCounts.recount, { organizationId });
+  for (const who of ["lead", "owner"] as const) {
+    const { weekEvents, isCut } = await as(who).query(api.home.overview, { organizationId });
+    expect(weekEvents.map(({ title }) => title)).toContain("Answer due");
+    expect(isCut).toBe(true);
+    expect((await as(who).query(api.home.deadlinesAll, { organizationId })).at(-1)).toMatchObject({ goesOn: true });
+  }
+  const tasks = await as("lead").query(api.home.tasksAll, { organizationId });
+  expect(tasks.map(({ title }) => title)).toContain("Call the court");
+  expect(await codeOf(member.query(api.home.overview, { organizationId }))).toBe("done");
 });

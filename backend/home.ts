@@ -2,13 +2,13 @@
 import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { isUnconfirmed } from "../shared/is-unconfirmed";
-import { LISTED_DATES } from "../shared/listed-dates";
 import { MOST_DRAFTS } from "../shared/most-drafts";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
 import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
+import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
 import { countOpenMatters } from "./lib/today/counts";
@@ -19,6 +19,8 @@ import { activityOfMatter, isOpen as isOpenState, newestMatters } from "./lib/to
 const organization = { organizationId: v.string() };
 /** Of each state. */
 const MOST_TASKS = 1000;
+const ROOM_FOR_TASKS = 600_000;
+const LISTED_DATES = 5000;
 const NEWEST_MATTERS = 6;
 const EVENT_KINDS = {
   deposition: "depo",
@@ -81,6 +83,7 @@ export const overview = query({
         })),
       ].sort((a, b) => a.startAt - b.startAt),
       /** How many more events there are on days of which only the first are listed. */
+      isCut: week.isCut,
       unlisted: week.unlisted.map(({ day, count }) => ({ startAt: day, isTask: false, count })),
       tasks: open.sort(byDueDate).map((task) => toHomeTask(task, scope)),
       matters,
@@ -93,11 +96,13 @@ export const deadlinesAll = query({
   args: { ...organization, today: v.optional(v.number()) },
   handler: async (ctx, { organizationId, today = daysInUtc().today }) => {
     const scope = await openScope(ctx, organizationId);
-    const events = [
-      ...(await lateFromTheStart(ctx, scope, today)),
-      ...(await eventsBetween(ctx, scope, today - OVERDUE_MS, today + 91 * DAY_MS)),
-    ];
-    return events.slice(0, LISTED_DATES).map((event) => ({
+    const read = createRowReader(WHOLE_ANSWER);
+    const span = { from: today - OVERDUE_MS, to: today + 91 * DAY_MS };
+    const recent = await eventsBetween(ctx, scope, span, read);
+    const events = [...(await lateFromTheStart(ctx, scope, today, read)), ...recent];
+    const listed = events.slice(0, LISTED_DATES);
+    const goesOn = read.isFull() || events.length > listed.length;
+    return listed.map((event, place) => ({
       eventId: event._id,
       matterId: event.matterId,
       matterName: scope.nameOf(event.matterId) ?? "",
@@ -106,6 +111,8 @@ export const deadlinesAll = query({
       startAt: event.startAt,
       isOverdue: isOverdue(event, today),
       confirmed: !isUnconfirmed(event),
+      /** On the last one, where there are more than are listed. */
+      ...(goesOn && place === listed.length - 1 && { goesOn }),
     }));
   },
 });
@@ -189,19 +196,23 @@ async function shownOfFirm(ctx: QueryCtx, organizationId: Id<"organizations">, m
 /** What the person has to do, or has asked of others: personal tasks, and those of open matters. */
 async function tasksOf(ctx: QueryCtx, { user, onOpenMatters }: Scope): Promise<Task[]> {
   if (!user) return [];
+  // Each has room of its own: what others hand somebody never pushes out what they wrote down themselves.
+  const newest = (tasks: AsyncIterable<Task>) => createRowReader(ROOM_FOR_TASKS)(tasks, MOST_TASKS);
   // By state, so that the many that are done never push out what is still open.
   const found = await Promise.all(
     (["open", "in_progress", "done"] as const).flatMap((status) => [
-      ctx.db
-        .query("tasks")
-        .withIndex("by_creator", (q) => q.eq("createdBy", user._id).eq("status", status))
-        .order("desc")
-        .take(MOST_TASKS),
-      ctx.db
-        .query("tasks")
-        .withIndex("by_assignee", (q) => q.eq("assigneeId", user._id).eq("status", status))
-        .order("desc")
-        .take(MOST_TASKS),
+      newest(
+        ctx.db
+          .query("tasks")
+          .withIndex("by_creator", (q) => q.eq("createdBy", user._id).eq("status", status))
+          .order("desc"),
+      ),
+      newest(
+        ctx.db
+          .query("tasks")
+          .withIndex("by_assignee", (q) => q.eq("assigneeId", user._id).eq("status", status))
+          .order("desc"),
+      ),
     ]),
   );
   const tasks = [...new Map(found.flat().map((task) => [task._id, task])).values()];

@@ -12,18 +12,26 @@ export type RowReader = ReturnType<typeof createRowReader>;
 /** All lists that are asked of one reader share its room, so the one that matters most comes first. */
 export function createRowReader(bytes = HALF_ANSWER) {
   let room = bytes;
+  /** One by one, for whoever may stop early. */
+  async function* each<Row extends object>(rows: AsyncIterable<Row>): AsyncGenerator<Row, void> {
+    if (room <= 0) return;
+    for await (const row of rows) {
+      room -= getDocumentSize(row as never);
+      yield row;
+      if (room <= 0) return;
+    }
+  }
   const read = async <Row extends object>(
     rows: AsyncIterable<Row>,
     most = Number.POSITIVE_INFINITY,
   ): Promise<Row[]> => {
     const found: Row[] = [];
-    if (room <= 0 || most <= 0) return found;
-    for await (const row of rows) {
+    if (most <= 0) return found;
+    for await (const row of each(rows)) {
       found.push(row);
-      room -= getDocumentSize(row as never);
-      if (room <= 0 || found.length >= most) break;
+      if (found.length >= most) break;
     }
     return found;
   };
-  return Object.assign(read, { isFull: () => room <= 0 });
+  return Object.assign(read, { each, isFull: () => room <= 0 });
 }

@@ -2,11 +2,13 @@
 import { DAY_MS } from "../../../shared/day-ms";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { createRowReader, type RowReader, WHOLE_ANSWER } from "../rowsWithRoom";
 import type { Scope } from "./callersMatters";
 import { countByDay, countDays } from "./counts";
 import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
 
 type CalendarEvent = Doc<"matterCalendarEvents">;
+type Span = { from: number; to: number };
 
 /** So few matters are asked one by one; for more, the whole firm is asked at once. */
 const FEW_MATTERS = 50;
@@ -21,37 +23,52 @@ export const isOverdue = (event: CalendarEvent, today: number) => isDeadline(eve
  * The deadlines that still count as missed on `today`, a calendar day, although they lie further back than others: a
  * limitation date that had long passed when the incident was entered. Somebody has to hear that the claim may be lost.
  */
-export async function lateFromTheStart(ctx: QueryCtx, scope: Scope, today: number): Promise<CalendarEvent[]> {
+export async function lateFromTheStart(
+  ctx: QueryCtx,
+  scope: Scope,
+  today: number,
+  read: RowReader,
+): Promise<CalendarEvent[]> {
   const { organization, shared } = scope;
   const since = today - OVERDUE_MS;
   const ofFirm = organization
-    ? await ctx.db
-        .query("matterCalendarEvents")
-        .withIndex("by_org_type", (q) =>
-          q
-            .eq("organizationId", organization._id)
-            .eq("eventType", "statute_of_limitations")
-            .gte("_creationTime", since),
-        )
-        .order("desc")
-        .take(MOST_NEW_LIMITATIONS)
+    ? await read(
+        ctx.db
+          .query("matterCalendarEvents")
+          .withIndex("by_org_type", (q) =>
+            q
+              .eq("organizationId", organization._id)
+              .eq("eventType", "statute_of_limitations")
+              .gte("_creationTime", since),
+          )
+          .order("desc"),
+        MOST_NEW_LIMITATIONS,
+      )
     : [];
   const isLate = ({ eventType, startAt, closed, _creationTime }: CalendarEvent) =>
     eventType === "statute_of_limitations" && !closed && startAt < since && _creationTime >= since;
   const late = await scope.onOpenMatters(ofFirm.filter(isLate));
-  return [...late, ...(await eventsOf(ctx, shared, 0, since)).filter(isLate)].sort((a, b) => a.startAt - b.startAt);
+  return [...late, ...(await eventsOf(ctx, shared, { from: 0, to: since }, read)).filter(isLate)].sort(
+    (a, b) => a.startAt - b.startAt,
+  );
 }
 
-/** The dates on the caller's open matters, the earliest first. */
-export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, to: number): Promise<CalendarEvent[]> {
+/** The dates on the caller's open matters, the earliest first, as many as there is room for. */
+export async function eventsBetween(
+  ctx: QueryCtx,
+  scope: Scope,
+  { from, to }: Span,
+  read: RowReader,
+): Promise<CalendarEvent[]> {
   const { organization, wholeFirmId, own, shared, matters } = scope;
   const isFew = !wholeFirmId && own.length <= FEW_MATTERS;
-  const events = await eventsOf(ctx, isFew ? matters : shared, from, to);
+  const events = await eventsOf(ctx, isFew ? matters : shared, { from, to }, read);
   if (organization && !isFew) {
-    const ofFirm = await ctx.db
-      .query("matterCalendarEvents")
-      .withIndex("by_org", (q) => q.eq("organizationId", organization._id).gte("startAt", from).lt("startAt", to))
-      .collect();
+    const ofFirm = await read(
+      ctx.db
+        .query("matterCalendarEvents")
+        .withIndex("by_org", (q) => q.eq("organizationId", organization._id).gte("startAt", from).lt("startAt", to)),
+    );
     events.push(...(await scope.onOpenMatters(ofFirm.filter(isPending))));
   }
   return events.sort((a, b) => a.startAt - b.startAt);
@@ -60,7 +77,8 @@ export async function eventsBetween(ctx: QueryCtx, scope: Scope, from: number, t
 /**
  * The dates of the week that `today`, a calendar day, lies in, its deadlines, and the day of the next one after it: on a
  * Saturday hardly anything is due "this week", and the filing on Tuesday is what matters. In a whole firm's week the other days
- * hold hundreds, of which a page shows a few: of each day that has more, `unlisted` says how many.
+ * hold hundreds, of which a page shows a few: of each day that has more, `unlisted` says how many. With `isCut` there
+ * are more dates than could be read, and what is to come was read first.
  */
 export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
   const { wholeFirmId, shared } = scope;
@@ -68,13 +86,18 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
   const nextMonday = monday + 7 * DAY_MS;
   const from = today - OVERDUE_MS;
   const to = today + 7 * DAY_MS;
-  const known = wholeFirmId ? await eventsOf(ctx, shared, from, to) : await eventsBetween(ctx, scope, from, to);
-  const [ofFirm, listed] = wholeFirmId
-    ? [
-        await countDays(ctx, wholeFirmId, { from, to }, scope.readOpen),
-        await firstOfEachDay(ctx, scope, wholeFirmId, today),
-      ]
-    : [[], []];
+  const read = createRowReader(WHOLE_ANSWER);
+  const known: CalendarEvent[] = [];
+  for (const span of [
+    { from: today, to },
+    { from, to: today },
+  ]) {
+    const found = wholeFirmId ? eventsOf(ctx, shared, span, read) : eventsBetween(ctx, scope, span, read);
+    known.push(...(await found));
+  }
+  const listed = wholeFirmId ? await firstOfEachDay(ctx, scope, wholeFirmId, today, read) : [];
+  const ofFirm = wholeFirmId ? await countDays(ctx, wholeFirmId, { from, to }, scope.readOpen, read) : [];
+  const late = await lateFromTheStart(ctx, scope, today, read);
   const days = [...countByDay(known), ...ofFirm];
   const deadlinesOf = (within: (day: number) => boolean) =>
     days.reduce((sum, { day, deadlines }) => sum + (within(day) ? deadlines : 0), 0);
@@ -87,12 +110,13 @@ export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
     nextDeadline: days
       .filter(({ day, deadlines }) => day >= nextMonday && deadlines > 0)
       .reduce<number | undefined>((first, { day }) => Math.min(first ?? day, day), undefined),
-    overdue: deadlinesOf((day) => day < today) + (await lateFromTheStart(ctx, scope, today)).length,
+    overdue: deadlinesOf((day) => day < today) + late.length,
+    isCut: read.isFull(),
   };
 }
 
 /** Of the firm's week all of today's dates, and the first few of each other day. */
-async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizations">, today: number) {
+async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizations">, today: number, read: RowReader) {
   const week = Array.from({ length: 7 }, (_, place) => mondayOf(today) + place * DAY_MS);
   const listed = week.map(async (day) => {
     const ofDay = ctx.db.query("matterCalendarEvents").withIndex("by_org", (q) =>
@@ -101,9 +125,9 @@ async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizatio
         .gte("startAt", day)
         .lt("startAt", day + DAY_MS),
     );
-    if (day === today) return scope.onOpenMatters((await ofDay.collect()).filter(isPending));
+    if (day === today) return scope.onOpenMatters((await read(ofDay)).filter(isPending));
     const first: CalendarEvent[] = [];
-    for await (const event of ofDay) {
+    for await (const event of read.each(ofDay)) {
       if (!isPending(event)) continue;
       first.push(...(await scope.onOpenMatters([event])));
       if (first.length === FEW_A_DAY) break;
@@ -115,12 +139,18 @@ async function firstOfEachDay(ctx: QueryCtx, scope: Scope, firm: Id<"organizatio
 
 export const mondayOf = (day: number) => day - ((new Date(day).getUTCDay() + 6) % 7) * DAY_MS;
 
-async function eventsOf(ctx: QueryCtx, matters: Doc<"projects">[], from: number, to: number): Promise<CalendarEvent[]> {
+async function eventsOf(
+  ctx: QueryCtx,
+  matters: Doc<"projects">[],
+  { from, to }: Span,
+  read: RowReader,
+): Promise<CalendarEvent[]> {
   const found = matters.map((matter) =>
-    ctx.db
-      .query("matterCalendarEvents")
-      .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to))
-      .collect(),
+    read(
+      ctx.db
+        .query("matterCalendarEvents")
+        .withIndex("by_matter", (q) => q.eq("matterId", matter._id).gte("startAt", from).lt("startAt", to)),
+    ),
   );
   return (await Promise.all(found)).flat().filter(isPending);
 }

@@ -3,6 +3,7 @@ import { DAY_MS } from "../../../shared/day-ms";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { createRowReader, type RowReader, WHOLE_ANSWER } from "../rowsWithRoom";
 import { isDeadline, isPending, OVERDUE_MS } from "./deadlines";
 import { isOpen, openMatters } from "./matters";
 
@@ -51,13 +52,16 @@ export async function countDays(
   firm: Firm,
   { from, to }: { from: number; to: number },
   readOpen: ReadOpen,
+  read: RowReader,
 ): Promise<DayCount[]> {
   const known = (await storedDays(ctx, firm, from, to)).flatMap(({ day, count, dates }) =>
     dates === undefined ? [] : { day, deadlines: count, dates },
   );
   if (known.length === (to - from) / DAY_MS) return known;
   const days = new Set(known.map(({ day }) => day));
-  const others = (await readDates(ctx, firm, { from, to }, await readOpen())).filter(
+  let first = from;
+  while (days.has(first)) first += DAY_MS;
+  const others = (await readDates(ctx, firm, { from: first, to }, await readOpen(), read)).filter(
     (event) => !days.has(dayOf(event)),
   );
   return [...known, ...countByDay(others)];
@@ -158,8 +162,12 @@ async function storeDays(ctx: MutationCtx, firm: Firm, open: OpenIds): Promise<v
   const to = today + AHEAD_MS;
   for (const { _id } of await storedDays(ctx, firm, 0, from)) await ctx.db.delete(_id);
   const known = new Map((await storedDays(ctx, firm, from, to)).map((row) => [row.day, row]));
-  const counted = new Map(countByDay(await readDates(ctx, firm, { from, to }, open)).map((row) => [row.day, row]));
-  for (let day = from; day < to; day += DAY_MS) {
+  const read = createRowReader(WHOLE_ANSWER);
+  const events = await readDates(ctx, firm, { from, to }, open, read);
+  const counted = new Map(countByDay(events).map((row) => [row.day, row]));
+  // Where there was no room for all of them, the days behind keep what was counted with each change.
+  const end = read.isFull() ? Math.max(from, ...counted.keys()) : to;
+  for (let day = from; day < end; day += DAY_MS) {
     const { deadlines: count, dates } = counted.get(day) ?? { deadlines: 0, dates: 0 };
     const row = known.get(day);
     if (!row) await ctx.db.insert("deadlineDays", { organizationId: firm, day, count, dates });
@@ -186,11 +194,13 @@ async function readDates(
   firm: Firm,
   { from, to }: { from: number; to: number },
   open: OpenIds,
+  read: RowReader,
 ): Promise<CalendarEvent[]> {
-  const events = await ctx.db
-    .query("matterCalendarEvents")
-    .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to))
-    .collect();
+  const events = await read(
+    ctx.db
+      .query("matterCalendarEvents")
+      .withIndex("by_org", (q) => q.eq("organizationId", firm).gte("startAt", from).lt("startAt", to)),
+  );
   return events.filter(isPending).filter(isOn(open));
 }
 

@@ -3,7 +3,6 @@ import { useQuery } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { TriangleAlert } from "lucide-react";
 import { api as backend } from "../../../backend/_generated/api";
-import { LISTED_DATES } from "../../../shared/listed-dates";
 import {
   ListPage,
   ListRow,
@@ -36,7 +35,7 @@ export function DeadlinesScreen() {
     <ListPage
       glyph={<TriangleAlert aria-hidden="true" className="icon text-soft" />}
       title="Deadlines"
-      count={deadlines ? spanOf(deadlines.length) : "Loading…"}
+      count={deadlines ? spanOf(deadlines) : "Loading…"}
       isLoading={!deadlines}
       empty={{
         title: "No deadlines in the window.",
@@ -52,8 +51,10 @@ export function DeadlinesScreen() {
   );
 }
 
-const spanOf = (count: number): string =>
-  count < LISTED_DATES ? `${count} — past 30 days to next 90` : `The first ${count} since 30 days ago`;
+const spanOf = (deadlines: HomeDeadline[]): string =>
+  deadlines.at(-1)?.goesOn
+    ? `The first ${deadlines.length} since 30 days ago`
+    : `${deadlines.length} — past 30 days to next 90`;
 
 function DeadlineRow({ deadline }: { deadline: HomeDeadline }) {
   const { navigate } = usePlatform();

@@ -43,7 +43,7 @@ export function TodayScreen() {
         <SetupDesk organizationId={organizationId} firmName={activeOrg?.name} personal={personal} />
       </SectionErrorBoundary>
       <StatBar figures={overview?.kpis} seesAll={!activeOrg?.isPersonal && activeOrg?.role !== "member"} />
-      <WeekStrip today={today} events={overview?.weekEvents} unlisted={overview?.unlisted} />
+      <WeekStrip today={today} events={overview?.weekEvents} unlisted={overview?.unlisted} isCut={overview?.isCut} />
       {/* Each column is as long as its cards; a narrow page has one, in the order of the rows. */}
       <div className="grid grid-cols-[minmax(0,1fr)] items-start gap-4 @3xl:grid-cols-2">
         <div className="contents gap-4 @3xl:grid @3xl:grid-cols-[minmax(0,1fr)]">

@@ -29,8 +29,14 @@ const CHIP: Record<string, string> = {
   deadline: "border-accent bg-accent-soft",
 };
 
-export function WeekStrip(props: { today: number; events?: readonly HomeEvent[]; unlisted?: readonly Unlisted[] }) {
-  const { today, events, unlisted = [] } = props;
+export function WeekStrip(props: {
+  today: number;
+  events?: readonly HomeEvent[];
+  unlisted?: readonly Unlisted[];
+  /** There were more dates than could be read. */
+  isCut?: boolean;
+}) {
+  const { today, events, unlisted = [], isCut } = props;
   const monday = mondayOf(today);
   const days = WEEKDAY_ABBR.map((name, place) => {
     const day = addDays(monday, place);
@@ -41,7 +47,11 @@ export function WeekStrip(props: { today: number; events?: readonly HomeEvent[];
   // Titles need the room that an empty weekend doesn't.
   const columns = days.map(({ isWeekend, entries }) => `minmax(0,${isWeekend && !entries?.length ? 0.45 : 1}fr)`);
   return (
-    <BandCard title="This week" caption={weekRange(monday)} foot={<CardLink to="/deadlines">All deadlines</CardLink>}>
+    <BandCard
+      title="This week"
+      caption={weekRange(monday) + (isCut ? " · not all dates fit here" : "")}
+      foot={<CardLink to="/deadlines">All deadlines</CardLink>}
+    >
       <ol
         className="grid min-h-44 divide-x divide-line border-t border-line"
         style={{ gridTemplateColumns: columns.join(" ") }}
