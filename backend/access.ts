@@ -13,6 +13,7 @@ import { findKeptParty } from "./lib/parties/keptParty";
 import { libraryReach } from "./lib/parties/libraryReach";
 import { findMembership, isStaff } from "./lib/people";
 import { matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 
 /** What the caller may do on a matter; a record's right is that of the matter it belongs to. */
@@ -429,11 +430,18 @@ export async function matterScope(
   return seat.role === "member" ? teamMatterIds(ctx, user._id) : "all";
 }
 
-/** The matters of an organisation that the caller may read, in these states. */
+/** Leaves enough for the names of their clients and leads. */
+export const ROOM_FOR_MATTERS = 9_000_000;
+
+/**
+ * The matters of an organisation that the caller may read, in these states. Of a firm that has more than can be read at
+ * once these are the newest, and `read` is full.
+ */
 export async function readableMatters(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   statuses: Doc<"projects">["status"][],
+  read = createRowReader(ROOM_FOR_MATTERS),
 ): Promise<Doc<"projects">[]> {
   const some = await matterScope(ctx, organizationId);
   if (some !== "all") {
@@ -451,16 +459,15 @@ export async function readableMatters(
   return allMatters();
 
   async function allMatters() {
-    const ofFirm = await Promise.all(
-      statuses.map((status) =>
-        ctx.db
-          .query("projects")
-          .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
-          .order("desc")
-          .collect(),
-      ),
-    );
-    return ofFirm.flat();
+    const ofFirm: Doc<"projects">[] = [];
+    for (const status of statuses) {
+      const matters = ctx.db
+        .query("projects")
+        .withIndex("by_org_status", (q) => q.eq("organizationId", organizationId).eq("status", status))
+        .order("desc");
+      ofFirm.push(...(await read(matters)));
+    }
+    return ofFirm;
   }
 }
 

@@ -164,3 +164,18 @@ test("Today and the deadlines open, whatever a colleague puts on somebody's cale
   expect(tasks.map(({ title }) => title)).toContain("Call the court");
   expect(await codeOf(member.query(api.home.overview, { organizationId }))).toBe("done");
 });
+
+test("the firm's matters are listed, however much a colleague wrote on his", async () => {
+  const { backend, as, organizationId, partyId, people } = await openFirm();
+  const text = "€".repeat(5000);
+  for (let part = 0; part < 14; part++) {
+    await backend.run(async (ctx) => {
+      const matter = { organizationId, name: "Noise", clientPartyId: partyId, status: "active", updatedAt: 1 } as const;
+      const texts = { description: text, providedAuthorities: text, createdByUserId: people.paralegal };
+      for (let count = 0; count < 50; count++) await ctx.db.insert("projects", { ...matter, ...texts });
+    });
+  }
+  const matters = await as("owner").query(api.projects.list, { organizationId });
+  expect(matters.length).toBeGreaterThan(200);
+  expect(matters.at(-1)).toMatchObject({ goesOn: true });
+});

@@ -13,6 +13,7 @@ import {
   findRecord,
   forbid,
   matterAccess,
+  ROOM_FOR_MATTERS,
   readableMatters,
   requireOrg,
   requireRecord,
@@ -39,6 +40,7 @@ import { changes, trimmed } from "./lib/patch";
 import { isStaff } from "./lib/people";
 import { putParty, teamMatterIds } from "./lib/placesOnMatters";
 import { findImported } from "./lib/recogniseImportedCase";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { recordMatterState } from "./lib/today/counts";
 import { OPEN } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
@@ -83,7 +85,8 @@ export const list = query({
     const organization = await findOrg(ctx, "visitor", args.organizationId);
     const user = organization && (await currentUser(ctx));
     if (!user) return [];
-    const matters = await readableMatters(ctx, organization._id, [...OPEN]);
+    const read = createRowReader(ROOM_FOR_MATTERS);
+    const matters = await readableMatters(ctx, organization._id, [...OPEN], read);
     const isAsked = args.withShared || organization.isPersonal;
     const shared = isAsked ? await mattersAsGuest(ctx, user, organization._id, matters) : [];
     matters.push(...shared);
@@ -93,7 +96,10 @@ export const list = query({
       own: new Set<string>([...(await teamMatterIds(ctx, user._id)), ...shared.map(({ _id }) => _id)]),
     };
     matters.sort((a, b) => activity(b) - activity(a));
-    return toMatterListRows(ctx, organization._id, matters, marks);
+    const rows = await toMatterListRows(ctx, organization._id, matters, marks);
+    const goesOn = read.isFull();
+    // The last one tells that the firm has more than could be read.
+    return rows.map((row, place) => ({ ...row, ...(goesOn && place === rows.length - 1 && { goesOn }) }));
   },
 });
 

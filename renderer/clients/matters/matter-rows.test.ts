@@ -58,4 +58,5 @@ test("counts tell observed matters apart", () => {
   expect(countBadge(rows)).toBe("3 active · 1 observed");
   expect(footerLine(1, 1)).toBe("Showing all 1 active matter");
   expect(footerLine(2, 4)).toBe("Showing 2 of 4 active matters");
+  expect(footerLine(4, 4, true)).toBe("Showing 4 of the newest 4 active matters; the firm has more");
 });

@@ -17,6 +17,7 @@ export const MATTER_SORT_DEFAULT: ColumnSort<MatterSortKey> = { key: "activity",
 export const DASH = "—";
 
 export type ListedMatter = {
+  goesOn?: boolean;
   _id: string;
   name: string;
   clientName?: string;
@@ -93,8 +94,10 @@ export function countBadge(rows: MatterDirectoryRow[]): string {
   return observed > 0 ? `${active} · ${observed} observed` : active;
 }
 
-export function footerLine(shown: number, all: number): string {
+/** With `goesOn` the firm has more matters than one list can hold. */
+export function footerLine(shown: number, all: number, goesOn = false): string {
   const matters = `active matter${all === 1 ? "" : "s"}`;
+  if (goesOn) return `Showing ${shown} of the newest ${all} ${matters}; the firm has more`;
   return shown === all ? `Showing all ${all} ${matters}` : `Showing ${shown} of ${all} ${matters}`;
 }
 

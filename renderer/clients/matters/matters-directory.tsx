@@ -36,7 +36,7 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
   const say = useSay();
   const { navigate } = usePlatform();
   const [isOpeningMatter, setIsOpeningMatter] = useNewMatter();
-  const { edition, rows, canRestore, seesAll, toggleFavorite } = useMatterBook(organizationId);
+  const { edition, rows, goesOn, canRestore, seesAll, toggleFavorite } = useMatterBook(organizationId);
   const [view, setView] = useState<View>("active");
   const [search, setSearch] = useState("");
   const [practice, setPractice] = useState("all");
@@ -154,7 +154,9 @@ export function MattersDirectory({ organizationId }: { organizationId: Id<"organ
       ) : (
         <MatterListLoading {...sorting} />
       )}
-      {shown && shown.length > 0 && <p className="text-small text-muted">{footerLine(shown.length, rows.length)}</p>}
+      {shown && shown.length > 0 && (
+        <p className="text-small text-muted">{footerLine(shown.length, rows.length, goesOn)}</p>
+      )}
       <MatterInvitations />
     </Page>
   );

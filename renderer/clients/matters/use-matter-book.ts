@@ -32,5 +32,6 @@ export function useMatterBook(organizationId: Id<"organizations">) {
     });
   };
   const canRestore = role === "owner" || role === "admin";
-  return { edition, rows: marked, canRestore, seesAll: role !== "member", toggleFavorite };
+  const goesOn = matters?.at(-1)?.goesOn;
+  return { edition, rows: marked, goesOn, canRestore, seesAll: role !== "member", toggleFavorite };
 }
