@@ -119,6 +119,9 @@ test("what is closed to somebody stays closed, whichever function is called with
         const { isChanged, text } = await attempt(caller, each, args, rows, before);
         if (isChanged || secret?.test(text)) faults.push(`${each.name} ${JSON.stringify(args)}`);
       }
+      // Asked about what is the caller's own, an answer may still tell of the rest.
+      const { text } = ownIds ? await attempt(caller, each, fill(each.args, ownIds), rows, before) : { text: "" };
+      if (secret?.test(text)) faults.push(`${each.name} with the caller's own ids`);
     }
     expect(faults, who).toEqual([]);
   }
