@@ -19,9 +19,11 @@ export function markCitedSources(source: string): string {
     ...piecesOf(text, PRINTED_SOURCE),
   ];
   const own = piecesOf(text, OWN_SECTION);
+  const ownSigns = new Set(own.map(({ start }) => text.indexOf("§", start)));
+  const others = piecesOf(text, OTHER_AUTHORITY).filter(({ start }) => !ownSigns.has(start));
   authorities.push(...sectionsOfCodes(text).filter(({ start }) => !own.some((piece) => piece.start === start)));
   const named = [
-    ...[...authorities, ...piecesOf(text, OTHER_AUTHORITY)].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
+    ...[...authorities, ...others].map(({ start }) => ({ start, mark: AUTHORITY_MARK })),
     ...[...own, ...piecesOf(text, RECORD_NAME)].map(({ start }) => ({ start, mark: RECORD_MARK })),
   ].sort((a, b) => a.start - b.start);
   const places = named.map(({ start }) => start);
@@ -73,8 +75,9 @@ function shortCaseCites(text: string): Piece[] {
   );
 }
 
+/** "Id. § 12" is from whatever "Id." means. */
 const OTHER_AUTHORITY =
-  /§|\bR\. ?(?:[A-Z][a-z]{1,10}\. ?){1,3}\d|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
+  /(?<!§|\b(?:[Ii]d\.|[Ii]bid\.|supra),?\*? (?:at )?)§|\bR\. ?(?:[A-Z][a-z]{1,10}\. ?){1,3}\d|\b(?:U\. ?S\. ?C\.|C\. ?F\. ?R\.|Stat\.|Const\.)|\bv\. [A-Z]/g;
 const DOCUMENT =
   "(?:Agreement|Lease|Sublease|Contract|Policy|Handbook|Manual|Guaranty|Note|Deed|Mortgage|Bylaws|Plan|Trust|Exhibit|Ex\\.)(?: [A-Z\\d]{1,3}(?![\\w.]))?";
 /** A section of a document that lies in the matter, not of a law. "This Agreement" is the paper itself. */

@@ -38,6 +38,8 @@ const RECORD_CITE = [
   /(?<![\w.] ?)(?:\d{1,2} )?(?:CR|RR|CT|RT|CP|RP|VRP|JA|J\.A\.|A\.A\.|App\.) ?(?:at )?\d{1,5}[a-z]?(?!\w|\.\d)|^[\s”"’).,(]*R\. (?:at )?\d{1,5}\b/,
   // "(Whitlock e-mail of Oct. 11, 2025.)"
   new RegExp(`\\((?:[Ss]ee )?(?:the |[A-Z\\d])[^()]{0,60}?\\b${DOCUMENT}\\b[^()]{0,60}\\)`, "i"),
+  // "Whitlock E-mail, Oct. 11, 2025" right behind the quotation
+  /^[\s”"’).,]*(?:See )?[A-Z][\w’'-]* (?:E-?mail|Letter|Memo|Invoice)(?:,| of| dated) [A-Z][a-z]{2,8}\.? \d/,
   /¤|\b(?:ex|exh|exhibit)\.? ?\d|\bexhibit\b|\b(?:dep|decl|aff|compl)\.|\btr\.\s|\bpp?\. ?\d|\.(?:pdf|docx?|txt|msg|eml)\b/i,
   // A page, and neither "at 18 U.S.C. § 1", "at 14 Quay Street" nor "at 10:00 a.m."
   /\bat\s+\d+\b(?!\s+[A-Z]|(?::\d\d)?\s*[ap]\.?\s?m\b)|\bExh?\. ?[A-Z]{1,3}\b|\b(?:ECF|Dkt\.|Doc\.|D\.E\.) ?(?:No\. ?)?\d|\b(?!WL|LEXIS)[A-Z]{2,8}[-_]?\d{5,}\b/,

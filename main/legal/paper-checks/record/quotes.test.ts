@@ -31,6 +31,11 @@ test.each([
   ["by who admitted it", "“I never saw the contract,” Dale admitted."],
   ["by a page of the record named before", "Lee Dep. at 3. She went on: “I never saw the contract.” Id. at 4."],
   ["by a letter that is named behind it", "“I never saw the contract.” (Whitlock e-mail of Oct. 11, 2025.)"],
+  ["by a letter that is cited behind it", "It was denied: “I never saw the contract.” Whitlock E-mail, Oct. 11, 2025."],
+  [
+    "by a section after others of the same lease",
+    "Lease § 9. Rent is due. Id. § 10. It ends: “I never saw the contract.” Id. § 11.",
+  ],
   ["by a notice that gives it", "The notice gives “I never saw the contract” as its reason."],
   ["by a letter with a date", "Your letter of September 2, 2026 calls the matter “I never saw the contract”."],
   ["in single marks", "Whitlock testified: 'I never saw the contract.'"],
