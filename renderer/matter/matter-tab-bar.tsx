@@ -56,7 +56,7 @@ export function MatterTabBar({ matterId, section, chatOpen }: MatterTabBarProps)
             className="flex h-10 items-center gap-1.5 rounded-none border-b-2 border-transparent pt-0.5 text-ui font-medium whitespace-nowrap text-soft outline-none hover:text-ink focus-visible:text-ink focus-visible:underline aria-[current]:border-accent aria-[current]:text-ink"
           >
             {label}
-            <Count {...counts[id]} />
+            {counts[id] && <Count {...counts[id]} />}
           </button>
         ))}
       </OneLine>
@@ -81,12 +81,15 @@ function useCounts(matterId: Id<"projects">, maySearch: boolean): Partial<Record
 }
 
 function Count({ count, isCapped, waits }: TabCount) {
-  if (count === undefined) return null;
-  const shown = `${count}${isCapped ? "+" : ""}`;
+  // A count that isn't known yet has its room already: no tab may move away from the pointer when it comes.
+  const shown = `${count ?? 0}${isCapped ? "+" : ""}`;
+  const isWaiting = waits && Boolean(count);
   return (
     // Beside a document there is room for the names, and for what waits.
-    <span className={`text-small font-normal text-muted ${waits && count > 0 ? "" : "@max-[41rem]:hidden"}`}>
-      {waits && count > 0 ? <Waits>{shown}</Waits> : shown}
+    <span
+      className={`text-small font-normal text-muted tabular-nums ${isWaiting ? "" : "@max-[41rem]:hidden"} ${count === undefined ? "invisible" : ""}`}
+    >
+      {isWaiting ? <Waits>{shown}</Waits> : shown}
     </span>
   );
 }
