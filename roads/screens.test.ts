@@ -49,6 +49,21 @@ test("a document that opens leaves its page room, and what was clicked where it 
   await page.getByRole("button", { name: "Minimize the sidebar" }).waitFor();
 });
 
+test("a page that is pressed while the last one still fades in opens", async () => {
+  const page = await openMatter();
+  const tabs = page.getByRole("navigation", { name: "Matter" });
+  // Playwright would wait until a press can arrive; a hand doesn't.
+  const place = async (name: string) => {
+    const box = await tabs.getByRole("button", { name }).boundingBox();
+    return [(box?.x ?? 0) + 10, (box?.y ?? 0) + 10] as const;
+  };
+  const [details, knowledge] = [await place("Details"), await place("Knowledge")];
+  await page.mouse.click(...details);
+  await page.evaluate(() => (document as { activeViewTransition?: ViewTransition }).activeViewTransition?.ready);
+  await page.mouse.click(...knowledge);
+  await page.getByRole("heading", { name: "Matter Knowledge" }).waitFor({ timeout: 5000 });
+});
+
 test("the kit's layers open, close and give focus back by keyboard alone", async () => {
   const page = await openWindow("/kit");
   await page.getByRole("heading", { name: "The kit" }).waitFor();

@@ -63,7 +63,7 @@ export function createDesktopPlatform({ navigate, searchParams, setSearchParams 
   const setSearchParamsBatch = (entries: Record<string, string | null>, options?: ParamOptions) => {
     const next = new URLSearchParams(searchParams);
     for (const [key, value] of Object.entries(entries)) value === null ? next.delete(key) : next.set(key, value);
-    swapView(() => setSearchParams(next, { replace: options?.replace }));
+    swapView(() => setSearchParams(next, { replace: options?.replace }), "page");
   };
   return {
     host: { kind: "desktop" as const, appVersion },
