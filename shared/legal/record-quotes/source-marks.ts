@@ -19,7 +19,7 @@ export function markCitedSources(source: string): string {
     ...piecesOf(text, PRINTED_SOURCE),
   ];
   const own = piecesOf(text, OWN_SECTION);
-  const ownSigns = new Set(own.map(({ start }) => text.indexOf("§", start)));
+  const ownSigns = new Set(own.map(({ start, end }) => start + text.slice(start, end).indexOf("§")));
   const others = piecesOf(text, OTHER_AUTHORITY).filter(({ start }) => !ownSigns.has(start));
   authorities.push(...sectionsOfCodes(text).filter(({ start }) => !own.some((piece) => piece.start === start)));
   const named = [

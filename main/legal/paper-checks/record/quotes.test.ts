@@ -49,6 +49,7 @@ test.each([
   ["a word", "He said “contract” and “a b c d”."],
   ["the law", "The statute provides “clear and convincing evidence” for this. See Fla. Stat. § 90.1."],
   ["the law's own words", "This is the Act's “clear and convincing” standard."],
+  ["a law after a paragraph of a document", "Contract ¶ 4 is void. By § 9 “no such contract binds anybody.” Id."],
   ["a rule", "As Fla. R. Civ. P. 1.510(c) says, “the movant shall identify each claim” here."],
   [
     "a case by its page",
