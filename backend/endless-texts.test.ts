@@ -178,4 +178,19 @@ test("the firm's matters are listed, however much a colleague wrote on his", asy
   const matters = await as("owner").query(api.projects.list, { organizationId });
   expect(matters.length).toBeGreaterThan(200);
   expect(matters.at(-1)).toMatchObject({ goesOn: true });
+
+  const importSource = (count: number) => {
+    const anchors = Array.from({ length: count }, () => "a".repeat(16));
+    return { kind: "folder" as const, fingerprint: "fp1", anchors, rootName: "Cases" };
+  };
+  const bring = (count: number) =>
+    codeOf(
+      as("lead").mutation(api.projects.create, {
+        organizationId,
+        name: "Marlow",
+        clientPartyId: partyId,
+        importSource: importSource(count),
+      }),
+    );
+  expect([await bring(100), await bring(32)]).toEqual(["INVALID", "done"]);
 });

@@ -13,6 +13,7 @@ import {
   findRecord,
   forbid,
   matterAccess,
+  matterScope,
   ROOM_FOR_MATTERS,
   readableMatters,
   requireOrg,
@@ -360,9 +361,7 @@ export const importTargets = query({
     const organization = await findOrg(ctx, "member", organizationId);
     if (!organization) return probes.map(() => ({ byFingerprint: [], fingerprintHiddenCount: 0, byName: [] }));
     const statuses = [...OPEN, ...CLOSED];
-    const readable = await readableMatters(ctx, organization._id, statuses);
-    const openIds = new Set(readable.map((matter) => matter._id));
-    const all = await Promise.all(
+    const found = await Promise.all(
       statuses.map((status) =>
         ctx.db
           .query("projects")
@@ -370,7 +369,11 @@ export const importTargets = query({
           .collect(),
       ),
     );
-    const findMatches = findImported(all.flat());
+    const all = found.flat();
+    const scope = await matterScope(ctx, organization._id);
+    const openIds = new Set(scope === "all" ? all.map(({ _id }) => _id) : scope);
+    const readable = all.filter(({ _id }) => openIds.has(_id)).sort((a, b) => b._creationTime - a._creationTime);
+    const findMatches = findImported(all);
     const byName = groupBy(readable, (matter) => plain(matter.name));
     return Promise.all(
       probes.slice(0, MAX_PROBES).map(async (probe) => {

@@ -15,6 +15,8 @@ const TEXT = 20_000;
 const REMARK = 5_000;
 /** For lists of plain texts, such as somebody's other names, which are kept in one row. */
 const LIST = 50_000;
+/** By which a folder on disk is known again. Each matter keeps them, and all of a firm's are read at once. */
+const SHORT_LISTS = new Map([["anchors", LINE]]);
 /** For all of one call, where a list has many entries. */
 const CALL = 500_000;
 
@@ -61,7 +63,8 @@ function lengthOf(value: unknown, field = ""): number {
   if (typeof value !== "object" || !value || value instanceof ArrayBuffer) return 0;
   const isList = Array.isArray(value);
   const length = Object.entries(value).reduce((sum, [key, part]) => sum + lengthOf(part, isList ? field : key), 0);
-  return isList && typeof value[0] === "string" && length > LIST ? refuseLong(LIST) : length;
+  const mostInList = SHORT_LISTS.get(field) ?? LIST;
+  return isList && typeof value[0] === "string" && length > mostInList ? refuseLong(mostInList) : length;
 }
 
 const refuseLong = (most: number) =>
