@@ -512,7 +512,9 @@ test("no text of an engagement letter is a guest's to read, whoever writes, copi
   // The report on a paper says whether words that it quotes from the letter stand there.
   const quotedFrom = (paperId: Id<"documents">) =>
     backend.query(internal.reviews.findCited, { paperId, filename: file.filename });
-  expect([await quotedFrom(ids.firmsId), await quotedFrom(ids.guestsId)]).toEqual([[documentId], []]);
+  expect(await quotedFrom(ids.firmsId)).toEqual([documentId]);
+  // A colleague's correction in a guest's paper opens it no more.
+  expect([await quotedFrom(ids.guestsId), await quotedFrom(ids.revisedId)]).toEqual([[], []]);
 });
 
 test("what an attorney notes of a party's web site stays with the firm", async () => {

@@ -15,7 +15,6 @@ import {
   type MutationCtx,
   type QueryCtx,
 } from "./_generated/server";
-import { holdsRight } from "./access";
 import { storeChecks } from "./corpusCiteChecks";
 import { formsIn } from "./filingForms";
 import { askedOf, caseUse, findCaseUses } from "./lib/caseSupport";
@@ -23,6 +22,7 @@ import { withoutCellMarks } from "./lib/cellMarks";
 import { checkRecordCite, countPlaceholders, type RecordCite, toLegalCites } from "./lib/checkCitedDocuments";
 import { isFromOutside } from "./lib/documentRecords";
 import { latestVersion } from "./lib/documentVersions";
+import { engagementPapers } from "./lib/engagementPapers";
 import { citationTransport } from "./lib/gateway";
 import { nameOfUser } from "./lib/people";
 import { findQuotations, type RecordList, type RecordPart } from "./lib/quotationsInDocuments";
@@ -126,12 +126,11 @@ export const findCited = internalQuery({
     const matter = paper?.matterId && (await ctx.db.get(paper.matterId));
     if (!matter) return [];
     // A guest who quotes one fee after another from an engagement letter would be told which of them stands there.
-    const writerId = (await latestVersion(ctx, paperId))?.actorUserId ?? paper.uploadedBy;
+    const closed = (await isFromOutside(ctx, paper)) ? await engagementPapers(ctx, matter._id) : undefined;
     // A second file of one path has its number in the workspace only.
     for (const name of new Set([filename, filename.replace(/ \(\d+\)(?=\.[^.]*$)/, "")])) {
       const named = await documentsNamed(ctx, matter, name);
-      const isOpen = await Promise.all(named.map((document) => holdsRight(ctx, writerId, "read", document)));
-      if (named.length > 0) return named.flatMap(({ _id }, index) => (isOpen[index] ? _id : []));
+      if (named.length > 0) return named.flatMap(({ _id }) => (closed?.has(_id) ? [] : _id));
     }
     const { clientPartyId, clientLibrary } = matter;
     if (!clientPartyId || clientLibrary === "off") return [];
