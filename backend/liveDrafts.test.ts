@@ -18,10 +18,12 @@ let failures: { message: string }[];
 let whileBuilding: (() => Promise<unknown>) | undefined;
 /** What lies in the storage. */
 let wordFile: Uint8Array<ArrayBuffer> | undefined;
+/** What is read of any file. */
+let text: string;
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) });
-  [failures, whileBuilding, wordFile] = [[], undefined, undefined];
+  [failures, whileBuilding, wordFile, text] = [[], undefined, undefined, "Words"];
   const services = { backend: origin, gateway: origin, web: origin, storage: origin, storageKeys, gatewayKey: "key" };
   vi.stubGlobal("tolvoServices", services);
   vi.stubGlobal("fetch", async (address: string) => {
@@ -33,7 +35,7 @@ beforeEach(() => {
     }
     return Response.json(
       address.endsWith("/local/extract")
-        ? { pages: ["Words"], pageCount: 1 }
+        ? { pages: [text], pageCount: 1 }
         : { sizeBytes: 5, contentHash: "a", fileType: "docx", status: "unneeded" },
     );
   });
@@ -237,6 +239,20 @@ test("a Word file that is changed in place is read again with each version made 
   expect(await textOf()).toEqual(["One two2 three.", "The end. Mine."]);
   expect((await read()).firstChild?.children.map(({ marks }) => marks[0]?.type.name)).toContain("suggestionInsert");
   expect((await state())?.externalVersion).toBeUndefined();
+});
+
+test("a letter can be edited although it is named like a court paper", async () => {
+  const { backend, as, matterId, generate } = await openDraft("Text.");
+  const stateOf = async (filename: string) => {
+    await generate({ filename, sourcePath: `Generated Documents/${filename}` });
+    await backend.finishAllScheduledFunctions(vi.runAllTimers);
+    const rows = await as("lead").query(api.documents.listGenerated, { matterId });
+    const documentId = rows.find((row) => row.filename === filename)?._id as Id<"documents">;
+    return as("lead").query(api.liveDrafts.forDocument, { documentId });
+  };
+  expect(await stateOf("Reply to the motion.docx")).toMatchObject({ reason: "filing-awaits-editor-update" });
+  text = "September 11, 2026\nDear Mr. Aldous:\nWe disagree.\nSincerely,\nDaniel Okafor";
+  expect(await stateOf("Reply to the notice.docx")).toMatchObject({ state: "importable" });
 });
 
 test("a paper that was imported into sections is read anew once nobody writes in it", async () => {

@@ -70,9 +70,14 @@ function edgeTexts(spec: PaperSpec | undefined): { headerText?: string; footerTe
   return { footerText: `${plainText(spec?.title_block?.title ?? "")}\t\tPage {pageNumber} of {pageCount}` };
 }
 
-/** A court paper without the form that the editor needs would lose its caption. */
-const isFiling = ({ source, docType }: DocumentRow) =>
-  source === "generated" && (docType === "motion" || docType === "filing");
+/**
+ * A court paper without the form that the editor needs would lose its caption. A name such as "Reply to the notice" may be
+ * a letter's: what was read of the paper counts more.
+ */
+const isFiling = ({ source, docType, manifestLite }: DocumentRow) =>
+  source === "generated" &&
+  (docType === "motion" || docType === "filing") &&
+  !["correspondence", "memo"].includes(manifestLite?.documentClass ?? "");
 
 function housePage(spec: PaperSpec | undefined): HousePageSetup {
   const [width, height] = PAPER_IN[spec?.paper ?? "letter"];
