@@ -130,6 +130,18 @@ test("with a key, words for a chat wait in its box, and only a request to the ap
   await window.say("Open the clients page.");
   window.routing.appActs();
   expect(window.take()).toEqual(["kept Open the clients page.", "taken back Open the clients page."]);
+  // The key is still down when the matter opens.
+  for (const [words, stays] of [
+    ["Open Reyes.", false],
+    ["Reyes opened the door.", true],
+  ] as const) {
+    window.press();
+    window.hear(words);
+    window.routing.appActs();
+    window.letGo();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(window.take().includes(`kept ${words}`)).toBe(stays);
+  }
 });
 
 test("a slip on the key does nothing, repetitions don't paste, and a key that is up again starts no talk", async () => {

@@ -16,7 +16,7 @@ import { voiceMuted } from "../voice-switches";
 import type { WakePhase } from "../wake/wake-pauses";
 import { confirmAnswer, rejectsConfirm } from "../words/answers";
 import { correctNames } from "../words/compare-heard-names";
-import { asksForNewNote, isAppRequest, stripWakePhrase } from "../words/requests-to-the-app";
+import { asksForNewNote, asksToOpen, isAppRequest, stripWakePhrase } from "../words/requests-to-the-app";
 import { createHeardWords, keepIn, voiceTakesWords, whereWordsWait } from "./heard-words";
 import { createOwnVoice } from "./own-voice";
 
@@ -153,7 +153,7 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
     const log = (outcome: string, more = {}) => vlog("decide", { outcome, wasCollecting, ...more }, { text });
     if (!inbox || !text) return log(inbox ? "empty" : "no-chat");
 
-    const isRequest = isAppRequest(text);
+    const isRequest = isAppRequest(text) || (press.hasMovedApp && asksToOpen(text));
     const isAnswerHere = isAboutScreen();
     if (press.hasMovedApp || isAnswerHere || isRequest) {
       const why = press.hasMovedApp ? "app-tool" : isAnswerHere ? "form-or-confirm" : "app-request";

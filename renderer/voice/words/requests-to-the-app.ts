@@ -58,6 +58,11 @@ export function isAppRequest(text: string): boolean {
   return removesLastExchange(text) || (asksTheApp(text) && !removesAPart(text));
 }
 
+const beginsWithOpening = /^(?:(?:please|can you|could you|would you|now|ok|okay)[\s,]+)*open\b/;
+/** "Open Reyes", which may also begin a text: it is a request once something was opened for it. */
+export const asksToOpen = (text: string): boolean =>
+  text.trim().split(/\s+/).length <= MOST_WORDS && beginsWithOpening.test(plainLetters(text).trim());
+
 export const asksToRename = occurs(
   "renamed?|changed?|fix|fixed|correct|correction|update|edit|spell|spelled|spelling|should be",
   "call (?:it|them|him|her)|name (?:is|to)|misspelled|wrong|not right",
