@@ -174,6 +174,19 @@ test("a paper stays while a colleague writes in it, and its versions name whoeve
   expect(await remove("lead")).toBe("done");
 });
 
+test("a version is restored at once when what was typed since the last save was undone", async () => {
+  const { as, state, type, submit, read, save, textOf, versions } = await openDraft("Text.");
+  await type(" More.");
+  await save();
+  await type("X");
+  const { size } = (await read()).content;
+  await submit("lead", new Transform(await read()).delete(size - 2, size - 1).steps);
+  const first = (await versions()).at(-1);
+  await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
+  expect((await state())?.externalVersion).toBeUndefined();
+  expect(await textOf()).toEqual(["MOTION", "Text."]);
+});
+
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
   const { backend, as, documentId, matterId, state, generate, read, type, textOf, versions } = await openDraft(
     "The first point.",

@@ -13,6 +13,7 @@ import {
   type LiveDraft,
   paperOf,
   replaceDraft,
+  savedDocument,
 } from "./draftSteps";
 
 /**
@@ -33,8 +34,11 @@ export async function receiveExternal(
   const wanted = docOfPaper(paper);
   if (!wanted) return hold(ctx, draft, version, "no-structure", version.byAgent ? undefined : "by-person");
   const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
-  const isDirty = draft.latestVersion > draft.savedSyncVersion;
   const base = await ctx.db.get(draft.baseVersionId);
+  // Edits that were all undone keep no version waiting. An earlier text that somebody has kept over a newer one does.
+  const isNext = version.versionNumber === (base?.versionNumber ?? 0) + 1;
+  const isDirty =
+    draft.latestVersion > draft.savedSyncVersion && !(isNext && (await savedDocument(ctx, draft))?.eq(current));
   const isOpen = (draft.openUntil ?? 0) > Date.now() && !(isStillDrafting && base?.byAgent);
   const isUndecided = hasSuggestions(current);
   // Somebody changed the Word file beside the draft: both belong into the paper.
