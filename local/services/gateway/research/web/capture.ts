@@ -34,6 +34,14 @@ const MAX_TEXT_LENGTH = 1_000_000;
 const WIDTH = 1280;
 const WINDOW = { width: WIDTH, height: 860 };
 const MAX_PICTURE_HEIGHT = 12_000;
+/**
+ * Nobody is there to answer a page's dialogs. Behind the printer's the browser prints nothing else, and one that opens
+ * while the page gives way to the next can't be closed any more and holds up the capture.
+ */
+const ASKS_NOBODY = `window.print = window.alert = () => {};
+  window.confirm = () => false;
+  window.prompt = () => null;
+  addEventListener("beforeunload", (event) => event.stopImmediatePropagation(), true);`;
 /** Each takes a browser of its own, and somebody works on this machine. */
 const AT_ONCE = 3;
 
@@ -124,8 +132,7 @@ async function captureInBrowser(file: WebFile, findPlace: FindPlace): Promise<Ca
       permissions: [],
     });
     context.setDefaultTimeout(LIMIT_MS);
-    // Print views open the printer's dialog by themselves, and behind that one the browser prints nothing else.
-    await context.addInitScript("window.print = () => {}");
+    await context.addInitScript(ASKS_NOBODY);
     const page = await context.newPage();
     context.on("page", (other) => other !== page && other.close().catch(() => {}));
     await holdInWeb(page, findPlace);
