@@ -17,7 +17,8 @@ test("a killed start leaves nothing behind, and the next one finds what the page
   await restart("orphan");
 
   expect(await (await mainWindow()).evaluate(() => localStorage.getItem("kept"))).toBe("yes");
-  expect(programsOf(data).filter((pid) => before.includes(pid))).toEqual([]);
+  const left = programsOf(data).filter((pid) => before.includes(pid));
+  expect(left.map(commandLine)).toEqual([]);
 });
 
 test("an ordinary start gets ready without a debugging port, and keeps its data from other accounts", async () => {
@@ -35,7 +36,7 @@ test("an ordinary start gets ready without a debugging port, and keeps its data 
   child.stdout.on("data", (text) => (output += text));
   await expect.poll(() => output).toMatch(/^ready$/m);
   expect(output).not.toContain("debugging:");
-  const commandLines = programsOf(data).map((pid) => readFileSync(`/proc/${pid}/cmdline`, "utf8"));
+  const commandLines = programsOf(data).map(commandLine);
   expect(commandLines.join()).not.toContain("--remote-debugging-port");
   for (const name of ["services", "home", "tmp", "running.json"]) {
     expect(statSync(join(data, name)).mode & 0o077, name).toBe(0);
@@ -43,14 +44,13 @@ test("an ordinary start gets ready without a debugging port, and keeps its data 
 });
 
 /** The programs whose command line names the folder. */
-function programsOf(folder: string): string[] {
-  return readdirSync("/proc")
-    .filter((name) => /^\d+$/.test(name))
-    .filter((pid) => {
-      try {
-        return readFileSync(`/proc/${pid}/cmdline`, "utf8").includes(folder);
-      } catch {
-        return false; // ended meanwhile
-      }
-    });
+const programsOf = (folder: string) =>
+  readdirSync("/proc").filter((name) => /^\d+$/.test(name) && commandLine(name).includes(folder));
+
+function commandLine(pid: string): string {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, "utf8").replaceAll("\0", " ");
+  } catch {
+    return ""; // ended meanwhile
+  }
 }
