@@ -29,6 +29,7 @@ const LIMIT_MS = 120_000;
 const LOAD_LIMIT_MS = 20_000;
 /** Pages go on loading things for ever; what shows by then is the page. */
 const REST_LIMIT_MS = 5_000;
+const GIVE_WAY_MS = 1_000;
 const MAX_TRAFFIC_BYTES = 60 * 1024 * 1024;
 const MAX_TEXT_LENGTH = 1_000_000;
 const WIDTH = 1280;
@@ -183,7 +184,9 @@ async function take(page: Page, file: WebFile): Promise<Capture> {
   // From here on the page stands still: its text, its picture and its print show the same moment.
   const session = await page.context().newCDPSession(page);
   await session.send("Emulation.setScriptExecutionDisabled", { value: true });
-  await session.send("Page.stopLoading");
+  const stopLoading = () => session.send("Page.stopLoading");
+  // While one document gives way to the next, a page takes no orders.
+  await stopLoading().catch(() => page.waitForTimeout(GIVE_WAY_MS).then(stopLoading));
   if (!/^https?:/.test(page.url())) throw new HttpError(501, "The page couldn't be drawn.", "page_unreachable");
   const capturedAt = Date.now();
   const text = await page.evaluate<unknown>("document.body?.innerText").catch(() => "");
