@@ -115,7 +115,7 @@ test("what could not be sent stands before what was typed since, in its own chat
   expect(result.current.text).toBe("Not sent\n\nTyped since");
 });
 
-test("a question that arrives while its chat is closed leaves the draft, and can't be sent again before", () => {
+describe("a question that arrives while its chat is closed leaves the draft, and can't be sent again before", () => {
   const open = (tail?: object[]) =>
     renderHook(
       (tail?: object[]) => {
@@ -127,15 +127,20 @@ test("a question that arrives while its chat is closed leaves the draft, and can
     );
   const waiting = { _creationTime: 5, authorUserId: "priya", content: "Mine?" };
   const sent = { _creationTime: 7, authorUserId: "daniel", content: "When?" };
-  const first = open([waiting]);
-  act(() => first.result.current.draft.change("When?"));
-  first.result.current.arrival.begin("When?");
-  first.unmount();
-  const { result, rerender } = open();
-  first.result.current.arrival.end("a", true);
-  expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["When?", true]);
-  rerender([sent, waiting]);
-  expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["", false]);
+  test.each([
+    ["while they load", undefined],
+    ["as long as those of the last visit show", [waiting]],
+  ])("%s", (_, shownFirst) => {
+    const first = open([waiting]);
+    act(() => first.result.current.draft.change("When?"));
+    first.result.current.arrival.begin("When?");
+    first.unmount();
+    const { result, rerender } = open(shownFirst);
+    first.result.current.arrival.end("a", true);
+    expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["When?", true]);
+    rerender([sent, waiting]);
+    expect([result.current.draft.text, result.current.arrival.isUnderWay()]).toEqual(["", false]);
+  });
 });
 
 test("a cleared draft comes back in its own chat only", () => {

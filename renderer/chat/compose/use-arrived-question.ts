@@ -9,6 +9,8 @@ const LOOK_MS = 500;
 
 /** Chats to which this window is sending a question, whether they are still on screen or not. */
 const sendingTo = new Set<string>();
+/** Those whose question has arrived after its composer was left: another composer may still show the text. */
+const arrivedIn = new Set<string>();
 
 /**
  * A chat can be left, and a window reloaded, while a question is on its way. Its text is still in the draft then; once
@@ -18,27 +20,29 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
   const { chatId } = chat;
   const latest = useLatest(draft);
   const isShown = useShown();
+  // A composer that was left meanwhile may be the one that sends it, and says nothing here when it is done.
+  const [looks, lookAgain] = useReducer((looks: number) => looks + 1, 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each look may find what another composer has sent
   useEffect(() => {
-    const { tail, viewerId } = chat;
-    if (!chatId || !tail || !viewerId || isSending) return;
+    if (!chatId || isSending) return;
     const { after, text } = readSending(chatId);
-    if (!text) return;
     // By their age: messages that wait change their places.
-    const hasArrived = tail.some(
+    const isInChat = chat.tail?.some(
       ({ authorUserId, content, _creationTime }) =>
-        authorUserId === viewerId && content === text && _creationTime > after,
+        authorUserId === chat.viewerId && content === text && _creationTime > after,
     );
-    if (!hasArrived) return;
+    if (!arrivedIn.delete(chatId) && !isInChat) return;
     storeDraft(sendingDraftKey(chatId), "");
-    latest.current.removeSent(chatId, text);
-  }, [chat, chatId, isSending, latest]);
+    if (text) latest.current.removeSent(chatId, text);
+  }, [chat, chatId, isSending, latest, looks]);
 
   const isUnderWay = () =>
     chatId !== undefined &&
-    (sendingTo.has(chatId) || (!(chat.tail && chat.viewerId) && readSending(chatId).text !== undefined));
-  // A composer that was left meanwhile may be the one that sends it, and says nothing here when it is done.
+    (sendingTo.has(chatId) ||
+      // For a moment the messages may be those of the last visit.
+      arrivedIn.has(chatId) ||
+      (!(chat.tail && chat.viewerId) && readSending(chatId).text !== undefined));
   const isWaiting = isUnderWay();
-  const [, lookAgain] = useReducer((looks: number) => looks + 1, 0);
   useEffect(() => {
     if (!isWaiting) return;
     const timer = setInterval(lookAgain, LOOK_MS);
@@ -59,6 +63,7 @@ export function useArrivedQuestion(chat: LiveChat, draft: Draft, isSending: bool
       sendingTo.delete(sentTo);
       // A composer that was opened since shows the text, and takes it out by itself.
       if (isShown.current || !hasArrived) storeDraft(sendingDraftKey(sentTo), "");
+      else arrivedIn.add(sentTo);
     },
   };
 }
