@@ -236,6 +236,8 @@ test("every row of a searchable choice can be reached by keyboard", () => {
   choose("kings", "ArrowDown", "ArrowDown");
   choose("kings", "ArrowUp", "ArrowUp");
   choose("kings", "ArrowUp");
+  // Nobody chose the first row of a list that only came with the focus.
+  choose("");
   expect(onChange.mock.calls).toEqual([["Kings County Civil"], ["kings"], [undefined]]);
 });
 

@@ -90,8 +90,8 @@ export function SearchSelect(props: SearchSelectProps) {
     if (press.key === "Tab") leave();
     if (press.key === "Enter") {
       press.preventDefault();
-      // Without arrows it takes the first match, and never clears.
-      const place = pointed ?? (rows[0] === undefined ? undefined : 0);
+      // Without arrows it takes the first match of what was typed, and never clears: nobody chose the list's first row.
+      const place = pointed ?? (query.trim() && rows[0] !== undefined ? 0 : undefined);
       if (isOpen && place !== undefined) pick(rows[place]);
     }
     const step = { ArrowDown: 1, ArrowUp: -1 }[press.key];
