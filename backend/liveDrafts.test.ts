@@ -174,13 +174,32 @@ test("a paper stays while a colleague writes in it, and its versions name whoeve
   expect(await remove("lead")).toBe("done");
 });
 
-test("a version is restored at once when what was typed since the last save was undone", async () => {
-  const { as, state, type, submit, read, save, textOf, versions } = await openDraft("Text.");
+test("a draft whose edits were all undone has nothing to save, and a version is restored in it at once", async () => {
+  const { as, documentId, state, type, submit, read, save, textOf, versions } = await openDraft("Text.");
+  const isUnsaved = async () => {
+    const missing = await as("lead").query(api.liveDrafts.missingInFile, { documentId });
+    expect(missing?.hasUnsavedEdits).toBe((await state())?.unsavedEdits);
+    return missing?.hasUnsavedEdits;
+  };
+  const undo = async (count: number, person: Person = "lead") => {
+    const { size } = (await read()).content;
+    await submit(person, new Transform(await read()).delete(size - 1 - count, size - 1).steps);
+  };
   await type(" More.");
   await save();
   await type("X");
-  const { size } = (await read()).content;
-  await submit("lead", new Transform(await read()).delete(size - 2, size - 1).steps);
+  await type("Y", "paralegal");
+  expect(await isUnsaved()).toBe(true);
+  await undo(1, "paralegal");
+  expect(await isUnsaved()).toBe(true);
+  await undo(1);
+  expect(await isUnsaved()).toBe(false);
+  // Another text of the same length is one to save.
+  await undo(1);
+  await type("!");
+  expect(await isUnsaved()).toBe(true);
+  expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId })).toBe(true);
+  expect(await textOf()).toEqual(["MOTION", "Text. More."]);
   const first = (await versions()).at(-1);
   await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
   expect((await state())?.externalVersion).toBeUndefined();
@@ -188,7 +207,7 @@ test("a version is restored at once when what was typed since the last save was 
 });
 
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
-  const { backend, as, documentId, matterId, state, generate, read, type, textOf, versions } = await openDraft(
+  const { backend, as, documentId, matterId, state, generate, read, type, submit, textOf, versions } = await openDraft(
     "The first point.",
     "The end.",
   );
@@ -233,6 +252,10 @@ test("versions from elsewhere come into the draft, as proposals where people are
   expect(await state()).toMatchObject({ externalVersion: { versionNumber: 6 }, unsavedEdits: false });
   await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
   expect((await state())?.externalVersion).toBeUndefined();
+  expect(await state()).toMatchObject({ unsavedEdits: true });
+  await type("X");
+  const { size } = (await read()).content;
+  await submit("lead", new Transform(await read()).delete(size - 2, size - 1).steps);
   expect(await state()).toMatchObject({ unsavedEdits: true });
   expect(await textOf()).toEqual(["Changed in Word."]);
 });

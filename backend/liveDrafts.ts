@@ -27,6 +27,7 @@ import {
   stepsBetween,
 } from "./lib/drafts/draftSteps";
 import { loadExternal } from "./lib/drafts/externalVersions";
+import { hasUnsavedEdits, noteSavedAgain } from "./lib/drafts/unsavedEdits";
 import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
 import { mutation } from "./lib/mutation";
@@ -51,12 +52,11 @@ export const missingInFile = query({
     const document = await findRecord(ctx, "read", "documents", documentId);
     const draft = document && (await findDraft(ctx, document._id));
     if (!draft) return null;
-    const { syncId, latestVersion, savedSyncVersion } = draft;
     return {
       canEdit: (await findRecord(ctx, "contribute", "documents", documentId)) !== null,
-      hasUnsavedEdits: latestVersion > savedSyncVersion,
+      hasUnsavedEdits: hasUnsavedEdits(draft),
       // A save leaves them out.
-      hasUndecidedChanges: hasSuggestions(await documentAt(ctx, syncId, latestVersion)),
+      hasUndecidedChanges: hasSuggestions(await documentAt(ctx, draft.syncId, draft.latestVersion)),
     };
   },
 });
@@ -123,7 +123,9 @@ export const submitSteps = mutation({
     const parsed = steps.map(readStep);
     const doc = parsed.reduce((current, step) => applyStep(current, step) ?? invalid(DOES_NOT_FIT), before);
     const { _id: userId } = await requireUser(ctx);
-    return { ok: true, version: await appendSteps(ctx, draft, doc, parsed, clientId, userId) };
+    const newVersion = await appendSteps(ctx, draft, doc, parsed, clientId, userId);
+    await noteSavedAgain(ctx, draft, { before, after: doc, version: newVersion });
+    return { ok: true, version: newVersion };
   },
 });
 
@@ -193,7 +195,7 @@ export const dismissExternalVersion = mutation({
   args: ofDocument,
   handler: async (ctx, { documentId }) => {
     const draft = await requireDraft(ctx, documentId);
-    if (draft.externalVersion && draft.latestVersion === draft.savedSyncVersion) {
+    if (draft.externalVersion && !hasUnsavedEdits(draft)) {
       // The text shown is no longer the newest version: a step that changes nothing makes it one to save, and has
       // whoever prints or downloads the paper told so.
       const doc = await documentAt(ctx, draft.syncId, draft.latestVersion);
@@ -258,7 +260,7 @@ async function draftsWithUnsavedEdits(ctx: QueryCtx, matterId: string): Promise<
     .query("liveDrafts")
     .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
     .collect();
-  return drafts.filter(({ latestVersion, savedSyncVersion }) => latestVersion > savedSyncVersion);
+  return drafts.filter(hasUnsavedEdits);
 }
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */

@@ -5,6 +5,7 @@ import { courtPage, type PaperSpec, readPaper } from "../../../shared/editor/pap
 import type { QueryCtx } from "../../_generated/server";
 import type { DocumentRow } from "../documentRecords";
 import { currentPaper, findDraft, isTooLarge, paperOf, wholeDocOf } from "./draftSteps";
+import { hasUnsavedEdits } from "./unsavedEdits";
 
 type ExternalVersion = {
   versionNumber: number;
@@ -50,13 +51,13 @@ export async function draftState(ctx: QueryCtx, document: DocumentRow, canEdit: 
   const spec = paper && readPaper(paper.spec);
   const court = spec && paper.court && courtPage(spec, paper.court);
   const { court: courtName, to_check: items = [] } = spec?.court_record ?? {};
-  const { syncId, savedSyncVersion, latestVersion, externalVersion } = draft;
+  const { syncId, savedSyncVersion, externalVersion } = draft;
   return {
     state: "live",
     canEdit,
     syncId,
     savedSyncVersion,
-    unsavedEdits: latestVersion > savedSyncVersion,
+    unsavedEdits: hasUnsavedEdits(draft),
     page: housePage(spec),
     ...(courtName && items.length > 0 && { courtCaution: { court: courtName, items } }),
     ...(court ? { court } : edgeTexts(spec)),

@@ -13,8 +13,8 @@ import {
   type LiveDraft,
   paperOf,
   replaceDraft,
-  savedDocument,
 } from "./draftSteps";
+import { hasUnsavedEdits } from "./unsavedEdits";
 
 /**
  * Brings the newest version into the open draft, so that its next save doesn't undo it. What the assistant saves while
@@ -35,10 +35,7 @@ export async function receiveExternal(
   if (!wanted) return hold(ctx, draft, version, "no-structure", version.byAgent ? undefined : "by-person");
   const current = await documentAt(ctx, draft.syncId, draft.latestVersion);
   const base = await ctx.db.get(draft.baseVersionId);
-  // Edits that were all undone keep no version waiting. An earlier text that somebody has kept over a newer one does.
-  const isNext = version.versionNumber === (base?.versionNumber ?? 0) + 1;
-  const isDirty =
-    draft.latestVersion > draft.savedSyncVersion && !(isNext && (await savedDocument(ctx, draft))?.eq(current));
+  const isDirty = hasUnsavedEdits(draft);
   const isOpen = (draft.openUntil ?? 0) > Date.now() && !(isStillDrafting && base?.byAgent);
   const isUndecided = hasSuggestions(current);
   // Somebody changed the Word file beside the draft: both belong into the paper.
@@ -65,7 +62,8 @@ export async function receiveExternal(
     author: byPerson,
   });
   await appendSteps(ctx, draft, doc, steps, "assistant");
-  await ctx.db.patch(draft._id, { baseVersionId: version._id, externalVersion: undefined });
+  const savedSize = wanted.content.size;
+  await ctx.db.patch(draft._id, { baseVersionId: version._id, savedSize, externalVersion: undefined });
 }
 
 function hold(

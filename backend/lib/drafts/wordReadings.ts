@@ -9,6 +9,7 @@ import { latestVersion } from "../documentVersions";
 import { docOfPaper, findDraft, isChangedInPlace, type LiveDraft, paperOf, replaceDraft } from "./draftSteps";
 import { saveStructure } from "./editorStructures";
 import { receiveExternal } from "./externalVersions";
+import { hasUnsavedEdits } from "./unsavedEdits";
 
 /** What our builder makes has its editor's form from the start; what was read from a file has it later. */
 const IMPORTED_AFTER_MS = 1000;
@@ -16,7 +17,7 @@ const IMPORTED_AFTER_MS = 1000;
 /** Called when somebody opens a draft that nobody had open. */
 export async function readOldImport(ctx: MutationCtx, draft: LiveDraft): Promise<void> {
   const version = await ctx.db.get(draft.baseVersionId);
-  if (!version || draft.latestVersion !== draft.savedSyncVersion) return;
+  if (!version || hasUnsavedEdits(draft)) return;
   const rows = ctx.db.query("editorStructures").withIndex("by_version", (q) => q.eq("versionId", version._id));
   const paper = await rows.order("desc").first();
   const isImported = paper !== null && paper._creationTime - version._creationTime > IMPORTED_AFTER_MS;
@@ -40,7 +41,7 @@ export async function takeReading(ctx: MutationCtx, { documentId, versionId, spe
     return receiveExternal(ctx, documentId);
   }
   // The text of the open draft changes with its form: whoever writes in it goes on with the old one.
-  if (!spec || draft.latestVersion !== draft.savedSyncVersion) return;
+  if (!spec || hasUnsavedEdits(draft)) return;
   if (!(await saveStructure(ctx, documentId, { spec }))) return;
   const doc = docOfPaper(await paperOf(ctx, version));
   if (doc) await ctx.db.patch(draft._id, { savedSyncVersion: await replaceDraft(ctx, draft, doc) });

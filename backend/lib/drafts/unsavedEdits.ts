@@ -1,0 +1,24 @@
+/** Whether a draft says anything that its newest saved version doesn't: edits that were all undone are none. */
+import type { Node } from "@tiptap/pm/model";
+import type { MutationCtx } from "../../_generated/server";
+import { latestVersion } from "../documentVersions";
+import { type LiveDraft, savedDocument } from "./draftSteps";
+
+export const hasUnsavedEdits = (draft: Pick<LiveDraft, "latestVersion" | "savedSyncVersion">): boolean =>
+  draft.latestVersion > draft.savedSyncVersion;
+
+type Change = { before: Node; after: Node; version: number };
+
+/** Called with each change that people make: one that brings back the saved text leaves nothing to save. */
+export async function noteSavedAgain(ctx: MutationCtx, draft: LiveDraft, change: Change): Promise<void> {
+  const { before, after, version } = change;
+  const savedSize = hasUnsavedEdits(draft) ? draft.savedSize : before.content.size;
+  if (savedSize !== draft.savedSize) await ctx.db.patch(draft._id, { savedSize });
+  // Nearly every change leaves another length: the saved text of a long paper isn't read for each of them.
+  if (savedSize !== undefined && savedSize !== after.content.size) return;
+  // An earlier text that somebody keeps over a newer version is one to save, however it came about.
+  const isKept = !draft.externalVersion && (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
+  if (isKept || !(await savedDocument(ctx, draft))?.eq(after)) return;
+  await ctx.db.patch(draft._id, { savedSyncVersion: version });
+  await ctx.db.patch(draft.baseVersionId, { syncVersion: version });
+}
