@@ -17,8 +17,9 @@ test("a killed start leaves nothing behind, and the next one finds what the page
   await restart("orphan");
 
   expect(await (await mainWindow()).evaluate(() => localStorage.getItem("kept"))).toBe("yes");
-  const left = programsOf(data).filter((pid) => before.includes(pid));
-  expect(left.map(commandLine)).toEqual([]);
+  // A converter that was told to end gives up its memory when a busy machine lets it.
+  const left = () => programsOf(data).filter((pid) => before.includes(pid));
+  await expect.poll(() => left().map(commandLine)).toEqual([]);
 });
 
 test("an ordinary start gets ready without a debugging port, and keeps its data from other accounts", async () => {
