@@ -4,13 +4,14 @@ import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findRecord, isGuest, isOfFirm, matterAccess, requireRecord } from "./access";
+import { currentUser, findOrg, findRecord, forbid, isOfFirm, matterAccess, requireRecord } from "./access";
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { changeParty } from "./lib/conflicts/filedNames";
 import { invalid, notFound } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
+import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { logToldChange } from "./lib/parties/partyContactsLog";
 import { linksOfMatter } from "./lib/placesOnMatters";
@@ -24,7 +25,11 @@ const toCompanySite = (site: Site) => ({ ...site, host: hostOf(site.url) });
 
 // Reading
 
-/** What an attorney notes of a site stands there on every matter of the party: guests of one of them don't hear of it. */
+/** Guests of one matter, and support staff who were let into it alone. */
+const isOutsider = async (ctx: QueryCtx, { organizationId }: Doc<"projects">): Promise<boolean> =>
+  (await findOrg(ctx, "member", organizationId)) === null;
+
+/** What an attorney notes of a site stands there on every matter of the party: outsiders don't hear of it. */
 async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, isOutside: boolean): Promise<Site[]> {
   const sites = await sitesOfParty(ctx, partyId);
   return isOutside ? sites.map(({ comment, ...site }) => site) : sites;
@@ -64,7 +69,7 @@ export const forMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return null;
     const companyId = (await ctx.db.get(matter.organizationId))?.companyPartyId;
-    const isOutside = await isGuest(ctx, matter);
+    const isOutside = await isOutsider(ctx, matter);
     const isClient = (link: Doc<"matterParties">) => link.partyId === matter.clientPartyId && link.role === "client";
     const links = (await linksOfMatter(ctx, matter._id)).sort((a, b) => Number(isClient(b)) - Number(isClient(a)));
     const parties = await Promise.all(
@@ -88,7 +93,7 @@ export const briefForMatter = query({
     const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     const brief = client && (await websiteBrief(ctx, client._id));
     if (!matter || !brief) return null;
-    const known = await sitesShown(ctx, client._id, await isGuest(ctx, matter));
+    const known = await sitesShown(ctx, client._id, await isOutsider(ctx, matter));
     const comments = new Map(known.map(({ url, comment }) => [hostOf(url), comment]));
     const sites = brief.sites.map((host) => {
       const comment = comments.get(host);
@@ -103,7 +108,7 @@ export const partyBriefsForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const isOutside = await isGuest(ctx, matter);
+    const isOutside = await isOutsider(ctx, matter);
     const others = (await linksOfMatter(ctx, matter._id)).filter((link) => link.partyId !== matter.clientPartyId);
     const briefs = await Promise.all(
       others.map(async ({ partyId, role, designation }) => {
@@ -165,6 +170,12 @@ export const updateNow = mutation({
   },
 });
 
+/** A party keeps its sites on every matter, also on those that an outsider on this one knows nothing of. */
+async function requireSites(ctx: MutationCtx, matterId: Id<"projects">): Promise<void> {
+  const matter = await requireRecord(ctx, "write", matterId);
+  if (await isOutsider(ctx, matter)) forbid("member", await sayIn(ctx, matter.organizationId));
+}
+
 async function findOnMatter(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">) {
   const party = await findKeptParty(ctx, partyId);
   return (await linksOfMatter(ctx, matterId)).some((link) => link.partyId === party?._id) ? party : null;
@@ -173,8 +184,7 @@ async function findOnMatter(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id
 export const setSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty, comment: v.string() },
   handler: async (ctx, { matterId, partyId, url: address, ...args }) => {
-    // A party keeps its sites on every matter, also on those that a guest of this one knows nothing of.
-    await requireRecord(ctx, "write", matterId);
+    await requireSites(ctx, matterId);
     const party = await findOnMatter(ctx, matterId, partyId);
     if (!party) return invalid("This party doesn't stand on the matter.");
     if ((party.entityType ?? "individual") === "individual")
@@ -191,7 +201,7 @@ export const setSiteForMatter = mutation({
 export const removeSiteForMatter = mutation({
   args: { matterId: v.id("projects"), ...onParty },
   handler: async (ctx, { matterId, partyId, url }) => {
-    await requireRecord(ctx, "write", matterId);
+    await requireSites(ctx, matterId);
     const party = await findOnMatter(ctx, matterId, partyId);
     if (!party) return;
     const wanted = siteUrl(url);

@@ -530,6 +530,37 @@ test("what an attorney notes of a party's web site stays with the firm", async (
   expect([await told("lead"), await told("guest")]).toEqual([2, 0]);
 });
 
+test("support staff who were let into one matter learn there nothing of the firm's others", async () => {
+  const { as, backend, people, organizationId, matterId, partyId } = await openFirm();
+  const elsewhere = "Kell divorce";
+  await backend.run(async (ctx) => {
+    const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
+    await ctx.db.insert("supportGrants", { ...grant, status: "active", matterIds: [matterId] });
+    await ctx.db.patch(partyId, { notes: `Pays late, see the ${elsewhere}.` });
+    const other = { organizationId, name: elsewhere, status: "active" as const, createdByUserId: people.owner };
+    const otherId = await ctx.db.insert("projects", { ...other, updatedAt: 1 });
+    const link = { fromMatterId: matterId, toMatterId: otherId, type: "same_incident" as const, shareCorpus: true };
+    await ctx.db.insert("matterAssociations", { ...link, conflictReviewed: false });
+    const pool = { organizationId, name: "Family", memberIds: [matterId, otherId], conflictReviewed: false };
+    await ctx.db.insert("matterPools", pool);
+  });
+  const site = { matterId, partyId, url: "harlow.example" };
+  const comment = `Found in the ${elsewhere}.`;
+  await as("lead").mutation(api.companySites.setSiteForMatter, { ...site, comment });
+  const told = async (who: "paralegal" | "support") => {
+    const answers = await Promise.all([
+      as(who).query(api.matterAssociations.listForMatter, { matterId }),
+      as(who).query(api.matterPools.listForMatter, { matterId }),
+      as(who).query(api.matterParties.list, { matterId }),
+      as(who).query(api.companySites.forMatter, { matterId }),
+    ]);
+    return answers.map((answer) => JSON.stringify(answer).includes(elsewhere));
+  };
+  expect(await told("paralegal")).toEqual([true, true, true, true]);
+  expect(await told("support")).toEqual([false, false, false, false]);
+  expect(await codeOf(as("support").mutation(api.companySites.removeSiteForMatter, site))).toBe("FORBIDDEN");
+});
+
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {
   const { as, organizationId, matterId } = await openFirm();
   const lead = as("lead");

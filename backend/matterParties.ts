@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
-import { findRecord, isGuest, requireRecord } from "./access";
+import { findOrg, findRecord, isGuest, requireRecord } from "./access";
 import { doubledPlaces, OTHER_SIDE, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
@@ -23,13 +23,17 @@ import { audit } from "./lib/writeAudit";
 import { maybeText, partyRole } from "./schema/fields";
 import { partyPhone } from "./schema/parties";
 
-/** The matter's people, the client of record first. Guests see who they are, and no notes. */
+/**
+ * The matter's people, the client of record first. Guests see who they are, and no notes; what the firm has on their
+ * cards holds for all its matters, and is for those who may open the cards.
+ */
 export const list = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
     const isOutside = await isGuest(ctx, matter);
+    const seesCards = (await findOrg(ctx, "member", matter.organizationId)) !== null;
     const isClient = (link: { partyId: Id<"parties">; role: PartyRole }) =>
       link.partyId === matter.clientPartyId && link.role === "client";
     const links = await linksOfMatter(ctx, matter._id);
@@ -41,7 +45,7 @@ export const list = query({
           return {
             ...link,
             matterNotes: isOutside ? undefined : matterNotes,
-            party: party && (isOutside ? toPartyForGuests(party) : toPartyRecord(party)),
+            party: party && (seesCards ? toPartyRecord(party) : toPartyForGuests(party)),
           };
         }),
     );

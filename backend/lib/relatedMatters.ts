@@ -1,7 +1,7 @@
 /** Which other matters' files may be read along: linked ones and pools, across clients only after a conflict review. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, findRecord, matterAccess } from "../access";
+import { currentUser, findOrg, findRecord, matterAccess } from "../access";
 import { nameForCheck } from "./conflicts/conflictHits";
 import { refuse } from "./errors";
 import { audit } from "./writeAudit";
@@ -89,7 +89,7 @@ export async function forgetReviewsWith(
 
 /**
  * The matters whose names the caller may read in the links of this one. The firm's own people see them all, though they
- * may not open each; a guest of one matter learns nothing of the others.
+ * may not open each; a guest of one matter, or support staff let into it alone, learn nothing of the others.
  */
 export async function namedMatters(
   ctx: QueryCtx,
@@ -97,11 +97,11 @@ export async function namedMatters(
   others: readonly Matter[],
 ): Promise<(Matter & { mayOpen: boolean })[]> {
   const user = await currentUser(ctx);
-  const isGuest = (await matterAccess(ctx, matter, user))?.source === "guest";
+  const isOfFirm = (await findOrg(ctx, "member", matter.organizationId)) !== null;
   const named = await Promise.all(
     others.map(async (other) => ({ ...other, mayOpen: (await matterAccess(ctx, other, user)) !== null })),
   );
-  return named.filter(({ mayOpen }) => mayOpen || !isGuest);
+  return named.filter(({ mayOpen }) => mayOpen || isOfFirm);
 }
 
 /** The matters of a pool or link that are still there. */
