@@ -1230,6 +1230,19 @@ test("a matter that somebody opens for a client gives no right to what was in it
   vi.setSystemTime(Date.now() + DAY_MS);
   expect(await archive(await send(outsider, "Ledger.txt"))).toBe("done");
   expect(await archive(await send(owner, "Policy.txt"))).toBe("done");
+
+  // Whoever has added the client's first file, and left since, has no more right to the later ones than others.
+  const [pressId, mineId] = [await newClient("Rowan Press"), await newClient("Ostrich Tours")];
+  const ownMatter = { matterId: await open(outsider, pressId), userId: people.outsider };
+  await open(outsider, mineId);
+  await send(outsider, "Note.txt", pressId);
+  await outsider.mutation(api.matterTeam.unassign, ownMatter);
+  vi.setSystemTime(Date.now() + DAY_MS);
+  const will = { partyId: pressId, documentIds: [await send(owner, "Will.txt", pressId)], archived: true };
+  vi.setSystemTime(Date.now() + DAY_MS);
+  await open(outsider, pressId);
+  await outsider.mutation(api.parties.merge, { keepId: pressId, mergeId: mineId });
+  expect(await codeOf(outsider.mutation(api.documents.setClientArchived, will))).toBe("FORBIDDEN");
   await owner.mutation(api.matterTeam.assign, {
     matterId: await open(owner, partyId),
     userId: people.outsider,

@@ -3,8 +3,9 @@ import { type Infer, type ObjectType, v } from "convex/values";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { findLibrary, findRecord, requireLibrary, requireRecord } from "./access";
+import { findLibrary, findRecord, requireLibrary, requireRecord, requireUser } from "./access";
 import { mutation } from "./lib/mutation";
+import { oldestToAsk } from "./lib/parties/oldestToAsk";
 import { startIngest } from "./lib/reading/startReading";
 import { audit } from "./lib/writeAudit";
 
@@ -80,10 +81,10 @@ export const skipClientHeld = mutation({
   },
 });
 
-/** Who may decide on the scan that has waited longest may do so on all. */
 async function requireHeldIn(ctx: MutationCtx, partyId: Id<"parties">): Promise<Doc<"parties">> {
   const client = await requireLibrary(ctx, "write", partyId);
-  const oldest = await heldIn(ctx, { partyId: client._id }).first();
+  const { _id: userId } = await requireUser(ctx);
+  const oldest = await oldestToAsk(() => heldIn(ctx, { partyId: client._id }), userId);
   if (oldest) await requireRecord(ctx, "write", oldest._id);
   return client;
 }

@@ -207,6 +207,7 @@ import type * as lib_parties_formerPlaces from "../lib/parties/formerPlaces.js";
 import type * as lib_parties_keptParty from "../lib/parties/keptParty.js";
 import type * as lib_parties_libraryReach from "../lib/parties/libraryReach.js";
 import type * as lib_parties_mergeParties from "../lib/parties/mergeParties.js";
+import type * as lib_parties_oldestToAsk from "../lib/parties/oldestToAsk.js";
 import type * as lib_parties_partyContactsLog from "../lib/parties/partyContactsLog.js";
 import type * as lib_parties_partyRecords from "../lib/parties/partyRecords.js";
 import type * as lib_patch from "../lib/patch.js";
@@ -535,6 +536,7 @@ declare const fullApi: ApiFromModules<{
   "lib/parties/keptParty": typeof lib_parties_keptParty;
   "lib/parties/libraryReach": typeof lib_parties_libraryReach;
   "lib/parties/mergeParties": typeof lib_parties_mergeParties;
+  "lib/parties/oldestToAsk": typeof lib_parties_oldestToAsk;
   "lib/parties/partyContactsLog": typeof lib_parties_partyContactsLog;
   "lib/parties/partyRecords": typeof lib_parties_partyRecords;
   "lib/patch": typeof lib_patch;

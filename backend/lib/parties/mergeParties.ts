@@ -21,6 +21,7 @@ import { invalid, refuse } from "../errors";
 import { sayIn } from "../ownWords";
 import { linksOfMatter } from "../placesOnMatters";
 import { reopenClient } from "./clientMark";
+import { oldestToAsk } from "./oldestToAsk";
 import { logContacts } from "./partyContactsLog";
 import { uniqueNames } from "./partyRecords";
 
@@ -182,13 +183,15 @@ async function noteChosenClient(ctx: MutationCtx, keep: Party, merged: Party): P
   for (const { _id } of await matters.collect()) await ctx.db.patch(_id, { clientChosen });
 }
 
-/** Who may change the file that has been in the library longest may do so with all. */
-const oldestFileOf = (ctx: MutationCtx, { _id }: Party) =>
-  ctx.db
-    .query("documents")
-    .withIndex("by_client", (q) => q.eq("clientPartyId", _id))
-    .filter((q) => q.neq(q.field("source"), "web_capture"))
-    .first();
+/** Who may change this file of the library may do so with all. */
+async function oldestFileOf(ctx: MutationCtx, { _id }: Party) {
+  const files = () =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_client", (q) => q.eq("clientPartyId", _id))
+      .filter((q) => q.neq(q.field("source"), "web_capture"));
+  return oldestToAsk(files, (await requireUser(ctx))._id);
+}
 
 type Side = { party: Party; places: Standing[] };
 
