@@ -55,16 +55,29 @@ function isMessage(pieces: readonly string[]): boolean {
   return has(/^from:/i) && has(/^(?:sent|date|to):/i) && has(/^subject:/i);
 }
 
-/** The first heading that names a kind of paper is the title; what follows the first sentence are parts of the paper. */
+/** The heading by which a paper names itself: it may stand below a letterhead, or a court's caption. */
+export function headingIn(beginning: string): string | undefined {
+  const text = beginning.slice(0, MAX_CHARS);
+  const pieces = piecesOf(text).slice(0, MAX_PIECES);
+  const caption = findCaption(pieces);
+  if (caption) return [...caption.after, ...caption.beside].find(classOfCourtTitle);
+  return headingsOf(pieces).find((heading) => classOfTitle(heading, text));
+}
+
+/** What follows the first sentence are parts of the paper. */
+function headingsOf(pieces: readonly string[]): string[] {
+  const end = pieces.findIndex(isSentence);
+  return (end === -1 ? pieces : pieces.slice(0, end)).filter(isHeading).slice(0, 20);
+}
+
+/** The first heading that names a kind of paper is the title. */
 function classOfHeadings(pieces: readonly string[], text: string): string | undefined {
   if (pieces.slice(1, 3).some((piece) => OF_LAW.test(piece))) return undefined;
-  const end = pieces.findIndex(isSentence);
-  const headings = (end === -1 ? pieces : pieces.slice(0, end)).filter(isHeading).slice(0, 20);
-  for (const heading of headings) {
+  for (const heading of headingsOf(pieces)) {
     const found = classOfTitle(heading, text);
     if (found) return found.kind;
   }
-  const opening = pieces[end] ?? "";
+  const opening = pieces.find(isSentence) ?? "";
   return /^this (?:[\w-]+ ){0,6}(?:agreement|lease)\b.{0,60}\b(?:made|entered|dated|between)\b/i.test(opening)
     ? "agreement"
     : undefined;

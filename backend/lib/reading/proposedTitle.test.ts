@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { proposedTitle } from "./proposedTitle";
+
+const NOTICE = `STATE OF CALIFORNIA
+DEPARTMENT OF INDUSTRIAL RELATIONS
+DIVISION OF OCCUPATIONAL SAFETY AND HEALTH
+
+NOTICE OF INSPECTION
+
+Employer: Bay Cartage, Inc.
+An inspection was opened after a complaint received on August 11, 2026 concerning powered trucks.`;
+const COMPLAINT = `SUPERIOR COURT OF CALIFORNIA, COUNTY OF ALAMEDA
+
+LUCIA RUIZ, Plaintiff,
+v.
+BAY CARTAGE, INC., Defendant.
+
+COMPLAINT FOR DAMAGES
+
+Plaintiff alleges that she was employed by the defendant in its Oakland warehouse for seven years.`;
+const LETTER = `Bay Cartage, Inc.
+2200 Harbor Street, Oakland, CA 94607
+
+October 2, 2026
+
+Re: End of your employment
+
+Dear Ms. Ruiz:
+
+We write to inform you that your employment ends on October 16, 2026, and thank you for your work.`;
+
+test.each([
+  ["scan0001.pdf", NOTICE, "NOTICE OF INSPECTION"],
+  ["IMG_2231.pdf", COMPLAINT, "COMPLAINT FOR DAMAGES"],
+  ["scan.pdf", LETTER, "End of your employment"],
+  ["scan 2.pdf", "Forklift 7 has no brakes\nSeen on Monday", "Forklift 7 has no brakes"],
+  ["Notice to quit.pdf", NOTICE, undefined],
+])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {
+  expect(proposedTitle(filename, text)).toBe(title);
+});
