@@ -559,6 +559,17 @@ test("support staff who were let into one matter learn there nothing of the firm
   expect(await told("paralegal")).toEqual([true, true, true, true]);
   expect(await told("support")).toEqual([false, false, false, false]);
   expect(await codeOf(as("support").mutation(api.companySites.removeSiteForMatter, site))).toBe("FORBIDDEN");
+
+  // A witness may be a client elsewhere, whose library would be open on this matter, too.
+  const witness = await backend.run(async (ctx) => {
+    const clientPartyId = await ctx.db.insert("parties", { organizationId, name: "Joanne Pike" });
+    await ctx.db.insert("matterParties", { organizationId, matterId, partyId: clientPartyId, role: "witness" });
+    return { matterId, clientPartyId };
+  });
+  const choices = (["projects:reassignClient", "matterSetup:confirm"] as const).map((name) =>
+    whoMay({ lead: as("lead"), support: as("support") }, name, witness),
+  );
+  expect(await Promise.all(choices)).toEqual([["lead"], ["lead"]]);
 });
 
 test("nobody of the other side comes into a matter as its guest, nor does a guest change sides unseen", async () => {

@@ -1,10 +1,11 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { requireUser } from "../../access";
+import { forbid, libraryAccess, requireUser } from "../../access";
 import { type ConflictHit, clientConflicts } from "../conflicts/conflictHits";
 import { recordConflictCheck } from "../conflicts/recordCheck";
 import { areReviewed } from "../conflicts/reviewedHits";
 import { refuse } from "../errors";
+import { sayIn } from "../ownWords";
 import { linksOfMatter, putParty } from "../placesOnMatters";
 import { forgetReviews } from "../relatedMatters";
 import { reopenClient } from "./clientMark";
@@ -18,14 +19,17 @@ export async function changeClient(
   review: Parameters<typeof areReviewed>[1] = {},
 ): Promise<void> {
   const { _id: matterId, organizationId } = matter;
+  const user = await requireUser(ctx);
+  // Whoever reads the matter reads the next client's library from then on: nobody opens what is closed to them.
+  if (!(await libraryAccess(ctx, user, "read", client._id))) forbid("filing", await sayIn(ctx, organizationId));
   const found = await conflictsOfNext(ctx, matter, client);
   if (found) {
     if (!areReviewed(found.hits, review)) {
       const message = `Please review possible conflicts before ${client.name} becomes the client.`;
       return refuse("CONFLICT_REVIEW_REQUIRED", message, { hits: found.hits });
     }
-    const { _id: userId } = await requireUser(ctx);
-    await recordConflictCheck(ctx, { organizationId, matterId, ...found, resolution: review.resolution, userId });
+    const { resolution } = review;
+    await recordConflictCheck(ctx, { organizationId, matterId, ...found, resolution, userId: user._id });
   }
   await setClientOfRecord(ctx, matter, client._id);
   await reopenClient(ctx, client._id);
