@@ -12,7 +12,7 @@ import { sayIn } from "./lib/ownWords";
 import { findKeptParty } from "./lib/parties/keptParty";
 import { libraryReach } from "./lib/parties/libraryReach";
 import { findMembership, isStaff } from "./lib/people";
-import { matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
+import { linksOfParty, matterIdsOf, teamMatterIds } from "./lib/placesOnMatters";
 import { createRowReader } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 
@@ -382,7 +382,7 @@ export async function libraryAccess(
   const seat = party && (await findSeat(ctx, user, party.organizationId));
   if (seat && ORG_RIGHTS[right === "read" ? "member" : "orgAdmin"](seat)) return () => true;
   // Of an insurer's thousands somebody works on a few. The first that is open reaches furthest back.
-  const places = seat?.support ? seat.matterIds : await matterIdsOf(ctx, user._id);
+  const places = await placesOf(ctx, user, seat);
   const isTheirs = new Set(places);
   const matters = await ctx.db
     .query("projects")
@@ -398,6 +398,27 @@ export async function libraryAccess(
     }
   }
   return null;
+}
+
+/** The matters to which somebody's access comes from a place on each; undefined for support staff who see all. */
+const placesOf = async (ctx: QueryCtx, user: Doc<"users">, seat: Seat | null): Promise<Id<"projects">[] | undefined> =>
+  seat?.support ? seat.matterIds : matterIdsOf(ctx, user._id);
+
+/**
+ * Whether the caller may know that this person or company is on file: the firm's members know its whole directory,
+ * others whoever stands on a matter that is open to them.
+ */
+export async function mayKnowParty(ctx: QueryCtx, { _id, organizationId }: Doc<"parties">): Promise<boolean> {
+  const user = await currentUser(ctx);
+  if (!user) return false;
+  const seat = await findSeat(ctx, user, organizationId);
+  if (seat && ORG_RIGHTS.member(seat)) return true;
+  const standsOn = new Set((await linksOfParty(ctx, _id)).map(({ matterId }) => matterId));
+  for (const matterId of (await placesOf(ctx, user, seat)) ?? []) {
+    const matter = standsOn.has(matterId) && (await ctx.db.get(matterId));
+    if (matter && (await matterAccess(ctx, matter, user))) return true;
+  }
+  return false;
 }
 
 /** For mutations on a client's library. */

@@ -11,7 +11,7 @@ import { presentTeamOf, teamOf } from "./lib/matterRecords";
 import { mutation } from "./lib/mutation";
 import { changeClient, conflictsOfNext } from "./lib/parties/changeClient";
 import { findKeptParty } from "./lib/parties/keptParty";
-import { requireLivingParty } from "./lib/parties/partyRecords";
+import { requireKnownParty, requireLivingParty } from "./lib/parties/partyRecords";
 import { activeMembers } from "./lib/people";
 import { linksOfMatter, putOnTeam, putParty } from "./lib/placesOnMatters";
 import { forgetReviews } from "./lib/relatedMatters";
@@ -68,6 +68,8 @@ export const confirm = mutation({
   handler: async (ctx, { matterId, clientPartyId, leadUserId }) => {
     const matter = await requireRecord(ctx, "write", matterId);
     const user = await requireUser(ctx);
+    // The cautions name the client, and matters where they stand.
+    await requireKnownParty(ctx, clientPartyId, matter.organizationId);
     const cautions = await cautionsFor(ctx, matter, clientPartyId);
     if (cautions.length > 0) return refuse("INVALID", `This setup can't be confirmed yet. ${cautions.join(" ")}`);
     const client = await requireLivingParty(ctx, clientPartyId, matter.organizationId);

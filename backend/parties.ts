@@ -11,7 +11,7 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, matterAccess, requireOrg, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, matterAccess, mayKnowParty, requireOrg, requireRecord, requireUser } from "./access";
 import { replaceSites } from "./lib/companySites/sites";
 import { findClosedPlace, nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, changeParty, fileNames, insertParty } from "./lib/conflicts/filedNames";
@@ -85,17 +85,9 @@ export const get = query({
     const party = id && (await ctx.db.get(id));
     // A merged record answers itself, so that its page leads on to the kept one.
     if (party && (await findRecord(ctx, "member", "parties", partyId))) return toPartyRecord(party);
-    return party && (await standsWhereCallerReads(ctx, party._id)) ? toPartyForGuests(party) : null;
+    return party && (await mayKnowParty(ctx, party)) ? toPartyForGuests(party) : null;
   },
 });
-
-async function standsWhereCallerReads(ctx: QueryCtx, id: Id<"parties">): Promise<boolean> {
-  const user = await currentUser(ctx);
-  for (const { matter } of user ? await standings(ctx, id) : []) {
-    if (await matterAccess(ctx, matter, user)) return true;
-  }
-  return false;
-}
 
 type PartyMatter = {
   matterPartyId: Id<"matterParties">;

@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { createReadable, findRecord, requireRecord } from "./access";
+import { createReadable, findRecord, mayKnowParty, requireRecord } from "./access";
 import { invalid } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { findKeptParty } from "./lib/parties/keptParty";
@@ -23,16 +23,17 @@ function pinsOf(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">)
 
 const place = { matterId: v.string(), partyId: v.string() };
 
-async function findKept(ctx: QueryCtx, partyId: string): Promise<Doc<"parties"> | null> {
+async function findKnown(ctx: QueryCtx, partyId: string): Promise<Doc<"parties"> | null> {
   const id = ctx.db.normalizeId("parties", partyId);
-  return id && findKeptParty(ctx, id);
+  const party = id && (await findKeptParty(ctx, id));
+  return party && (await mayKnowParty(ctx, party)) ? party : null;
 }
 
 export const listForParty = query({
   args: place,
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    const party = matter && (await findKept(ctx, args.partyId));
+    const party = matter && (await findKnown(ctx, args.partyId));
     if (!party) return [];
     const isReadable = await createReadable(ctx, matter);
     const pins = (await pinsOf(ctx, matter._id, party._id)).filter(({ documentId }) => isReadable(documentId));
@@ -51,7 +52,7 @@ export const suggest = query({
   args: place,
   handler: async (ctx, args) => {
     const matter = await findRecord(ctx, "read", "projects", args.matterId);
-    const party = matter && (await findKept(ctx, args.partyId));
+    const party = matter && (await findKnown(ctx, args.partyId));
     if (!party || party.organizationId !== matter.organizationId) return [];
     const pinned = new Set((await pinsOf(ctx, matter._id, party._id)).map((pin) => pin.documentId));
     const names = [party.name, ...(party.aliases ?? [])]

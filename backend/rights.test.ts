@@ -8,6 +8,7 @@ import { openFirm } from "./firm.fixture";
 const functions = all.filter(({ isPublic }) => isPublic);
 
 type Backend = Awaited<ReturnType<typeof openFirm>>["backend"];
+type Db = Pick<MutationCtx, "db">;
 type Caller = ReturnType<Backend["withIdentity"]>;
 
 afterEach(() => void vi.unstubAllGlobals());
@@ -17,7 +18,11 @@ test("what is closed to somebody stays closed, whichever function is called with
   vi.spyOn(console, "error").mockImplementation(() => undefined);
   const { backend, as, people, organizationId, partyId, matterId } = await openFirm();
   const ids: Ids = { organizations: organizationId, users: people.lead, parties: partyId, projects: matterId };
-  // Whatever hangs on the matter is sealed.
+  // Whatever hangs on the matter is sealed, and a refusal tells no more of it than an answer.
+  await backend.run(async (ctx) => {
+    await ctx.db.patch(matterId, { name: "sealed" });
+    await ctx.db.patch(partyId, { name: "internal" });
+  });
   const ofMatter = new Set([matterId as string]);
   const ofFirm = new Set(Object.values(ids));
   await addRows(backend, ids, (links) => {
@@ -62,15 +67,26 @@ test("what is closed to somebody stays closed, whichever function is called with
   });
 
   // Reading them takes most of the time, and no call that is taken back changes them for the next.
-  const read = async (ctx: Pick<MutationCtx, "db">, rows: Set<string>) =>
-    JSON.stringify(await Promise.all([...rows].map((id) => ctx.db.get(id as Id<TableNames>))));
-  /** Calls it and takes back what it wrote; `before` is what the rows hold. */
+  const read = async ({ db }: Db, rows: Set<string>) =>
+    JSON.stringify(await Promise.all([...rows].map((id) => db.get(id as Id<TableNames>))));
+  /** Also what leads to them: whoever writes a closed id down beside their own may read more of it later. */
+  const readWithLinks = async ({ db }: Db, rows: Set<string>) => {
+    const closed = [...rows].filter((id) => id !== organizationId && id !== people.lead);
+    const links: string[] = [];
+    for (const { tableName } of tables.filter((table) => !NOTES.includes(table.tableName))) {
+      const others = (await db.query(tableName).collect()).filter(({ _id }) => !rows.has(_id));
+      const texts = others.map((row) => JSON.stringify(row));
+      links.push(...texts.filter((text) => closed.some((id) => text.includes(id))));
+    }
+    return [await read({ db }, rows), ...links].join();
+  };
+  /** Calls it and takes back what it wrote; `before` is what `look` found, without which only the answer counts. */
   const attempt = async (
     caller: Caller,
     { name, kind }: (typeof functions)[number],
     args: unknown,
-    rows: Set<string>,
-    before: string,
+    look?: (ctx: Db) => Promise<string>,
+    before?: string,
   ) => {
     const reference = makeFunctionReference<never>(name);
     let answer: unknown;
@@ -78,22 +94,26 @@ test("what is closed to somebody stays closed, whichever function is called with
     if (kind === "mutation") {
       const undone = caller.run(async (ctx) => {
         answer = await ctx.runMutation(reference, args as never);
-        isChanged = (await read(ctx, rows)) !== before;
+        isChanged = (await look?.(ctx)) !== before;
         throw new Error("Take it back.");
       });
-      await undone.catch(() => undefined);
+      await undone.catch((error) => {
+        answer ??= error.data;
+      });
     } else {
-      answer = await (caller[kind] as (...call: unknown[]) => Promise<unknown>)(reference, args).catch(() => undefined);
-      isChanged = kind === "action" && (await backend.run((ctx) => read(ctx, rows))) !== before;
+      answer = await (caller[kind] as (...call: unknown[]) => Promise<unknown>)(reference, args).catch(
+        ({ data }) => data,
+      );
+      isChanged = kind === "action" && look !== undefined && (await backend.run(look)) !== before;
     }
     return { isChanged, text: JSON.stringify(answer ?? "") };
   };
 
-  const readAll = (rows: Set<string>) => backend.run((ctx) => read(ctx, rows));
-  const sealed = await readAll(ofMatter);
+  const lookAtMatter = (ctx: Db) => read(ctx, ofMatter);
+  const sealed = await backend.run(lookAtMatter);
   const done = { read: [] as string[], changed: [] as string[] };
   for (const each of functions.filter(({ kind }) => kind !== "action")) {
-    const { isChanged, text } = await attempt(as("lead"), each, fill(each.args, ids), ofMatter, sealed);
+    const { isChanged, text } = await attempt(as("lead"), each, fill(each.args, ids), lookAtMatter, sealed);
     if (/sealed/.test(text)) done.read.push(each.name);
     if (isChanged) done.changed.push(each.name);
   }
@@ -111,21 +131,25 @@ test("what is closed to somebody stays closed, whichever function is called with
     ["who leads another matter of the firm", as("outsider"), ofMatter, /sealed/, own.outsider],
   ] as [string, Caller, Set<string>, RegExp | undefined, Ids | undefined][]) {
     const faults: string[] = [];
-    const before = await readAll(rows);
+    const look = (ctx: Db) => (secret ? readWithLinks : read)(ctx, rows);
+    const before = await backend.run(look);
     for (const each of functions) {
       const closed = fill(each.args, ids);
       // Also with a single closed id among the caller's own, which passes when only the others are looked at.
       for (const args of [closed, ...(ownIds ? mixes(fill(each.args, ownIds), closed) : [])]) {
-        const { isChanged, text } = await attempt(caller, each, args, rows, before);
+        const { isChanged, text } = await attempt(caller, each, args, look, before);
         if (isChanged || secret?.test(text)) faults.push(`${each.name} ${JSON.stringify(args)}`);
       }
       // Asked about what is the caller's own, an answer may still tell of the rest.
-      const { text } = ownIds ? await attempt(caller, each, fill(each.args, ownIds), rows, before) : { text: "" };
+      const { text } = ownIds ? await attempt(caller, each, fill(each.args, ownIds)) : { text: "" };
       if (secret?.test(text)) faults.push(`${each.name} with the caller's own ids`);
     }
     expect(faults, who).toEqual([]);
   }
 });
+
+/** What hangs on nothing but the caller's own look at something, or on the firm's check for conflicts. */
+const NOTES: TableNames[] = ["matterPresence", "reclaimAcks", "conflictChecks"];
 
 /** A row in every table that has none yet, in rounds, because rows need each other's ids. */
 async function addRows(

@@ -7,7 +7,7 @@ import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findSeat, forbid, requireOrg, requireRecord, requireUser } from "./access";
+import { currentUser, findOrg, findRecord, findSeat, forbid, requireOrg, requireRecord, requireUser } from "./access";
 import { invalid, notFound, refuse } from "./lib/errors";
 import { endSupport } from "./lib/leaveFirm";
 import { mutation } from "./lib/mutation";
@@ -141,7 +141,7 @@ export const recordOpen = mutation({
     const user = await requireUser(ctx);
     if (!(await findSeat(ctx, user, organizationId))?.support)
       return forbid("member", await sayIn(ctx, organizationId));
-    const matter = matterId && (await ctx.db.get(matterId));
+    const matter = matterId && (await findRecord(ctx, "read", "projects", matterId));
     const isOfFirm = matter && matter.organizationId === organizationId;
     await audit(ctx, {
       action: "support.access_viewed",

@@ -1,6 +1,7 @@
 /** A person's or organisation's record: what guests see of it, and when a new name means somebody on file. */
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { mayKnowParty } from "../../access";
 import { OUR_SIDE } from "../conflicts/clashingRoles";
 import { standings } from "../conflicts/conflictHits";
 import { changeParty, insertParty } from "../conflicts/filedNames";
@@ -44,19 +45,29 @@ export function toPartyForGuests({
   };
 }
 
-export async function requireLivingParty(
+/** Somebody of the firm's directory whom the caller may know, for whatever puts them on a matter. */
+export async function requireKnownParty(
   ctx: MutationCtx,
   partyId: Id<"parties">,
   organizationId: Id<"organizations">,
 ): Promise<Doc<"parties">> {
   const party = await findKeptParty(ctx, partyId);
-  if (party?.organizationId !== organizationId || party.deletedAt) {
-    return notFound(
-      (await sayIn(ctx, organizationId))("This person or organisation is no longer in the firm's directory."),
-    );
-  }
-  return party;
+  const isKnown = party?.organizationId === organizationId && (await mayKnowParty(ctx, party));
+  return isKnown ? party : notInDirectory(ctx, organizationId);
 }
+
+/** The same, as long as they aren't deleted. */
+export async function requireLivingParty(
+  ctx: MutationCtx,
+  partyId: Id<"parties">,
+  organizationId: Id<"organizations">,
+): Promise<Doc<"parties">> {
+  const party = await requireKnownParty(ctx, partyId, organizationId);
+  return party.deletedAt ? notInDirectory(ctx, organizationId) : party;
+}
+
+const notInDirectory = async (ctx: MutationCtx, organizationId: Id<"organizations">): Promise<never> =>
+  notFound((await sayIn(ctx, organizationId))("This person or organisation is no longer in the firm's directory."));
 
 /** As written first, whatever the capitals. */
 export function uniqueNames(names: string[]): string[] {
