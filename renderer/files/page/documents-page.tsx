@@ -79,11 +79,14 @@ const CaseFileScreen = memo(function CaseFileScreen(props: PageProps & Corpus) {
     </>
   );
   return (
-    <div className="flex h-full min-h-0">
+    <div className="relative @container/case-file flex h-full min-h-0">
       {/* Room above the page, not above what sticks to the top while it scrolls. */}
       <div
         data-page-scroll
-        className="@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3"
+        className={`@container min-w-0 flex-1 overflow-y-auto [&>:first-child]:pt-6 @max-sm:[&>:first-child]:px-3 ${
+          // Beside an open document there is no room for both; only hidden, it keeps its place.
+          preview ? "@max-[680px]/case-file:invisible" : ""
+        }`}
       >
         <CaseFilePage
           matterId={matterId}

@@ -66,7 +66,7 @@ export function PreviewPane(props: {
   return (
     <aside
       aria-label={`Details of ${doc.title ?? filename}`}
-      className="flex w-[344px] flex-none flex-col border-l border-line bg-surface max-[860px]:w-[300px]"
+      className="flex w-[344px] flex-none flex-col border-l border-line bg-surface max-[860px]:w-[300px] @max-[680px]/case-file:absolute @max-[680px]/case-file:inset-0 @max-[680px]/case-file:w-full"
     >
       <header className="flex flex-none items-center justify-between pt-2 pr-2 pl-4">
         <p className={CAPS}>§ Document</p>
