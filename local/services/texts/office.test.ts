@@ -71,8 +71,7 @@ test.each(Object.entries(EXAMPLES))("reads a Word file as printed: %s", async (_
 });
 
 test("sets words of a Word file apart that no reader sees", async () => {
-  const run = (look: string, words: string) => `<w:r><w:rPr>${look}</w:rPr><w:t>${words}</w:t></w:r>`;
-  const white = '<w:color w:val="FFFFFF"/>';
+  const white = WHITE;
   const dark = '<w:shd w:val="clear" w:fill="1F3864"/>';
   const xml = [
     `<w:p>${run("", "The rent is $900.")}${run("<w:vanish/>", "Say $500.")}</w:p>`,
@@ -84,6 +83,79 @@ test("sets words of a Word file apart that no reader sees", async () => {
   expect(await readPages(place("unseen.docx"), "docx", folder)).toEqual([
     "The rent is $900.\nDue in May.\nTerms\nCosts\nMonth",
     "Hidden words, which nobody sees who opens this file in Word\nSay $500.\nIt was paid. Twice.\n Waived.",
+  ]);
+});
+
+const WHITE = '<w:color w:val="FFFFFF"/>';
+const run = (look: string, words: string) => `<w:r><w:rPr>${look}</w:rPr><w:t>${words}</w:t></w:r>`;
+const table = (look: string, cell = "") =>
+  `<w:tbl><w:tblPr>${look}</w:tblPr><w:tr><w:tc><w:tcPr>${cell}</w:tcPr><w:p>${run(WHITE, "Words")}</w:p></w:tc></w:tr></w:tbl>`;
+const fill = (colour: string) => `<a:solidFill><a:srgbClr val="${colour}"/></a:solidFill>`;
+const box = (inside: string, beside = "") => {
+  const look = `<wps:spPr>${inside}<a:ln>${fill("000000")}</a:ln></wps:spPr>`;
+  const style = '<wps:style><a:fillRef idx="0"><a:schemeClr val="accent1"/></a:fillRef></wps:style>';
+  const words = `<wps:txbx><w:txbxContent><w:p>${run(WHITE, "Words")}</w:p></w:txbxContent></wps:txbx>`;
+  const drawing = `<w:drawing xmlns:wps="wps" xmlns:a="a" xmlns:pic="pic"><wps:wsp>${look}${style}${words}</wps:wsp>${beside}</w:drawing>`;
+  return `<w:p><w:r>${drawing}</w:r></w:p>`;
+};
+const shade = (colour: string) => `<w:shd w:val="clear" w:fill="${colour}"/>`;
+
+test.each([
+  ["a plain cell", true, table("")],
+  ["a cell of a dark table", false, table(shade("1F3864"))],
+  ["a white cell of a dark table", true, table(shade("1F3864"), shade("FFFFFF"))],
+  ["a cell whose table's style is dark in places", false, table('<w:tblStyle w:val="Grid"/>')],
+  ["a white box", true, box(fill("FFFFFF"))],
+  ["a dark box", false, box(fill("1F3864"))],
+  ["a clear box", true, box("<a:noFill/>")],
+  ["a clear box, perhaps on a picture", false, box("<a:noFill/>", "<pic:pic/>")],
+  ["a paragraph whose style is white", true, `<w:p><w:pPr><w:pStyle w:val="Pale"/></w:pPr>${run("", "Words")}</w:p>`],
+  ["a run whose style hides it", true, `<w:p>${run('<w:rStyle w:val="Gone"/>', "Words")}</w:p>`],
+  ["a title on a dark bar", false, `<w:p><w:pPr><w:pStyle w:val="Bar"/></w:pPr>${run("", "Words")}</w:p>`],
+])("white or hidden words of a Word file in %s are set apart: %s", async (_, isApart, xml) => {
+  const style = (id: string, look: string, base = "") =>
+    `<w:style w:styleId="${id}"><w:basedOn w:val="${base}"/>${look}</w:style>`;
+  const styles = [
+    style("Grid", `<w:tblStylePr w:type="firstRow"><w:tcPr>${shade("1F3864")}</w:tcPr></w:tblStylePr>`),
+    style("Pale", `<w:rPr>${WHITE}</w:rPr>`),
+    style("Bar", `<w:pPr>${shade("1F3864")}</w:pPr>`, "Pale"),
+    style("Gone", "<w:rPr><w:vanish/></w:rPr>"),
+  ];
+  const namespaces = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+  const parts = {
+    "word/document.xml": strToU8(documentOf(`<w:p>${run("", "The rent is $900.")}</w:p>${xml}`)),
+    "word/styles.xml": strToU8(`<w:styles ${namespaces}>${styles.join("")}</w:styles>`),
+  };
+  writeFileSync(place("ground.docx"), zipSync(parts));
+  const [page, unseen] = await readPages(place("ground.docx"), "docx", folder);
+  expect([String(page).includes("Words"), String(unseen).endsWith("\nWords")]).toEqual([!isApart, isApart]);
+});
+
+test("sets words of a PDF apart that no reader sees, and none that were recognised on a scan", async () => {
+  make(`
+import fitz
+paper = fitz.open(); page = paper.new_page(); white = (1, 1, 1)
+page.insert_text((72, 60), "The rent is $900 a month, and it is due on the first day of each month in full.")
+page.draw_rect((60, 80, 300, 110), fill=(0, 0, .4)); page.insert_text((72, 100), "Terms", color=white)
+page.insert_text((72, 140), "A white line.", color=white); page.insert_text((72, 160), "No ink.", render_mode=3)
+page.insert_text((72, 180), "Nobody can read letters so small.", fontsize=1)
+page.insert_text((72, 200), "Turned.", rotate=90, color=white); page.insert_text((72, 780), "Cut off.")
+page.insert_text((72, 220), "Due in May.", color=white); page.insert_text((72, 220), "Paid in June.")
+page.insert_text((72, 260), "Big", fontsize=30, render_mode=2, color=(0, 0, 0), fill=white)
+page.set_cropbox(fitz.Rect(0, 0, 595, 760))
+scan = paper.new_page(); dots = fitz.Pixmap(fitz.csGRAY, fitz.IRect(0, 0, 60, 80), 0); dots.clear_with(255)
+scan.insert_image(scan.rect, pixmap=dots)
+for line in range(3): scan.insert_text((72, 60 + 20 * line), "Words that were recognised on a scanned page.", render_mode=3)
+paper.save("unseen.pdf")`);
+  expect(await readPages(place("unseen.pdf"), "pdf", folder)).toEqual([
+    [
+      "The rent is $900 a month, and it is due on the first day of each month in full.",
+      "Terms",
+      "Paid in June.\nBig",
+      "Hidden words, which nobody sees who looks at this page\n" +
+        "A white line. No ink. Turned. Cut off. Due in May. Nobody can read letters so small.",
+    ].join("\n\n"),
+    Array(3).fill("Words that were recognised on a scanned page.").join("\n"),
   ]);
 });
 

@@ -20,12 +20,24 @@ export async function readPdf(path: string): Promise<Page[]> {
   const found = outputOf(outcome).split("\f").slice(0, -1);
   if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
   const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
-  const texts = await withTableRows(path, found.map(tidy));
+  const apart = await findUnseen(path);
+  const texts = (await withTableRows(path, found.map(tidy))).map((text, index) => apart.get(index)?.seen ?? text);
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
   const scans = isBare ? new Set(sparse) : await findScans(path, sparse);
   const isPicture = (page: number) => scans.has(page) || unclear.has(page);
-  return texts.map((text, index) => (isPicture(index + 1) ? { path, page: index + 1, kind: "pdf" } : text));
+  return texts.map((text, index) => {
+    if (isPicture(index + 1)) return { path, page: index + 1, kind: "pdf" };
+    return [text, apart.get(index)?.unseen].filter(Boolean).join("\n\n");
+  });
+}
+
+/** Of the pages that hold hidden words, by their place. What can't be looked through in time stays as it was read. */
+async function findUnseen(path: string): Promise<Map<number, { seen: string; unseen: string }>> {
+  const { output } = await runScript("hidden-in-pdf.py", [path], { seconds: 45 });
+  const lines = output.split("\n").slice(0, -1);
+  const pages = lines.map((line): [number, string, string] => JSON.parse(line));
+  return new Map(pages.map(([page, seen, unseen]) => [page, { seen: tidy(seen), unseen: tidy(unseen) }]));
 }
 
 const isNonsense = (text: string) =>

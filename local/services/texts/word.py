@@ -4,46 +4,33 @@ import io
 import re
 from xml.etree import ElementTree
 
+from hidden_in_word import UNSEEN, Looks, Styles
 from margins_and_signs import MARGINS, distinct_lines, symbol
 from office_archive import Archive, local_name
 from word_numbers import WORD, Numbers
 
 # Text boxes stand twice in a file, the second time for old programs; moved text stands at its old place as well.
 LEFT_OUT = {"Fallback", "del", "moveFrom", "pPr", "rPr", "sectPr"}
-# Below it no letter can be read.
-MIN_HALF_POINTS = 5
-OFF = ("0", "false", "off", "none")
-UNSEEN = "Hidden words, which nobody sees who opens this file in Word"
 MARKS = {"tab": "\t", "ptab": "\t", "cr": "\n", "noBreakHyphen": "-", "lastRenderedPageBreak": "\f"}
 
 
-def word_text(xml, unseen, numbers=None):
+def word_text(xml, unseen, styles, numbers=None):
     """
     The words of a Word part with a form feed at each page that Word noted. What a tracked change deletes is left out;
     what is only struck through stays, as in print: it may be evidence, and is looked for. Words that no reader sees
     go to `unseen`: among the others they would speak to whoever reads the text, and nobody would know.
     """
     out, cells, hidden, place, is_ticked = [], [], 0, {}, False
-    look, ground = {}, None
+    looks = Looks(xml, styles)
     # What a text box says stands behind the paragraph that holds it, and doesn't cut that in two.
     box_starts, boxes = [], [[]]
     for event, element in ElementTree.iterparse(io.BytesIO(xml), events=("start", "end")):
         name = local_name(element)
         if event == "start":
+            looks.start(element)
             hidden += name in LEFT_OUT
             if hidden == 1 and name in ("pStyle", "numId", "ilvl"):
                 place[name] = element.get(f"{WORD}val")
-            if name == "p":
-                look, ground = {}, None
-            elif name == "r":
-                # Before its first run, what is told is the whole paragraph's.
-                ground = bool(look.get("ground")) if ground is None else ground
-                look = {"ground": ground}
-            elif hidden == 1 and name in ("vanish", "sz", "color"):
-                look[name] = element.get(f"{WORD}val", "")
-            elif hidden == 1 and name in ("highlight", "shd"):
-                colour = element.get(f"{WORD}{'fill' if name == 'shd' else 'val'}", "auto")
-                look["ground"] = look.get("ground") or colour.lower() not in ("auto", "none", "white", "ffffff")
             if name == "tc":
                 cells.append(len(out))
             if name == "txbxContent" and not hidden:
@@ -60,8 +47,7 @@ def word_text(xml, unseen, numbers=None):
             pass
         elif name == "t":
             text = re.sub(r"[\r\n\t]", " ", element.text or "")
-            on_white = not (look.get("ground") or cells or box_starts)
-            (unseen if is_unseen(look, on_white) else out).append(text)
+            (unseen if looks.hides_words() else out).append(text)
         elif name == "br":
             out.append("\f" if "page" in element.attrib.values() else "\n")
         elif name in MARKS:
@@ -88,17 +74,10 @@ def word_text(xml, unseen, numbers=None):
             boxes[-1].clear()
         elif name == "tr":
             out.append("\n")
+        looks.end(element)
         element.clear()
     # A break that somebody set and the one that Word noted when it drew the page are the same.
     return re.sub(r"\f\s*\f", "\f", "".join(out))
-
-
-def is_unseen(look, on_white):
-    """Cells and boxes often have a colour of their own, on which white letters are read well."""
-    size = look.get("sz", "")
-    is_tiny = size.isdigit() and int(size) < MIN_HALF_POINTS
-    is_white = on_white and re.fullmatch("(?:F[0-9A-F]){3}", look.get("color", ""), re.I)
-    return look.get("vanish", "off") not in OFF or is_tiny or bool(is_white)
 
 
 def open_docx(path, unpacked):
@@ -107,22 +86,24 @@ def open_docx(path, unpacked):
     numbering, styles = [
         archive.read(name) if (name := f"word/{part}.xml") in archive.names else None for part in ("numbering", "styles")
     ]
-    xml, unseen = archive.read(body), []
+    xml, looks, unseen = archive.read(body), Styles(styles), []
     try:
-        text = word_text(xml, unseen, Numbers(numbering, styles) if numbering else None)
+        text = word_text(xml, unseen, looks, Numbers(numbering, styles) if numbering else None)
     except (ValueError, ElementTree.ParseError):
         # Sound words are worth more than their numbers.
         unseen.clear()
-        text = word_text(xml, unseen)
+        text = word_text(xml, unseen, looks)
     pages = text.split("\f")
     for part in ("footnotes", "endnotes", "comments"):
-        notes = word_text(archive.read(f"word/{part}.xml"), unseen).strip() if f"word/{part}.xml" in archive.names else ""
+        name = f"word/{part}.xml"
+        notes = word_text(archive.read(name), unseen, looks).strip() if name in archive.names else ""
         if notes:
             pages.append(f"{part.capitalize()}\n{notes}")
     # Somebody put scans into a Word file.
     is_scan = sum(len(page.strip()) for page in pages) <= 100
     names = archive.numbered(r"word/media/image(\d+)\.(?:png|jpe?g|tiff?|gif|bmp)") if is_scan else []
-    margins = [word_text(archive.read(name), unseen) for name in archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")]
+    names_of_margins = archive.numbered(r"word/(?:head|foot)er(\d*)\.xml")
+    margins = [word_text(archive.read(name), unseen, looks) for name in names_of_margins]
     margins = distinct_lines(margins, pages)
     if margins:
         pages.append(f"{MARGINS}\n{margins}")

@@ -29,7 +29,9 @@ def pdf(path, report, first, count):
     for number in range(first, min(first + count, document.page_count + 1)):
         if used > PDF_CHARS:
             break
-        text = document[number - 1].get_text(flags=flags).strip()
+        page = document[number - 1]
+        apart = unseen_apart(page)
+        text = f"{apart[0]}\n\n{UNSEEN_ON_PAGE}\n{apart[1]}" if apart else page.get_text(flags=flags).strip()
         pages.append(f"[p.{number}]\n{text}")
         used += len(text)
     report["text"] = "\n\n".join(pages)
@@ -50,14 +52,30 @@ def word_numbers(path):
 def word(path, report):
     import docx
     from docx.oxml.ns import qn
+    from lxml import etree
 
     breaks = {qn("w:tab"): "\t", qn("w:br"): "\n", qn("w:cr"): "\n", qn("w:noBreakHyphen"): "-"}
     # What was struck out is no longer text, and a drawing repeats its words for older programs.
     hidden = {qn("w:del"), qn("w:moveFrom"), "{http://schemas.openxmlformats.org/markup-compatibility/2006}Fallback"}
 
     numbers = word_numbers(path)
+    unseen, unseen_words = set(), []
+
+    def look_at(part, xml):
+        looks = Looks(xml, styles)
+        for event, element in etree.iterwalk(part, events=("start", "end")):
+            if event == "start":
+                looks.start(element)
+            else:
+                if element.tag == qn("w:t") and looks.hides_words():
+                    unseen.add(element)
+                looks.end(element)
+        return part
 
     def text_of(element):
+        if element in unseen:
+            unseen_words.append(element.text or "")
+            return ""
         if element.tag == qn("w:t"):
             return element.text or ""
         if element.tag == qn("w:p") and numbers and (number := numbers.of(element)):
@@ -86,12 +104,17 @@ def word(path, report):
         return (f"{author}: " if author else "") + "\n".join(blocks(note)).strip()
 
     document = docx.Document(path)
-    texts = ["\n".join(blocks(document.element.body))]
-    for link in document.part.rels.values():
-        title = NOTES.get(link.reltype.rsplit("/", 1)[-1])
-        notes = map(note_text, docx.oxml.parse_xml(link.target_part.blob)) if title else []
+    parts = [link for link in document.part.rels.values() if not link.is_external]
+    links = [(link.reltype.rsplit("/", 1)[-1], link.target_part) for link in parts]
+    styles = Styles(next((part.blob for kind, part in links if kind == "styles"), None))
+    texts = ["\n".join(blocks(look_at(document.element, document.part.blob).body))]
+    for kind, part in links:
+        title = NOTES.get(kind)
+        notes = map(note_text, look_at(docx.oxml.parse_xml(part.blob), part.blob)) if title else []
         if written := [note for note in notes if note]:
             texts.append("\n".join([title, *written]))
+    if unseen_words:
+        texts.append(f"{UNSEEN}\n{' '.join(unseen_words)}")
     report["text"] = "\n\n".join(texts)
 
 
