@@ -244,23 +244,34 @@ export const unsavedTextAt = query({
 /** The names of the matter's drafts whose files lack what was typed since they were saved. */
 export const unsavedNames = query({
   args: { matterId: v.string() },
-  handler: async (ctx, { matterId }): Promise<string[]> => {
-    const drafts = await draftsWithUnsavedEdits(ctx, matterId);
-    const documents = await Promise.all(
-      drafts.map(({ documentId }) => findRecord(ctx, "read", "documents", documentId)),
-    );
-    return documents.flatMap((document) => (document ? [document.filename] : []));
+  handler: async (ctx, { matterId }): Promise<string[]> =>
+    (await readableDocuments(ctx, await draftsWithUnsavedEdits(ctx, matterId))).map(({ filename }) => filename),
+});
+
+/** The papers of a matter that were ever edited here. Whoever needs what their files lack asks for each: one is long. */
+export const listByMatter = query({
+  args: { matterId: v.string() },
+  handler: async (ctx, { matterId }): Promise<{ documentId: Id<"documents">; filename: string }[]> => {
+    const documents = await readableDocuments(ctx, await draftsOf(ctx, matterId));
+    return documents.flatMap(({ _id, filename, archivedAt }) => (archivedAt ? [] : [{ documentId: _id, filename }]));
   },
 });
 
-async function draftsWithUnsavedEdits(ctx: QueryCtx, matterId: string): Promise<LiveDraft[]> {
+const readableDocuments = async (ctx: QueryCtx, drafts: LiveDraft[]) =>
+  (await Promise.all(drafts.map(({ documentId }) => findRecord(ctx, "read", "documents", documentId)))).filter(
+    (document) => document !== null,
+  );
+
+const draftsWithUnsavedEdits = async (ctx: QueryCtx, matterId: string): Promise<LiveDraft[]> =>
+  (await draftsOf(ctx, matterId)).filter(hasUnsavedEdits);
+
+async function draftsOf(ctx: QueryCtx, matterId: string): Promise<LiveDraft[]> {
   const matter = await findRecord(ctx, "read", "projects", matterId);
   if (!matter) return [];
-  const drafts = await ctx.db
+  return ctx.db
     .query("liveDrafts")
     .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
     .collect();
-  return drafts.filter(hasUnsavedEdits);
 }
 
 /** Each paragraph ends its line; only paragraphs and the like hold words themselves. Those of a Word file have numbers. */

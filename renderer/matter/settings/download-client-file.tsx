@@ -2,6 +2,7 @@
 import { useConvex, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { type MissingInFile, useFindUnsavedEdits } from "../../editor";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";
 import type { MatterRecord } from "../../platform/matter-record";
@@ -14,11 +15,21 @@ export function useArchiveName({ clientPartyId, name }: MatterRecord): string {
   return [client?.name, name, dayKey(startOfTodayUtc())].filter(Boolean).join(" - ");
 }
 
+type Draft = { filename: string; missing: MissingInFile | undefined };
+
 /** The archive holds drafts as they were last saved. */
-function lackingEdits(names: readonly string[]): string | undefined {
-  if (names.length === 0) return undefined;
-  const drafts = names.map((name) => `“${name}”`).join(", ");
-  return `The archive lacks the latest edits of ${drafts}. Save them with “Save Doc”, then download again.`;
+export function whatArchiveLacks(drafts: readonly Draft[]): string | undefined {
+  const namesOf = (isWanted: (missing: MissingInFile) => boolean) =>
+    drafts.flatMap(({ filename, missing }) => (missing && isWanted(missing) ? [`“${filename}”`] : [])).join(", ");
+  // A save alone would leave out what is suggested: those drafts are named once, with all that they need.
+  const undecided = namesOf(({ isUndecided }) => isUndecided);
+  const unsaved = namesOf(({ isUndecided }) => !isUndecided);
+  const sentences = [
+    unsaved && `The archive lacks the latest edits of ${unsaved}. Save them with “Save Doc”, then download again.`,
+    undecided &&
+      `Nobody has accepted or rejected the changes suggested in ${undecided}. Decide on them, press “Save Doc”, then download again.`,
+  ];
+  return sentences.filter(Boolean).join(" ") || undefined;
 }
 
 /** Zips everything of the matter into a file that the user chooses. */
@@ -26,16 +37,21 @@ export function useClientFile(matter: MatterRecord, fallback: string) {
   const { exportMatterArchive } = usePlatform();
   const name = useArchiveName(matter);
   const convex = useConvex();
+  const findUnsavedEdits = useFindUnsavedEdits();
   const [state, setState] = useState<{ isBusy?: boolean; saved?: string; error?: string }>({});
   const download = async () => {
     setState({ isBusy: true });
     try {
       // Asked before the archive is made: what is saved meanwhile may not be in it.
-      const unsaved = await convex.query(backend.liveDrafts.unsavedNames, { matterId: matter._id });
+      const drafts: Draft[] = [];
+      for (const { documentId, filename } of await convex.query(backend.liveDrafts.listByMatter, {
+        matterId: matter._id,
+      }))
+        drafts.push({ filename, missing: await findUnsavedEdits(documentId) });
       const answer = await exportMatterArchive(matter._id, name);
       if (answer.ok) {
         const files = answer.fileCount === 1 ? "1 file" : `${answer.fileCount} files`;
-        setState({ saved: `Saved ${files} — ${answer.path}`, error: lackingEdits(unsaved) });
+        setState({ saved: `Saved ${files} — ${answer.path}`, error: whatArchiveLacks(drafts) });
       } else setState("error" in answer ? { error: answer.error || fallback } : {});
     } catch (error) {
       reportCaught("matter-export", errName(error), { matterId: matter._id });
