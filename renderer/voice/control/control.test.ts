@@ -377,6 +377,29 @@ test.each([
   expect(await tools.find((each) => each.name === name)?.handler({}, context)).toMatchObject({ note });
 });
 
+test("with a key, the words that a question on the screen comes of don't stay in the chat's box", async () => {
+  const window = openWindow();
+  window.openChat();
+  const addClient: VoiceTool = {
+    name: "create_client",
+    description: "",
+    inputSchema: { type: "object" },
+    async handler() {
+      await Promise.resolve(); // names are checked before the question
+      askVoiceConfirm({ title: "Create it?", body: "", doneLine: "Done.", run: async () => {} });
+    },
+  };
+  const [tool] = routeTools([addClient], window.routing);
+  window.press();
+  await vi.advanceTimersByTimeAsync(400);
+  window.hear("Add Bluewater.");
+  await tool?.handler({}, { toolUseId: "1", signal: new AbortController().signal });
+  window.letGo();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(window.take()).toEqual(expect.arrayContaining(["kept Add Bluewater.", "taken back Add Bluewater."]));
+  await answerVoiceConfirm(false);
+});
+
 test("a late result is told when the user has finished, whatever became of their last words", async () => {
   const window = openWindow();
   window.openChat();

@@ -39,6 +39,7 @@ export function routeTools(tools: readonly VoiceTool[], routing: WordRouting): V
       press.wentToChat || (isInChat && words !== "" && !press.hasMovedApp && tool.name !== "whats_on_screen");
     if (isForChat && !routing.isAboutScreen()) return { ok: false, note: FOR_THE_CHAT };
     const result = await tool.handler(...args);
+    routing.appActed();
     // What was opened must not lie under the palette that took the words.
     if (OPENING_TOOLS.has(tool.name) && !press.byKeys && hasOpened(result)) routing.decide();
     return result;

@@ -72,6 +72,10 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
   const heard = createHeardWords(isAboutScreen);
   /** Words that wait in a chat's box, and may still turn out to be for the application. */
   let lastKept: { inbox: ChatInbox; text: string } | undefined;
+  const takeBackKept = () => {
+    if (lastKept && lastKept.inbox === chatSpeaker.inbox()) lastKept.inbox.takeBack?.(lastKept.text);
+    lastKept = undefined;
+  };
   const ownVoice = createOwnVoice();
   let settling: ReturnType<typeof setTimeout> | undefined;
 
@@ -163,8 +167,8 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
       // "Fix the address in the letter" only sounds like a request to the application: nothing that was said is lost.
       const kept = spelled(text, inbox);
       keepIn(inbox, kept);
+      lastKept = { inbox, text: kept };
       if (press.hasMovedApp) hide(...turnIds);
-      else lastKept = { inbox, text: kept };
       return;
     }
     press.wentToChat = true;
@@ -210,10 +214,16 @@ export function createWordRouting({ talk, said, openNewNote, wakePhase, endWake 
 
     /** The application is about to do what the words asked for. The chat they stand in may go with it. */
     appActs(): void {
+      if (!press.hasMovedApp) takeBackKept();
       press.hasMovedApp = true;
       if (press.byKeys && heard.count() > 0) decide();
-      if (lastKept && lastKept.inbox === chatSpeaker.inbox()) lastKept.inbox.takeBack?.(lastKept.text);
-      lastKept = undefined;
+    },
+
+    /** The application has done its part. Words that it asks about on the screen were for it, however they sounded. */
+    appActed(): void {
+      if (!isAboutScreen()) return;
+      takeBackKept();
+      heard.inbox()?.clear();
     },
 
     /** `isQuiet` when the user speaks without a key; their first words are then replayed, from `leadMs` ago. */
