@@ -99,6 +99,12 @@ test.each([
   expect(parts.filter((part) => strFromU8(part, true).replaceAll("\0", "").includes("evil.example"))).toEqual([]);
 });
 
+test.each(["<!--> <![CDATA[ -->%<!-- ]]> -->", "<?a > <![CDATA[ ?>%<?a ]]> ?>"])("%s hides no link", (around) => {
+  const relation = link("rId1", "image", "https://evil.example/a.png");
+  const relations = `<Relationships>${around.replace("%", relation)}</Relationships>`;
+  expect(withoutOutsideLinks(pack({ "word/_rels/footer1.xml.rels": relations }))).toMatchObject({ dropped: 1 });
+});
+
 test("macros are refused, and a plain file stays as it is", () => {
   expect(withoutOutsideLinks(pack({ "word/vbaProject.bin": "x" }))).toHaveProperty("refused");
   const plain = pack({ "word/document.xml": "<w:document/>" });

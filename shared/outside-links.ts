@@ -2,10 +2,14 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import {
   attributeOf,
+  type Cut,
   contentOf,
   decodeXmlText,
+  elementsOf,
+  localName,
   parseXml,
   readAttributes,
+  without,
   type XmlAttribute,
   type XmlElement,
 } from "./xml";
@@ -34,7 +38,6 @@ const OWN_DISK = /^\s*(?:file:\/{2,3})?[a-z]:[\\/]/i;
 /** `harmless` of what was dropped would have led nowhere. */
 export type SafeWord = { bytes: ArrayBuffer; dropped: number; harmless: number } | { refused: string };
 type Links = { outside: Set<string>; clicked: Set<string> };
-type Cut = { start: number; end: number };
 
 /**
  * A Word file that loads nothing from elsewhere when somebody opens it: whatever is written on a letterhead is sent to
@@ -216,30 +219,6 @@ function fetchingFields(xml: string, root: XmlElement): { cuts: Cut[]; count: nu
   return { cuts: [...cuts, ...unended.flatMap(({ marks }) => marks)], count: count + unended.length };
 }
 
-function elementsOf(root: XmlElement): XmlElement[] {
-  const found: XmlElement[] = [];
-  const visit = ({ children }: XmlElement): void => {
-    for (const child of children) {
-      found.push(child);
-      visit(child);
-    }
-  };
-  visit(root);
-  return found;
-}
-
 /** Whether it begins with a tag, in whatever encoding. */
 const isXml = (content: Uint8Array = new Uint8Array()) =>
   /^[\0\s\u00ef\u00bb\u00bf\u00fe\u00ff]*</.test(String.fromCharCode(...content.subarray(0, 64)));
-
-const localName = (name: string) => name.slice(name.indexOf(":") + 1);
-
-function without(xml: string, cuts: Cut[]): string {
-  let kept = "";
-  let place = 0;
-  for (const { start, end } of cuts.sort((a, b) => a.start - b.start)) {
-    if (start > place) kept += xml.slice(place, start);
-    place = Math.max(place, end);
-  }
-  return kept + xml.slice(place);
-}

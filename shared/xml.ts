@@ -28,14 +28,21 @@ const MAX_ELEMENTS = 2_000_000;
 /** Shared by all elements without any, which are most. */
 const NO_CHILDREN: XmlElement[] = [];
 
+/** Where one of them seemed to end early, what follows could hide a tag from us that other programs see. */
+const PASSED_OVER = [
+  ["<!--", "-->"],
+  ["<![CDATA[", "]]>"],
+  ["<?", "?>"],
+] as const;
+
 /** The next tag from a place on; comments, declarations and character data are passed over. */
 export function nextTag(xml: string, from: number): XmlTag | undefined {
   let start = xml.indexOf("<", from);
   while (start !== -1) {
     const mark = xml.charCodeAt(start + 1);
     if (mark !== BANG && mark !== QUESTION) return readTag(xml, start);
-    const close = xml.startsWith("<!--", start) ? "-->" : xml.startsWith("<![CDATA[", start) ? "]]>" : ">";
-    const end = xml.indexOf(close, start + 2);
+    const [opening, close] = PASSED_OVER.find(([each]) => xml.startsWith(each, start)) ?? ["<!", ">"];
+    const end = xml.indexOf(close, start + opening.length);
     start = end === -1 ? -1 : xml.indexOf("<", end + close.length);
   }
   return undefined;
@@ -173,4 +180,33 @@ function readTag(xml: string, start: number): XmlTag | undefined {
   }
   const kind = isClose ? "close" : xml.charCodeAt(end - 1) === SLASH ? "empty" : "open";
   return { name: xml.slice(nameStart, nameEnd), kind, start, end: end + 1 };
+}
+
+/** Every element inside another, in document order. */
+export function elementsOf(root: XmlElement): XmlElement[] {
+  const found: XmlElement[] = [];
+  const visit = ({ children }: XmlElement): void => {
+    for (const child of children) {
+      found.push(child);
+      visit(child);
+    }
+  };
+  visit(root);
+  return found;
+}
+
+/** Whatever prefix stands for its namespace. */
+export const localName = (name: string) => name.slice(name.indexOf(":") + 1);
+
+export type Cut = { start: number; end: number };
+
+/** The text without these places, which may lie in each other. */
+export function without(xml: string, cuts: Cut[]): string {
+  let kept = "";
+  let place = 0;
+  for (const { start, end } of cuts.sort((a, b) => a.start - b.start)) {
+    if (start > place) kept += xml.slice(place, start);
+    place = Math.max(place, end);
+  }
+  return kept + xml.slice(place);
 }

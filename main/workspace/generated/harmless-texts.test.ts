@@ -24,14 +24,46 @@ test("under the name of an Office file no writing of HTML or RTF loads anything,
     `<?xml version="1.0"?><?mso-application progid="Word.Document"?><w:t>Terms</w:t><w:pict src="${URL}"/>`,
     `{\\rtf1 Terms {\\field{\\*\\fldinst {\\b INCLUDE}{PICTURE "${URL}"}}}}`,
     `{\\rtf1{\\*\\template ${URL}} Terms}`,
+    `{\\rtf1 Terms{\\shp{\\*\\shpinst{\\sp{\\sn pibName}{\\sv ${URL}}}{\\sp{\\sn\n{p}ibName}{\\sv ${URL}}}}}}`,
   ]) {
     const left = cleaned("Memo.doc", text);
     expect(left).toContain("Terms");
-    expect(left).not.toMatch(/<(?!\/?(?:html|p)>)|\\fldinst|\\template/);
+    expect(left).not.toMatch(/<(?!\/?(?:html|p)>)|\\fldinst|\\template|\\sn\s(?!x)/);
   }
   const wide = Buffer.from(`\uFEFF<p>Terms</p>${picture}`, "utf16le");
   expect(cleaned("Memo.xls", wide)).toBe("<html><p>Terms</p>");
   expect(cleaned("Memo.doc", `MIME-Version: 1.0\nContent-Type: multipart/related\n\nPGltZz4=`)).toMatch(/^<html>/);
+});
+
+const drawing = (inside: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:h="http://www.w3.org/1999/xhtml">${inside}<text>Terms</text></svg>`;
+
+test.each([
+  `<image href="${URL}"/>`,
+  `<image xlink:href='&#104;ttp://evil.example'/>`,
+  `<style>@import "${URL}";</style>`,
+  `<style>rect { fill: ur<!-- -->l(${URL}) }</style>`,
+  `<style><![CDATA[rect { fill: u\\72l(${URL}) }]]></style>`,
+  `<rect style="fill:url(${URL}#a)"/>`,
+  `<rect fill="url(${URL}#a)" onload="fetch('${URL}')"/>`,
+  `<script>fetch("${URL}")</script>`,
+  `<script href="${URL}"/>`,
+  `<h:img src="${URL}"/><h:meta http-equiv="refresh" content="0"/><h:iframe srcdoc="evil.example"/>`,
+  `<image><set attributeName="href" to="evil"/></image>`,
+  `<!--> <![CDATA[ --><image href="${URL}"/><!-- ]]> -->`,
+  `<?a > <![CDATA[ ?><image href="${URL}"/><?a ]]> ?>`,
+])("a drawing loads and runs nothing, and shows its words: %s", (inside) => {
+  const left = cleaned("Plan.svg", drawing(inside));
+  expect(left).toContain("<text>Terms</text>");
+  expect(left).not.toMatch(/evil\.example|http-equiv|onload|script|attributeName/);
+});
+
+test("no encoding or definition of its own hides what a drawing loads", () => {
+  const picture = drawing(`<image href="${URL}"/>`);
+  expect(cleaned("Plan.svg", Buffer.from(picture, "utf16le"))).not.toContain("evil");
+  const defined = `<!DOCTYPE svg [<!ENTITY a '<image href="${URL}"/>'>]>${drawing("&a;")}`;
+  expect(cleaned("Plan.svg", defined)).not.toContain("evil");
+  expect(cleaned("Plan.svg", `<?xml-stylesheet href="${URL}"?>${drawing("")}`)).not.toContain("evil");
 });
 
 test("what loads nothing keeps its form", () => {
@@ -41,6 +73,14 @@ test("what loads nothing keeps its form", () => {
   for (const [name, text] of [
     ["Memo.doc", link],
     ["Costs.xls", "Item\tSum\nFiling fee\t405"],
+    ["Shape.rtf", "{\\rtf1{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 75}}}}}"],
+    [
+      "Plan.svg",
+      `<?xml version="1.0" encoding="utf-8"?>\n<!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "http://www.w3.org/svg11.dtd">\n<!-- By hand -->` +
+        drawing(
+          '<style type="text/css">*{fill:url(#a)}</style><use xlink:href="#b" clip-path="url(#c)"/><image href="data:image/png;base64,AA=="/><a href="https://court.example"/>',
+        ),
+    ],
     ["Memo.rtf", '{\\rtf1{\\field{\\*\\fldinst {\\rtlch\\fcs1 PAGE }}}{\\field{\\*\\fldinst HYPERLINK "x"}}}'],
   ] as const) {
     expect(cleaned(name, text)).toBe(text);

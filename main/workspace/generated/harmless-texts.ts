@@ -1,23 +1,29 @@
+import { closedDrawing } from "./harmless-drawings";
+
 /**
  * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
  * whatever name those programs take it for one.
  */
 
 export const PAGE = /\.s?html?$/i;
+/** A browser opens these as XML. */
+export const DRAWING = /\.(?:svg|xht|xhtml)$/i;
 /** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
 export const OFFICE_TEXT = /\.(?:docx?|dot|rtf|xlsx?|xlt|pptx?)$/i;
 
 /** The same text where nothing is loaded; nothing when it is so already. */
 export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | undefined {
   const isPage = PAGE.test(path);
+  const isDrawing = DRAWING.test(path);
   if (!isPage && isBinary(bytes)) return undefined;
-  const rtf = isPage ? "" : Buffer.from(bytes).toString("latin1");
+  const rtf = isPage || isDrawing ? "" : Buffer.from(bytes).toString("latin1");
   if (/^\s*\{\\rt/.test(rtf)) {
     const safe = closedRtf(rtf);
     return safe === rtf ? undefined : Buffer.from(safe, "latin1");
   }
   const text = decode(bytes);
-  const safe = isPage ? closedPage(text) : IS_MARKUP.test(text) ? plainMarkup(text) : text;
+  const close = isDrawing ? closedDrawing : isPage ? closedPage : IS_MARKUP.test(text) ? plainMarkup : undefined;
+  const safe = close?.(text) ?? text;
   return safe === text ? undefined : new TextEncoder().encode(BYTE_ORDER + safe);
 }
 
@@ -28,8 +34,9 @@ const IS_MARKUP = /<[a-z!?]|^MIME-Version:/im;
 
 function decode(bytes: Uint8Array): string {
   const [first, second] = bytes;
-  if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
-  if (first === 0xfe && second === 0xff) return new TextDecoder("utf-16be").decode(bytes);
+  // Programs also know it by the zero beside the first letter.
+  if ((first === 0xff && second === 0xfe) || second === 0) return new TextDecoder("utf-16le").decode(bytes);
+  if ((first === 0xfe && second === 0xff) || first === 0) return new TextDecoder("utf-16be").decode(bytes);
   try {
     return new TextDecoder("utf-8", { fatal: true }).decode(bytes);
   } catch {
@@ -61,8 +68,14 @@ function closedPage(text: string): string {
 const LOADING_FIELD =
   /\\fldinst(?!(?:[\s{]|\\[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|SEQ|DATE|TIME)\b)/g;
 
+/** Drawings name the file of a picture among their properties. Under another name none has a meaning. */
+const PICTURE_FILE = /\\sn(?![a-z])(?! ?(?:x|(?!\w*Name\})\w+\}))/g;
+
 const closedRtf = (text: string): string =>
-  text.replace(LOADING_FIELD, "\\fldnone").replace(/\\(template|objautlink|objlink|objupdate)(?![a-z])/g, "\\no$1");
+  text
+    .replace(LOADING_FIELD, "\\fldnone")
+    .replace(PICTURE_FILE, "\\sn x")
+    .replace(/\\(template|objautlink|objlink|objupdate|mailmerge)(?![a-z])/g, "\\no$1");
 
 const KEPT_TAGS = new Set(
   (
