@@ -32,6 +32,7 @@ import { checkLayout } from "./lib/word/wordService";
 import { documentsNamed } from "./relatedMattersAgent";
 import { legalCite, lintVerdict, proseQuote, publishedCiteCheck, recordCite } from "./schema/documents";
 
+const OFFICE: Doc<"documents">["fileType"][] = ["docx", "doc", "xlsx", "pptx"];
 const MAX_CITES = 200;
 const PAGES_AT_ONCE = 100;
 const DOCUMENTS_AT_ONCE = 200;
@@ -55,7 +56,7 @@ export const run = internalAction({
     if (!draft) return;
     const { document, text } = draft;
     const layout =
-      (document.fileType === "docx" && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
+      (OFFICE.includes(document.fileType) && (await lookThrough(args.storageKey, draft))) || lintText(text, document);
     const recordCites = await checkRecord(ctx, draft);
     let citations: DraftCitation[] = [];
     const verdicts = await verifyCitationsInText(text, {

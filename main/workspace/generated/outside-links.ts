@@ -9,13 +9,12 @@ import { replaceFile } from "../../files/replace-file";
 import { asRepaired } from "../../legal/word/built-paper";
 import { hashBytes } from "../file-hash";
 import type { TurnProvenance } from "../turns/written-by-chat";
-import { DRAWING, OFFICE_TEXT, PAGE, withoutLoading } from "./harmless-texts";
+import { mayLoad, withoutLoading } from "./harmless-texts";
 import type { HostWrites } from "./host-writes";
 import { isOpenElsewhere } from "./open-elsewhere";
 
 /** A larger one would hold up the process; the firm's own check warns of it. */
 const MAX_BYTES = 30_000_000;
-const mayLoad = (path: string) => [OFFICE_TEXT, PAGE, DRAWING].some((kind) => kind.test(path));
 const isPacked = (bytes: Uint8Array) => bytes[0] === 0x50 && bytes[1] === 0x4b;
 
 type Caught = { reportCaught: ReportCaught; ids: Record<string, string>; beforeWriting?: (hash: string) => void };
