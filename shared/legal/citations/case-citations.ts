@@ -43,6 +43,10 @@ const INCOMPLETE_CITATION = new RegExp(
   "g",
 );
 
+/** "66 Misc 3d 1213(A)", or "[A]": a page of the tables has several cases. */
+const TABLE_LETTER = / ?[([]([A-Z])[)\]]/y;
+const IN_NEW_YORKS_TABLES = / Misc\.? ?[23]d /;
+
 /** Volume, reporter and page, unless they are part of an address, a date or a statute. */
 export function findReporterCitations(text: string): CasePiece[] {
   const pattern = new RegExp(REPORTER_CITATION, "g");
@@ -51,8 +55,12 @@ export function findReporterCitations(text: string): CasePiece[] {
     const [whole, volume = ""] = found;
     const printed = asPrinted(whole);
     if (isLikelyCaseCite(text, found.index, whole, printed)) {
+      TABLE_LETTER.lastIndex = pattern.lastIndex;
+      const [written = "", letter] = (IN_NEW_YORKS_TABLES.test(whole) && TABLE_LETTER.exec(text)) || [];
+      pattern.lastIndex += written.length;
       const piece = { start: found.index, end: pattern.lastIndex };
-      pieces.push(printed === whole ? piece : { ...piece, raw: printed });
+      const raw = letter ? `${printed}(${letter})` : printed;
+      pieces.push(raw === whole + written ? piece : { ...piece, raw });
     }
     // What looked like a page may be a volume: "as in 2007 Bell argued, 550 U.S. 544".
     else pattern.lastIndex = found.index + volume.length;

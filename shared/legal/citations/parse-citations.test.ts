@@ -212,6 +212,11 @@ test.each<[name: string, text: string, citations: string[]]>([
     ["30 NY3d 100", "316 Mich 614", "25 NW2d 638", "24 I. & N. Dec. 296"],
   ],
   [
+    "New York's tables, which have several cases on a page",
+    "Doe v Roe, 66 Misc 3d 1213(A) (Sup Ct, NY County 2020); 66 Misc. 3d 1213(B); (Poe v Roe, 66 Misc 3d 1213[A] [2020]); 66 Misc 3d 1213 (a)",
+    ["66 Misc 3d 1213(A)", "66 Misc. 3d 1213(B)", "66 Misc 3d 1213"],
+  ],
+  [
     "court rules, whichever way round",
     "Fed. R. Civ. P. 56(a), Fed.R.Civ.P. 56 (c) and F. R. C. P. 12; Rule 1.510(c), Fla. R. Civ. P.; Rule 1.140(b)(6), Florida Rules of Civil Procedure; Rule 702 of the Federal Rules of Evidence; Federal Rules of Criminal Procedure 11(c) and 32(h); Wis. SCR 20:1.7; Va. Sup. Ct. R. 5:17; Iowa Ct. R. ch. 48, Canon 1",
     [
