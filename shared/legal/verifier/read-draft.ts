@@ -21,6 +21,7 @@ import { type LooseQuotation, type QuoteClaims, readQuoteClaims } from "./quote-
 import { firstPageOf } from "./reporter-pages";
 import { isShortForm, nameOfShortForm, withShortForms } from "./short-forms";
 import { withShortRules } from "./short-rules";
+import { withShortSections } from "./short-sections";
 import { findUnreadAuthorities, type UnreadAuthority } from "./unread-authorities";
 import { findUnrecognizedRuleCitations, type UnrecognizedRuleCite } from "./unrecognized-rules";
 
@@ -77,7 +78,8 @@ export function readDraft(written: string, options: DraftReadingOptions = {}): D
   // "504" at the end of a line and "U.S. 555" behind the next line's number are one citation.
   const text = blankNotesBehindNumbers(blankPagePrint(written));
   const { assumeIrcForBareSections = false, onlyKinds } = options;
-  const parsed = withShortRules(text, withShortForms(text, parseCitations(text, { assumeIrcForBareSections })));
+  const inFull = parseCitations(text, { assumeIrcForBareSections });
+  const parsed = withShortSections(text, withShortRules(text, withShortForms(text, inFull)));
   const judged = onlyKinds ? parsed.filter(({ kind }) => onlyKinds.has(kind)) : parsed;
   const quoted = readQuoteClaims(text, parsed);
   const claims = new Map(quoted.claims.map((claim, i) => [parsed[i], claim]));
