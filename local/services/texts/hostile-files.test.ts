@@ -82,6 +82,28 @@ test("slow files of one matter leave room for the programs that read another one
   await Promise.all(slow);
 });
 
+test("owners whose files take minutes leave a turn for everybody else", () => {
+  vi.useFakeTimers();
+  const turns = createTurns(2, 6000);
+  const hostile = ["first", "second"];
+  expect(hostile.map((owner) => turns.take(owner))).toEqual([0, 0]);
+  for (const owner of hostile) expect(turns.take(owner)).toBeGreaterThan(0);
+  vi.advanceTimersByTime(60_000);
+  hostile.forEach(turns.end);
+  expect(hostile.map((owner) => turns.take(owner) === 0)).toEqual([true, false]);
+  for (let file = 0; file < 3; file++) {
+    expect(turns.take("other")).toBe(0);
+    vi.advanceTimersByTime(6000);
+    turns.end("other");
+  }
+  turns.end("first");
+  expect(turns.take("second")).toBe(0);
+  vi.advanceTimersByTime(6000);
+  turns.end("second");
+  // Whose next file is as quick as others' is treated like them.
+  expect([turns.take("first"), turns.take("second")]).toEqual([0, 0]);
+});
+
 test("one owner never has all the turns", () => {
   const turns = createTurns(2, 6000);
   expect(turns.take("hostile")).toBe(0);
