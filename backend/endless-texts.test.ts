@@ -50,7 +50,8 @@ test("everybody's lists open, however many of the longest texts a colleague has 
   const answer = { matterId, description: "The lease", verdict: "have_it", note: text } as const;
   await member.mutation(api.intake.matterMap.reviewMissingDoc, answer);
   const partyId = await member.mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
-  await member.mutation(api.parties.update, { partyId, notes: "€".repeat(10_000) });
+  const address = { kind: "work", value: "1 Elm St", notes: "€".repeat(5000) } as const;
+  await member.mutation(api.parties.update, { partyId, addresses: [address] });
 
   const names = { filename: `${"€".repeat(1000)}.pdf`, relativePath: "€".repeat(1000), sourcePath: "€".repeat(1000) };
   const facts = { storageKey: "key", sizeBytes: 1, fileType: "pdf", source: "generated", status: "error" } as const;
@@ -98,7 +99,7 @@ test("everybody's lists open, however many of the longest texts a colleague has 
 });
 
 test("whatever a colleague writes of people with a client's name, conflict checks read all of them", async () => {
-  const { backend, as, organizationId, people } = await openFirm();
+  const { backend, as, organizationId, partyId: clientPartyId, people } = await openFirm();
   const [member, lead] = [as("paralegal"), as("lead")];
   const partyId = await member.mutation(api.parties.create, { organizationId, name: "June Marlow" });
   const write = (facts: Partial<FunctionArgs<typeof api.parties.update>>) =>
@@ -110,6 +111,7 @@ test("whatever a colleague writes of people with a client's name, conflict check
   expect(await write({ addresses: [address] })).toBe("INVALID");
   expect(await write({ aliases: Array.from({ length: 101 }, (_, number) => `Marlow ${number}`) })).toBe("INVALID");
   expect(await write({ knowledgeNote: "a".repeat(10_000) })).toBe("done");
+  expect(await write({ addresses: [{ ...address, notes: text.slice(5000) }] })).toBe("done");
 
   const clients = await backend.run(async (ctx) => {
     const stored = await ctx.db.get(partyId);
@@ -131,6 +133,10 @@ test("whatever a colleague writes of people with a client's name, conflict check
     return 399;
   });
   expect(await lead.query(api.conflicts.preview, { organizationId, names: ["June Marlow"] })).toHaveLength(clients);
+  const matter = { organizationId, clientPartyId, name: "Harlow v. Marlow", opposingPartyNames: ["June Marlow"] };
+  const open = (conflictResolution?: string) =>
+    codeOf(lead.mutation(api.projects.create, { ...matter, conflictResolution }));
+  expect([await open(), await open("Another June Marlow.")]).toEqual(["CONFLICT_REVIEW_REQUIRED", "done"]);
 });
 
 test("Today and the deadlines open, whatever a colleague puts on somebody's calendar and list of tasks", async () => {

@@ -536,7 +536,7 @@ test("support staff who were let into one matter learn there nothing of the firm
   await backend.run(async (ctx) => {
     const grant = { organizationId, staffUserId: people.support, initiatedBy: "staff" as const, reason: "help" };
     await ctx.db.insert("supportGrants", { ...grant, status: "active", matterIds: [matterId] });
-    await ctx.db.patch(partyId, { notes: `Pays late, see the ${elsewhere}.` });
+    await ctx.db.patch(partyId, { primaryContact: `Her lawyer in the ${elsewhere}` });
     const other = { organizationId, name: elsewhere, status: "active" as const, createdByUserId: people.owner };
     const otherId = await ctx.db.insert("projects", { ...other, updatedAt: 1 });
     const link = { fromMatterId: matterId, toMatterId: otherId, type: "same_incident" as const, shareCorpus: true };

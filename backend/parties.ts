@@ -26,6 +26,7 @@ import { mutation } from "./lib/mutation";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
 import { takeMattersAlong } from "./lib/parties/clientWithMatters";
 import { findKeptParty } from "./lib/parties/keptParty";
+import { withNotes } from "./lib/parties/longNotes";
 import { mergeParties } from "./lib/parties/mergeParties";
 import { logContacts, writerOfNote } from "./lib/parties/partyContactsLog";
 import {
@@ -84,7 +85,8 @@ export const get = query({
     const id = ctx.db.normalizeId("parties", partyId);
     const party = id && (await ctx.db.get(id));
     // A merged record answers itself, so that its page leads on to the kept one.
-    if (party && (await findRecord(ctx, "member", "parties", partyId))) return toPartyRecord(party);
+    if (party && (await findRecord(ctx, "member", "parties", partyId)))
+      return toPartyRecord(await withNotes(ctx, party));
     return party && (await mayKnowParty(ctx, party)) ? toPartyForGuests(party) : null;
   },
 });
@@ -141,15 +143,13 @@ export const listDeleted = query({
   handler: async (ctx, { organizationId }) => {
     const firm = await findOrg(ctx, "orgAdmin", organizationId);
     if (!firm) return [];
-    const directory = await ctx.db
+    const deleted = ctx.db
       .query("parties")
-      .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
-      .collect();
-    return directory
-      .flatMap(({ _id, name, entityType: kind, deletedAt }) =>
+      .withIndex("by_org_deleted", (q) => q.eq("organizationId", firm._id).gt("deletedAt", 0));
+    return (await createRowReader(WHOLE_ANSWER)(deleted.order("desc"))).flatMap(
+      ({ _id, name, entityType: kind, deletedAt }) =>
         deletedAt ? [{ _id, name, entityType: kind, deletedAt, recoverableUntil: deletedAt + RESTORE_WINDOW_MS }] : [],
-      )
-      .sort((a, b) => b.deletedAt - a.deletedAt);
+    );
   },
 });
 
@@ -201,7 +201,7 @@ export const update = mutation({
     { websites, phones, addresses, aliases: list, alias, roleConflictReason: reason, conflictsSeen: seen, ...args },
   ) => {
     const { partyId: asked, seenTexts: seenNotes, ...fields } = args;
-    const party = await requireRecord(ctx, "member", asked);
+    const party = await withNotes(ctx, await requireRecord(ctx, "member", asked));
     const partyId = party._id;
     const given = trimmed(fields);
     const names = alias ? withAlias(list ?? party.aliases ?? [], alias) : list;
@@ -323,7 +323,7 @@ export const merge = mutation({
     if (keep.organizationId !== merged.organizationId) return invalid("The two records belong to different firms.");
     if (keep.deletedAt || merged.deletedAt) return invalid("A deleted record can't be merged.");
     await keepCompany(ctx, merged, "merged into another one");
-    await mergeParties(ctx, keep, merged);
+    await mergeParties(ctx, await withNotes(ctx, keep), await withNotes(ctx, merged));
     await audit(ctx, {
       action: "party.merge",
       organizationId: keep.organizationId,

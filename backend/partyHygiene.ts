@@ -7,7 +7,7 @@ import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_gen
 import { findOrg, requireOrg } from "./access";
 import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
 import { isAlive, isMarkedClient, standings } from "./lib/conflicts/conflictHits";
-import { fileNames, findUnfiled, someOfOneName } from "./lib/conflicts/filedNames";
+import { changeParty, fileNames, findUnfiled, someOfOneName } from "./lib/conflicts/filedNames";
 import { sureKeyOf } from "./lib/conflicts/nameKeys";
 import { mutation } from "./lib/mutation";
 import { linksOfParty } from "./lib/placesOnMatters";
@@ -80,7 +80,11 @@ export const compute = internalMutation({
         .query("parties")
         .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
         .paginate({ cursor: cursor ?? null, numItems: STEP });
-      for (const party of page.page) await lookAtPerson(ctx, party, found);
+      for (const party of page.page) {
+        await lookAtPerson(ctx, party, found);
+        // An earlier version of the application stored them in the record.
+        if (party.notes || party.knowledgeNote) await changeParty(ctx, party._id, {});
+      }
       if (!page.isDone) return void (await next("people", page.continueCursor));
     }
     const unfiled = await findUnfiled(ctx, { organizationId, most: STEP });

@@ -1117,6 +1117,26 @@ test("a note is not saved over words that its writer hasn't seen, and the refusa
   expect((await as("lead").query(api.parties.get, { partyId }))?.notes).toBe("Hers and mine");
 });
 
+test("notes that an earlier version kept in the record stay readable, and move out of it overnight", async () => {
+  const { backend, as, organizationId, partyId } = await openFirm();
+  const lead = as("lead");
+  const old = { notes: "Pays late.", knowledgeNote: "Only Ms. Harlow signs." };
+  await backend.run((ctx) => ctx.db.patch(partyId, old));
+  expect(await lead.query(api.parties.get, { partyId })).toMatchObject(old);
+  await backend.mutation(internal.partyHygiene.compute, { organizationId });
+  const [inList] = await lead.query(api.parties.list, { organizationId });
+  expect(inList).not.toHaveProperty("notes");
+  expect(await lead.query(api.parties.get, { partyId })).toMatchObject(old);
+
+  await lead.mutation(api.parties.update, { partyId, email: "desk@harlow.example", notes: "" });
+  const left = await lead.query(api.parties.get, { partyId });
+  expect([left?.notes, left?.knowledgeNote]).toEqual([undefined, old.knowledgeNote]);
+  const log = await lead.query(api.audit.listForParty, { partyId, limit: 10 });
+  expect(log.map(({ metadata }) => metadata?.what).sort()).toEqual(["e-mail", "notes"]);
+  await as("owner").mutation(api.parties.purge, { partyId });
+  expect(await backend.run((ctx) => ctx.db.query("notesOnParties").collect())).toEqual([]);
+});
+
 test("one other name is changed without undoing what a colleague has added or taken away", async () => {
   const { as, partyId } = await openFirm();
   const lead = as("lead");

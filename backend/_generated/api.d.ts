@@ -206,6 +206,7 @@ import type * as lib_parties_eraseParty from "../lib/parties/eraseParty.js";
 import type * as lib_parties_formerPlaces from "../lib/parties/formerPlaces.js";
 import type * as lib_parties_keptParty from "../lib/parties/keptParty.js";
 import type * as lib_parties_libraryReach from "../lib/parties/libraryReach.js";
+import type * as lib_parties_longNotes from "../lib/parties/longNotes.js";
 import type * as lib_parties_mergeParties from "../lib/parties/mergeParties.js";
 import type * as lib_parties_oldestToAsk from "../lib/parties/oldestToAsk.js";
 import type * as lib_parties_partyContactsLog from "../lib/parties/partyContactsLog.js";
@@ -535,6 +536,7 @@ declare const fullApi: ApiFromModules<{
   "lib/parties/formerPlaces": typeof lib_parties_formerPlaces;
   "lib/parties/keptParty": typeof lib_parties_keptParty;
   "lib/parties/libraryReach": typeof lib_parties_libraryReach;
+  "lib/parties/longNotes": typeof lib_parties_longNotes;
   "lib/parties/mergeParties": typeof lib_parties_mergeParties;
   "lib/parties/oldestToAsk": typeof lib_parties_oldestToAsk;
   "lib/parties/partyContactsLog": typeof lib_parties_partyContactsLog;

@@ -4,6 +4,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { createReadable } from "../access";
 import { placeOf } from "./chats/filesRead";
+import { withNotes } from "./parties/longNotes";
 import type { RowReader } from "./rowsWithRoom";
 
 const MOST = 200;
@@ -47,8 +48,9 @@ export async function notesOnMissing(ctx: QueryCtx, matterId: Id<"projects">, re
 
 /** What holds for the client on every matter. Guests of one matter don't hear of it. */
 export async function notesOnClient(ctx: QueryCtx, { clientPartyId, organizationId }: Doc<"projects">) {
-  const client = clientPartyId && (await ctx.db.get(clientPartyId));
-  if (!client) return [];
+  const record = clientPartyId && (await ctx.db.get(clientPartyId));
+  if (!record) return [];
+  const client = await withNotes(ctx, record);
   // A legal department's own company is introduced with its background.
   const firm = await ctx.db.get(organizationId);
   const isCompany = firm?.companyPartyId === client._id;

@@ -94,7 +94,11 @@ export const parties = {
     .index("by_org", ["organizationId", "name"])
     .index("by_org_client", ["organizationId", "isOnMatterAsClient", "clientStatus"])
     .index("by_names_filed", ["namesFiledAs", "organizationId"])
+    .index("by_org_deleted", ["organizationId", "deletedAt"])
     .index("by_deletedAt", ["deletedAt"]),
+
+  /** Which are long, while lists read thousands of records; `withNotes` gives the whole one. */
+  notesOnParties: defineTable({ partyId, notes: maybeText, knowledgeNote: maybeText }).index("by_party", ["partyId"]),
 
   /** Each name of each party, under every key by which a conflict check looks for it. */
   partyNames: defineTable({ organizationId, key: v.string(), partyId, name: v.string(), isOwn: v.boolean() })

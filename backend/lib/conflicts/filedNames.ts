@@ -7,13 +7,14 @@ import { groupBy } from "../../../shared/group-by";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { invalid } from "../errors";
+import { putNotesBeside, refuseLonger } from "../parties/longNotes";
 import { createConflictMatcher, type NameHit } from "./matchNames";
 import { AFTER_HOUSES, HOUSES, KEYS_VERSION, keysOfName } from "./nameKeys";
 
 type Party = Doc<"parties">;
 
 /** A conflict check reads the records of all who have a like name at once: no few of them may be more than it can read. */
-const MOST_BYTES = 32_000;
+const MOST_BYTES = 16_000;
 const MOST_NAMES = 100;
 
 /** Every name that somebody goes by: who is known under one of them may stand on file under another. */
@@ -26,8 +27,8 @@ export async function insertParty(
   ctx: MutationCtx,
   party: Omit<Party, "_id" | "_creationTime" | "namesFiledAs">,
 ): Promise<Id<"parties">> {
-  const partyId = await ctx.db.insert("parties", party);
-  refuseOverfull(await ctx.db.get(partyId));
+  const partyId = await ctx.db.insert("parties", { organizationId: party.organizationId, name: party.name });
+  await changeParty(ctx, partyId, party);
   await fileNames(ctx, partyId);
   return partyId;
 }
@@ -35,19 +36,18 @@ export async function insertParty(
 /** Changes what the firm has written down of somebody; after a change of names `fileNames` is to be called. */
 export async function changeParty(ctx: MutationCtx, partyId: Id<"parties">, change: Partial<Party>): Promise<void> {
   const former = await ctx.db.get(partyId);
-  await ctx.db.patch(partyId, change);
+  if (!former) return;
+  await ctx.db.patch(partyId, await putNotesBeside(ctx, former, change));
   refuseOverfull(await ctx.db.get(partyId), former);
 }
 
 /** What was stored as longer before can still be shortened step by step. */
-function refuseOverfull(party: Party | null, former: Party | null = null): void {
+function refuseOverfull(party: Party | null, former: Party): void {
   const namesOf = (record: Party | null) => record?.aliases?.length ?? 0;
   if (namesOf(party) > Math.max(MOST_NAMES, namesOf(former))) {
     invalid(`One record holds at most ${MOST_NAMES} other names.`);
   }
-  if (sizeOf(party) > Math.max(MOST_BYTES, sizeOf(former))) {
-    invalid("This is too much for one record. Shorten its notes, or keep them on the matter.");
-  }
+  refuseLonger(sizeOf(party), Math.max(MOST_BYTES, sizeOf(former)));
 }
 
 /** Where the firm was against them doesn't count: nobody writes that. */

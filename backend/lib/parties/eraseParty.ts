@@ -6,6 +6,7 @@ import { sitesOfParty } from "../companySites/siteBriefs";
 import { removeNames } from "../conflicts/filedNames";
 import { eraseDocument } from "../erase";
 import { audit } from "../writeAudit";
+import { findNotes } from "./longNotes";
 
 const LIBRARY_STEP = 25;
 
@@ -25,6 +26,8 @@ export async function eraseParty(ctx: MutationCtx, party: Doc<"parties">, actorU
   for await (const matter of matters) await ctx.db.patch(matter._id, { clientPartyId: undefined });
   for (const site of await sitesOfParty(ctx, party._id)) await ctx.db.delete(site._id);
   await removeNames(ctx, party._id);
+  const notes = await findNotes(ctx, party._id);
+  if (notes) await ctx.db.delete(notes._id);
   await ctx.db.delete(party._id);
   await ctx.scheduler.runAfter(0, internal.retention.eraseLibrary, { partyId: party._id });
   await audit(ctx, {

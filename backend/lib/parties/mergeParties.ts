@@ -53,6 +53,7 @@ const ALSO_KNOWN = {
 /** A former client whose other record has matters is a client of today. */
 const LIVELIER_FIRST = ["active", "prospect", "inactive"] as const;
 
+/** Both come with their notes. */
 export async function mergeParties(ctx: MutationCtx, keep: Party, merged: Party): Promise<void> {
   await refuseForeignMatters(ctx, keep, merged);
   await refuseForeignLibrary(ctx, keep, merged);

@@ -3,6 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { lastWriter } from "../newerTexts";
 import { audit } from "../writeAudit";
+import { withNotes } from "./longNotes";
 
 type Party = Doc<"parties">;
 
@@ -37,10 +38,11 @@ const inOrder = <Entry extends { preferred?: boolean }>(entries: Entry[], textOf
     .map(textOf)
     .join("; ");
 
-/** To be called after each change, with the record as it was before. */
+/** To be called after each change, with the whole record as it was before. */
 export async function logContacts(ctx: MutationCtx, former: Party): Promise<void> {
-  const party = await ctx.db.get(former._id);
-  if (!party) return;
+  const stored = await ctx.db.get(former._id);
+  if (!stored) return;
+  const party = await withNotes(ctx, stored);
   for (const [what, textOf] of Object.entries({ ...REACHED_BY, ...TOLD_TOLVO })) {
     const before = textOf(former);
     if (textOf(party) !== before) await logToldChange(ctx, party, what, what in REACHED_BY ? before : undefined);

@@ -2,16 +2,18 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { mayKnowParty } from "../../access";
-import { OUR_SIDE } from "../conflicts/clashingRoles";
+import { OUR_SIDE, type PartyRole } from "../conflicts/clashingRoles";
 import { standings } from "../conflicts/conflictHits";
 import { changeParty, insertParty } from "../conflicts/filedNames";
 import { isCompanyName } from "../conflicts/matchNames";
 import { refuseOpponentKnownAsGuest } from "../conflicts/opponentAsGuest";
 import { invalid, notFound } from "../errors";
+import { FEW } from "../fewRows";
 import { sayIn } from "../ownWords";
 import { isMember } from "../people";
 import { audit } from "../writeAudit";
 import { findKeptParty } from "./keptParty";
+import { withNotes } from "./longNotes";
 import { logContacts } from "./partyContactsLog";
 
 type PartyPhone = NonNullable<Doc<"parties">["phones"]>[number];
@@ -95,17 +97,11 @@ export async function takeOpposingParty(
   organizationId: Id<"organizations">,
   name: string,
 ): Promise<Id<"parties">> {
-  const same = await ctx.db
-    .query("parties")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
-    .collect();
-  for (const party of same) {
-    if (party.deletedAt || party.mergedInto || party.benchmark || party.clientOfFirm) continue;
-    const places = await standings(ctx, party._id, { withDeleted: true });
-    const isOrganisation = (party.entityType ?? "individual") !== "individual" || isCompanyName(name);
-    const isOurs = places.some(({ link }) => OUR_SIDE.includes(link.role));
-    if (!isOurs && (isOrganisation || places.length === 0)) return party._id;
-  }
+  const known = await findNamed(ctx, organizationId, name, ({ clientOfFirm, entityType = "individual" }, roles) => {
+    const isOurs = clientOfFirm !== undefined || roles.some((role) => OUR_SIDE.includes(role));
+    return !isOurs && (entityType !== "individual" || isCompanyName(name) || roles.length === 0);
+  });
+  if (known) return known;
   const partyId = await insertParty(ctx, {
     organizationId,
     name,
@@ -119,22 +115,41 @@ export async function takeOpposingParty(
  * The client of exactly this name. Whoever stands on no matter yet counts: an import that broke off may have made the
  * client, but nothing for them.
  */
-export async function findClientNamed(
+export const findClientNamed = (
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
   name: string,
+): Promise<Id<"parties"> | undefined> =>
+  findNamed(
+    ctx,
+    organizationId,
+    name,
+    ({ archivedAt }, roles) => !archivedAt && (roles.length === 0 || roles.includes("client")),
+  );
+
+/**
+ * The first record of exactly this name that is meant, by what it says and the roles that it has on matters. Of
+ * hundreds who share a name only some are looked at: each record may be long, and a second one can be merged.
+ */
+async function findNamed(
+  ctx: QueryCtx,
+  organizationId: Id<"organizations">,
+  name: string,
+  isMeant: (party: Doc<"parties">, roles: PartyRole[]) => boolean,
 ): Promise<Id<"parties"> | undefined> {
-  const same = await ctx.db
+  const same = ctx.db
     .query("parties")
     .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("name", name))
-    .collect();
-  for (const party of same) {
-    if (party.deletedAt || party.mergedInto || party.archivedAt || party.benchmark) continue;
-    const places = await standings(ctx, party._id);
-    if (places.length === 0 || places.some(({ link }) => link.role === "client")) return party._id;
+    .filter((q) => q.and(...GONE.map((mark) => q.eq(q.field(mark), undefined))));
+  for (const party of await same.take(FEW)) {
+    const places = await standings(ctx, party._id, { withDeleted: true });
+    const roles = places.map(({ link }) => link.role);
+    if (isMeant(party, roles)) return party._id;
   }
   return undefined;
 }
+
+const GONE = ["deletedAt", "mergedInto", "benchmark"] as const;
 
 /**
  * What somebody wrote down anew about a person on file: it fills what the record lacks and replaces nothing. Another
@@ -155,6 +170,7 @@ export async function completeParty(
   const isNewAddress = address && !addresses.some(({ value }) => plain(value) === plain(address));
   const added: Partial<Doc<"parties">> = Object.fromEntries(missing);
   await refuseOpponentKnownAsGuest(ctx, party, added);
+  const former = await withNotes(ctx, party);
   await changeParty(ctx, party._id, {
     ...added,
     ...(isNewPhone && { phones: [...phones, { ...phone, preferred: phones.length === 0 }] }),
@@ -162,5 +178,5 @@ export async function completeParty(
       addresses: [...addresses, { kind: "mailing", value: address, preferred: addresses.length === 0 }],
     }),
   });
-  await logContacts(ctx, party);
+  await logContacts(ctx, former);
 }
