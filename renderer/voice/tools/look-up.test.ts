@@ -32,6 +32,24 @@ test("a day has the events of its date and the tasks of its hours", async () => 
   expect(deadlines).toContainEqual(expect.objectContaining({ title: "Answer due", date: "Wed Nov 04 2026" }));
 });
 
+test("a matter's deadlines are told however many the firm has before them", async () => {
+  const { talk, backend, matterId, organizationId } = await openSpokenFirm();
+  await backend.run(async (ctx) => {
+    const event = { organizationId, eventType: "filing_deadline", source: "user_entered" } as const;
+    const lease = (await ctx.db.query("projects").collect()).find(({ name }) => name.startsWith("Lease"));
+    for (let day = 5; day < 26; day++) {
+      const startAt = Date.UTC(2026, 10, day);
+      await ctx.db.insert("matterCalendarEvents", { ...event, matterId, title: `Brief ${day}`, startAt });
+    }
+    const last = { title: "Answer to the landlord", startAt: Date.UTC(2026, 11, 1), matterId: lease?._id ?? matterId };
+    await ctx.db.insert("matterCalendarEvents", { ...event, ...last });
+  });
+  const { call } = talk("/today");
+  expect(await call("look_up", { what: "deadlines" })).toMatchObject({ more: true });
+  const ofLease = await call("look_up", { what: "deadlines", matter: "Lamont Street" });
+  expect(ofLease).toEqual({ deadlines: [expect.objectContaining({ title: "Answer to the landlord" })] });
+});
+
 test("where the user was is remembered for each firm, and what is no place is left out", () => {
   const key = "tolvo.voice.places.firm-1";
   const stored = Array.from({ length: 9 }, (_, place) => ({ kind: "client", id: `c${place}` }));

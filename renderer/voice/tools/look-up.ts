@@ -82,6 +82,7 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
           status,
           due: dueText(dueAt && dayOf({ startAt: dueAt, isTask })),
         })),
+        ...moreThan(MOST.tasks, tasks),
       };
     }),
     async my_tasks(_, organizationId) {
@@ -90,6 +91,7 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
         tasks: tasks
           .slice(0, MOST.tasks)
           .map(({ title, matterName, status, dueAt }) => ({ title, matter: matterName, status, due: dueText(dueAt) })),
+        ...moreThan(MOST.tasks, tasks),
       };
     },
     async schedule(_, organizationId) {
@@ -110,8 +112,12 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
         ...(entries.length === 0 && { message: "Nothing is scheduled today." }),
       };
     },
-    async deadlines(_, organizationId) {
-      const rows = await server.query(backend.home.deadlinesAll, { organizationId, today: startOfTodayUtc() });
+    async deadlines({ matter }, organizationId) {
+      const all = await server.query(backend.home.deadlinesAll, { organizationId, today: startOfTodayUtc() });
+      const match = matter ? await findMatter(matter) : undefined;
+      if (match && match.kind !== "one") return refuse(match, "matter", matter);
+      // Those of one matter may lie behind the first twenty of the firm.
+      const rows = match ? all.filter(({ matterId }) => matterId === match.row._id) : all;
       return {
         deadlines: rows.slice(0, MOST.tasks).map(({ title, matterName, startAt, isOverdue, confirmed }) => ({
           title,
@@ -120,6 +126,7 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
           overdue: isOverdue,
           confirmed,
         })),
+        ...moreThan(MOST.tasks, rows),
       };
     },
     matter_team: ofMatter(async (matterId) => {
@@ -137,6 +144,9 @@ export function createLookUpTool(world: VoiceWorld, finder: Finder): Handlers<"l
     },
   };
 }
+
+/** Without it "nothing else is due" would be said of a list that goes on. */
+const moreThan = (most: number, rows: readonly unknown[]) => (rows.length > most ? { more: true } : {});
 
 const toClientFacts = ({ name, status, activeMatters, matters, since, email }: Client) => ({
   name,
