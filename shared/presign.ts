@@ -49,6 +49,8 @@ export async function verifyPresigned(
   request: { method: string; url: URL; header: (name: string) => string | undefined; now: number },
 ): Promise<PresignVerdict> {
   const { "X-Amz-Signature": signature, ...query } = Object.fromEntries(request.url.searchParams);
+  // Of a name that comes twice one value would be tested, and the other one acted upon.
+  if (request.url.searchParams.size !== Object.keys(query).length + 1) return "invalid";
   const date = query["X-Amz-Date"] ?? "";
   const signedAt = parseAmzDate(date);
   if (signedAt === undefined || query["X-Amz-Algorithm"] !== ALGORITHM) return "invalid";

@@ -37,6 +37,16 @@ test("an address for one file takes the first and no other, also of two at once"
   expect(await (await send({ method: "GET", key: upload.key })).text()).toBe(first);
 });
 
+test("an address for a part of an upload puts nothing in the place of a whole file", async () => {
+  const note = { method: "PUT" as const, key: "org_1/matter_2/note.txt" };
+  await send(note, { body: "Paid." });
+  const query = { partNumber: "1", uploadId: "0".repeat(32) };
+  const address = await presign({ origin: storage.url, keys: storage.keys }, { ...note, query, now: clock.now() });
+  const twice = await fetch(address.replace("?", "?uploadId=&"), { method: "PUT", body: "Never." });
+  expect(twice.status).toBe(403);
+  expect(await (await send({ method: "GET", key: note.key })).text()).toBe("Paid.");
+});
+
 test("gives back what was put, whole and in ranges", async () => {
   const headers = { "content-type": "text/plain" };
   expect((await send({ method: "GET", key })).status).toBe(404);
