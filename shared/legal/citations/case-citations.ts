@@ -19,7 +19,7 @@ const REPORTER_CITATION = `(?<![\\w$]|\\d[.,])(\\d{1,4}) ?(${TOKEN}(?: (?:${TOKE
 /** "2015 IL App (1st) 133234-U", "T.C. Memo. 2011-84", "45 Fla. L. Weekly D123". */
 const NEUTRAL_CITATION = new RegExp(
   [
-    `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|\\(U\\)|M)?(?!\\w)|\\d{1,2}M?(?= ?(?:[,;.:)¶([]|$)))`,
+    `(?<![\\w-])(?:19|20)\\d\\d(?:- ?| )(?:${NEUTRAL_COURTS.map(literal).join("|")})[ -](?:\\d{3,6}(?:- ?U\\b|[([]U[)\\]]|M)?(?!\\w)|\\d{1,2}M?(?= ?(?:[,;.:)¶([]|$)))`,
     "(?<!\\w)T\\.? ?C\\.? (?:Memo|Summ\\.? Op)\\.? (?:19|20)\\d\\d-\\d{1,4}(?!\\w)",
     "(?<!\\w)\\d{1,3} Fla\\. ?L\\. ?Weekly (?:Supp\\. |Fed\\. )?[A-Z]{0,2}\\d{1,5}[a-z]?(?!\\w)",
   ].join("|"),
@@ -73,7 +73,8 @@ export function findNeutralCitations(text: string): CasePiece[] {
   // A line may end behind a hyphen.
   return Array.from(text.matchAll(NEUTRAL_CITATION), (match) => ({
     ...toPiece(match),
-    raw: match[0].replace(/- /g, "-"),
+    // New York writes "[U]" where the citation stands in parentheses itself.
+    raw: match[0].replace(/- /g, "-").replace("[U]", "(U)"),
   }));
 }
 

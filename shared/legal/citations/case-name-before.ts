@@ -77,7 +77,7 @@ export function caseNameBehind(text: string, place: number): string | undefined 
 type Found = Omit<CaseName, "start"> & { start: number };
 
 const PARALLEL =
-  /(?:,|\[|(?<=\d\)))[\s*_]*(?:\d{1,4}\s\p{Lu}[\p{L}\d.'’\s]{0,25}?\s\d{1,5}|(?:19|20)\d\d-\p{Lu}\w{2,5}-\d+|\d{1,3} Nev\., Adv\. Op\. \d+)(?:[\s\d,&*¶–-]|\bat\s|nn?\.|\bSyl\.)*$/u;
+  /(?:,|\[|(?<=\d\)))[\s*_]*(?:\d{1,4}\s\p{Lu}[\p{L}\d.'’\s]{0,25}?\s\d{1,5}(?:\[[A-Z]\])?|(?:19|20)\d\d-\p{Lu}\w{2,5}-\d+|\d{1,3} Nev\., Adv\. Op\. \d+)(?:[\s\d,&*¶–-]|\bat\s|nn?\.|\bSyl\.)*$/u;
 const HISTORY =
   /(?:^|[\s,;(])(?:aff['’]?(?:d|g)|affirm(?:ed|ing)|rev['’]?(?:d|g)|revers(?:ed|ing)|vacat(?:ed|ing)|remanded|cert\. (?:denied|granted|dismissed)|(?:reh['’]?g|appeal) (?:denied|dismissed)|modified|superseded|abrogated|overruled)(?: (?:in part|on other grounds|on reh['’]?g|per curiam|mem\.|and remanded|as modified|en banc|sub nom\.?))*$/;
 const BARE_YEAR = /,\s*(?:1[6-9]|20)\d\d$/;

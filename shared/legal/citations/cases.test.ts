@@ -76,6 +76,16 @@ test.each<[text: string, cite: string, context: object]>([
     "249 Ariz. 123",
     { name: "Doe v. Roe", court: "App.", year: 2020 },
   ],
+  [
+    "(Doe v Roe, 66 Misc 3d 1213[A], 2020 NY Slip Op 50137[U] [Sup Ct, NY County 2020])",
+    "66 Misc 3d 1213[A]",
+    { name: "Doe v Roe", court: "Sup Ct, NY County", year: 2020 },
+  ],
+  [
+    "(Doe v Roe, 66 Misc 3d 1213[A], 2020 NY Slip Op 50137[U] [Sup Ct, NY County 2020])",
+    "2020 NY Slip Op 50137[U]",
+    { name: "Doe v Roe", court: "Sup Ct, NY County", year: 2020 },
+  ],
   ["State v. Roe, 2013-Ohio-1234, ¶ 5", "2013-Ohio-1234", { name: "State v. Roe", year: 2013 }],
 ])("around the citation in %j", (text, cite, context) => {
   const start = text.indexOf(cite);

@@ -13,7 +13,8 @@ const PARENTHETICAL_WINDOW = 90;
 const YEAR_WINDOW = 80;
 
 const YEAR = "((?:1[6-9]|20)\\d\\d)";
-const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}";
+/** "2020 NY Slip Op 50137(U)" too. */
+const PARALLEL_BEHIND = "\\d{1,4} [A-Z][A-Za-z\\d.' ]{0,20}? \\d{1,5}(?:[([][AU][)\\]])?";
 const PINPOINT_BEHIND = "(?:at |(?:Syl\\. )?¶¶? ?)?[*\\d][*\\d–-]*(?: ?&? ?nn?\\. ?\\d[\\d–-]*| ¶¶? ?\\d[\\d–-]*)?";
 /** Georgia: "261 Ga. 491, 492 (1) (a) (405 SE2d 474) (1991)" */
 const DIVISIONS_BEHIND = `(?: \\((?:\\d{1,2}|[a-z]|¶¶? ?\\d[\\d, –-]{0,12})\\)){0,3}(?: \\(${PARALLEL_BEHIND}\\))?`;

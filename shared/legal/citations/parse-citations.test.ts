@@ -213,8 +213,8 @@ test.each<[name: string, text: string, citations: string[]]>([
   ],
   [
     "New York's tables, which have several cases on a page",
-    "Doe v Roe, 66 Misc 3d 1213(A) (Sup Ct, NY County 2020); 66 Misc. 3d 1213(B); (Poe v Roe, 66 Misc 3d 1213[A] [2020]); 66 Misc 3d 1213 (a)",
-    ["66 Misc 3d 1213(A)", "66 Misc. 3d 1213(B)", "66 Misc 3d 1213"],
+    "Doe v Roe, 66 Misc 3d 1213(A) (Sup Ct, NY County 2020); 66 Misc. 3d 1213(B); (Poe v Roe, 66 Misc 3d 1213[A], 2020 NY Slip Op 50137[U] [2020]); 66 Misc 3d 1213 (a)",
+    ["2020 NY Slip Op 50137(U)", "66 Misc 3d 1213(A)", "66 Misc. 3d 1213(B)", "66 Misc 3d 1213"],
   ],
   [
     "court rules, whichever way round",
