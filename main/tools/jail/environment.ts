@@ -24,10 +24,36 @@ export function sealPythonEnv(env: Environment, options: SandboxRunOptions): voi
 
 /**
  * Python takes libraries from the folder of the script, or the one it works in, before its own. Among the documents a
- * guest's "docx.py" would run in the place of the library, with all that the firm has there before it.
+ * guest's "docx.py" would run in the place of the library, with all that the firm has there before it. Nothing from
+ * outside gets among the skills.
  */
-function hasOwnNeighbours({ root, cwd = ".", args = [] }: SandboxRunOptions): boolean {
-  const script = args.find((arg) => !arg.startsWith("-"));
-  const path = script === undefined ? "" : relative(root, resolve(root, cwd, script)).replaceAll(sep, "/");
-  return [TOLVO_SKILLS_DIR, TOLVO_BUILD_DIR].some((folder) => path.startsWith(`${folder}/`));
+const hasOwnNeighbours = (options: SandboxRunOptions) => isScriptIn(TOLVO_SKILLS_DIR, options);
+
+const isScriptIn = (folder: string, options: SandboxRunOptions): boolean => {
+  const { root, cwd = ".", args = [] } = options;
+  const script = args[placeOfScript(args)];
+  return (
+    script !== undefined &&
+    relative(root, resolve(root, cwd, script))
+      .replaceAll(sep, "/")
+      .startsWith(`${folder}/`)
+  );
+};
+
+const placeOfScript = (args: readonly string[]) => args.findIndex((arg) => !arg.startsWith("-"));
+
+const LIBRARIES_FIRST = `import os, sys
+del sys.argv[0]
+__file__ = sys.argv[0]
+sys.path.append(os.path.dirname(os.path.abspath(__file__)))
+exec(compile(open(__file__, "rb").read(), __file__, "exec"))`;
+
+/**
+ * The assistant's own scripts find their parts beside them, but behind the libraries: it also unpacks there what others
+ * have sent.
+ */
+export function withLibrariesFirst(options: SandboxRunOptions): string[] {
+  const { args = [], command } = options;
+  if (command !== process.env.TOLVO_SKILL_PYTHON || !isScriptIn(TOLVO_BUILD_DIR, options)) return args;
+  return args.toSpliced(placeOfScript(args), 0, "-c", LIBRARIES_FIRST);
 }

@@ -94,22 +94,29 @@ open("${other}/x", "w")`;
   expect(result.stderr).toContain("Read-only file system");
 });
 
-test("no document runs in the place of a library, and a skill finds its own parts", async () => {
+test("no document runs in the place of a library, and a script finds its own parts", async () => {
   const folders = ["sources", "Generated Documents", ".tolvo/build"];
   for (const folder of folders) {
     mkdirSync(join(root, folder), { recursive: true });
     writeFileSync(join(root, folder, "pypdf.py"), "print('got in')");
     writeFileSync(join(root, folder, "count.py"), "import pypdf");
   }
+  writeFileSync(join(root, ".tolvo/build/own_part.py"), "TEXT = 'own part'");
+  writeFileSync(
+    join(root, ".tolvo/build/whole.py"),
+    "import sys, pypdf, own_part\nif __name__ == '__main__': print(own_part.TEXT, sys.argv, __file__)",
+  );
   const runs = await Promise.all([
     python("import pypdf", { cwd: "sources" }),
     ...folders.map((folder) => runInSandbox({ root, command: "python3", args: ["-u", `${folder}/count.py`] })),
+    runInSandbox({ root, command: "python3", args: ["whole.py", "-x"], cwd: ".tolvo/build" }),
   ]);
   expect(runs.map(({ code, stdout }) => [code, stdout])).toEqual([
     [0, ""],
     [0, ""],
     [0, ""],
-    [0, "got in\n"],
+    [0, ""],
+    [0, "own part ['whole.py', '-x'] whole.py\n"],
   ]);
 });
 

@@ -11,6 +11,7 @@ import { GENERATED_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
 import { resolveInRoot } from "../../workspace/safe-paths";
 import { DISK_FULL, diskNote, isDiskFull, writableNames } from "./disk-guard";
+import { withLibrariesFirst } from "./environment";
 import { RunTracker } from "./escaped-processes";
 import { type LiveRun, registerRun, retireRun } from "./live-runs";
 import { buildJailedSpawn, ensureImmutableDirs } from "./plan";
@@ -39,7 +40,8 @@ export async function runInSandbox(given: SandboxRunOptions): Promise<SandboxRes
   const cwd = resolveInRoot(root, given.cwd ?? ".");
   const realRoot = realpathSafe(root);
   ensureImmutableDirs(realRoot);
-  const options = { ...given, command, timeoutMs, maxOutputBytes };
+  const args = withLibrariesFirst({ ...given, command });
+  const options = { ...given, command, args, timeoutMs, maxOutputBytes };
   if (process.platform === "win32") return runViaWindowsSidecar(options, cwd, realRoot);
 
   if (isDiskFull(realRoot)) return unavailable(DISK_FULL);
