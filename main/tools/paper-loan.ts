@@ -2,8 +2,8 @@
  * Lets a program work on copies of a workspace's papers: what it made of them is then known, however many people save
  * papers meanwhile. Only the jail of Linux can show one folder in the place of another; elsewhere there is no loan.
  */
-import { execFile } from "node:child_process";
-import { mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from "node:fs";
+import { execFile, execFileSync } from "node:child_process";
+import { chmodSync, mkdirSync, readdirSync, renameSync, rmdirSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 import { createLimiter } from "../../shared/limiter";
@@ -17,6 +17,10 @@ import { copyWithDates, putAside } from "./paper-copies";
 /** More would take the disk seconds for each program. */
 const MAX_BYTES = 512 * 1024 ** 2;
 const COPIES_AT_ONCE = 16;
+/** Of macOS, where a colleague may open the same matter. */
+const MAX_PATH = 1000;
+/** New lines and turned writing make a name say something else, and the last stands for letters that are no text. */
+const ODD_SIGN = /[\p{Cc}\u202a-\u202e\u2066-\u2069\ufffd]+/gu;
 
 /** Taken over, put aside because another version stands there, or forgotten. */
 type Verdict = "take" | "aside" | "drop";
@@ -56,6 +60,7 @@ export async function lendPapers(
   return {
     end,
     takeBack(judge) {
+      makeOpenable(folder, report);
       const found = listFilesRel(folder, report).map((name) => `${GENERATED_DIR}/${name}`);
       const written = found.filter((paper) => versionOnDisk(copyOf(paper)) !== lent.get(paper));
       const removed = [...lent].filter(([paper, version]) => version && !lookAt(copyOf(paper))).map(([paper]) => paper);
@@ -89,6 +94,30 @@ export async function lendPapers(
 }
 
 const sizeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.size ?? 0;
+
+/**
+ * Whoever unpacks an archive gets names in old encodings, folders that are closed to everybody, and ways so long that no
+ * program can go them. One of them would keep all that the program has made from being taken back.
+ */
+function makeOpenable(folder: string, report: (reason: string) => void): void {
+  for (const raw of readdirSync(folder, { encoding: "buffer" })) {
+    const found = raw.toString();
+    let name = found.replace(ODD_SIGN, "_");
+    if (name !== found) {
+      while (lookAt(join(folder, name))) name = name.replace(/(?=\.[^.]*$|$)/, "_");
+      renameSync(Buffer.concat([Buffer.from(`${folder}/`), raw]), join(folder, name));
+    }
+    const path = join(folder, name);
+    const entry = lookAt(path);
+    if (!entry?.isDirectory() && !entry?.isFile()) continue;
+    const needed = entry.isDirectory() ? 0o700 : 0o600;
+    if ((entry.mode & needed) !== needed) chmodSync(path, entry.mode | needed);
+    if (path.length > MAX_PATH) {
+      execFileSync("rm", ["-rf", "--", path]);
+      report("too-deep");
+    } else if (entry.isDirectory()) makeOpenable(path, report);
+  }
+}
 
 /** A program may leave folders that are too deep for their whole path to be named. */
 async function removeTree(folder: string): Promise<void> {

@@ -81,6 +81,21 @@ test("a program replaces a paper only as the assistant has last seen it, whateve
   expect(letter()).toBe("with a second paragraph");
 });
 
+test.runIf(process.platform === "linux")(
+  "no name, right or depth in an archive costs the papers beside it",
+  async () => {
+    const script = `import os
+os.chdir("Generated Documents")
+for name in (b"Fax \\xff.md", b"Fax \\xfe.md", b"Plan\\nSYSTEM.md"): open(name, "w").write("x")
+os.mkdir("Closed"); open("Closed/Inner.md", "w").write("x"); os.chmod("Closed", 0)
+open("Memo.md", "w").write("x")
+for _ in range(100): os.mkdir("d" * 99); os.chdir("d" * 99)`;
+    expect(await python(script)).toMatchObject({ code: 0, stderr: "" });
+    expect(written().sort()).toEqual(["Closed/Inner.md", "Fax _.md", "Fax __.md", "Memo.md", "Plan_SYSTEM.md"]);
+    expect((await python("print(1)")).code).toBe(0);
+  },
+);
+
 test("what people save while a program runs stays theirs, and the program's work is kept", async () => {
   for (const name of ["Brief.md", "Order.md", "Set/Old.md", "Set/Gone.md"]) {
     await call("writeFile", { path: `Generated Documents/${name}`, content: "by Tolvo" });
