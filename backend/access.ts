@@ -118,10 +118,13 @@ export async function matterAccess(
 
 /** Whether the caller runs the matter, or would if it weren't deleted. */
 export async function isMatterAdmin(ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> {
-  const status = matter.status === "deleted" ? (matter.statusBeforeDelete ?? "active") : matter.status;
-  const access = await matterAccess(ctx, { ...matter, status });
+  const access = await matterAccess(ctx, asBeforeDeletion(matter));
   return access !== null && MATTER_RIGHTS.matterAdmin(access);
 }
+
+/** The matter as it would come back. */
+export const asBeforeDeletion = (matter: Doc<"projects">): Doc<"projects"> =>
+  matter.status === "deleted" ? { ...matter, status: matter.statusBeforeDelete ?? "active" } : matter;
 
 /** Whether the caller comes from outside the firm. */
 export const isGuest = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> =>
@@ -437,6 +440,17 @@ export async function findLibrary(ctx: QueryCtx, partyId: string): Promise<Doc<"
   const user = id && (await currentUser(ctx));
   const party = user && (await findKeptParty(ctx, id));
   return party && (await libraryAccess(ctx, user, "read", party._id)) ? party : null;
+}
+
+/** For many matters of one organisation: tells which of them a member may open, or could before they were deleted. */
+export async function createMayOpen(ctx: QueryCtx, organizationId: Id<"organizations">) {
+  const user = await currentUser(ctx);
+  const scope = await matterScope(ctx, organizationId);
+  const open = scope === "all" ? undefined : new Set<string>(scope);
+  return (matter: Doc<"projects">): boolean => {
+    const { _id, status, createdByUserId } = asBeforeDeletion(matter);
+    return status === "draft" ? createdByUserId === user?._id : (open?.has(_id) ?? true);
+  };
 }
 
 /** The matters that the caller may read in an organisation: all of them, or these. */

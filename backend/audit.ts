@@ -2,10 +2,12 @@
 import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { type QueryCtx, query } from "./_generated/server";
-import { findRecord, isGuest } from "./access";
+import { createMayOpen, findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
+import { FEW } from "./lib/fewRows";
 import { activityOnMatter } from "./lib/firmActivity";
 import { nameInLog } from "./lib/namesakes";
+import { activityOfMatter } from "./lib/today/matters";
 
 const MAX_LISTED = 100;
 
@@ -26,6 +28,7 @@ export const listForParty = query({
     const party = await findRecord(ctx, "member", "parties", partyId);
     if (!party) return [];
     const isOpen = rememberAccess(ctx);
+    const mayOpen = await createMayOpen(ctx, party.organizationId);
     const entries: Doc<"auditEntries">[] = [];
     const ofParty = ctx.db.query("auditEntries").withIndex("by_party", (q) => q.eq("partyId", party._id));
     for await (const entry of ofParty.order("desc")) {
@@ -33,8 +36,10 @@ export const listForParty = query({
       if (!entry.matterId || (await isOpen(entry.matterId))) entries.push(entry);
       if (entries.length === clamp(limit)) break;
     }
-    for (const { matter } of await standings(ctx, party._id)) {
-      if (await isOpen(matter._id)) entries.push(...(await activityOnMatter(ctx, matter._id, clamp(limit), false)));
+    const matters = (await standings(ctx, party._id)).map(({ matter }) => matter).filter(mayOpen);
+    // Of an insurer's thousands, those that were last worked on have the newest entries.
+    for (const { _id } of matters.sort((a, b) => activityOfMatter(b) - activityOfMatter(a)).slice(0, FEW)) {
+      entries.push(...(await activityOnMatter(ctx, _id, clamp(limit), false)));
     }
     const unique = [...new Map(entries.map((entry) => [entry._id, entry])).values()];
     const newest = unique.sort((a, b) => b.timestamp - a.timestamp).slice(0, clamp(limit));

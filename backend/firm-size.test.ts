@@ -72,24 +72,38 @@ test("no client has too many matters for the people who work on one of them, or 
   expect(await codeOf(as("owner").mutation(api.parties.merge, { keepId: partyId, mergeId: insurer }))).toBe("done");
 });
 
-test("an opponent on thousands of matters can get another address", async () => {
-  const { backend, as, people, organizationId } = await openFirm();
-  const partyId = await as("lead").mutation(api.parties.create, { organizationId, name: "Quill Mutual" });
+test("insurers on thousands of matters are changed, checked and taken on like everybody else", async () => {
+  const { backend, as, people, organizationId, matterId: harlow, partyId: clientPartyId } = await openFirm();
+  const lead = as("lead");
+  const create = (name: string) => lead.mutation(api.parties.create, { organizationId, name });
+  const [partyId, client] = [await create("Quill Mutual"), await create("Quill Mutual Insurance")];
   await backend.run(async (ctx) => {
     const matter = {
       organizationId,
       name: "Claim",
+      description: "a".repeat(2500),
       status: "active",
       createdByUserId: people.lead,
       updatedAt: 1,
     } as const;
     for (let number = 0; number < 3000; number++) {
       const matterId = await ctx.db.insert("projects", matter);
-      await ctx.db.insert("matterParties", { organizationId, matterId, partyId, role: "opposing_party" });
+      const place = { organizationId, matterId };
+      if (number % 2) await ctx.db.insert("matterParties", { ...place, partyId, role: "opposing_party" });
+      else await ctx.db.insert("matterParties", { ...place, partyId: client, role: "client" });
     }
   });
   const change = { partyId, email: "claims@quill.example" };
-  expect(await codeOf(as("lead").mutation(api.parties.update, change))).toBe("done");
+  expect(await codeOf(lead.mutation(api.parties.update, change))).toBe("done");
+  const witness = { matterId: harlow, partyId: client, role: "witness" } as const;
+  expect(await codeOf(lead.mutation(api.matterParties.add, witness))).toBe("ROLE_CONFLICT");
+  const against = { organizationId, clientPartyId, name: "Harlow v. Quill", opposingPartyNames: ["Quill Mutual"] };
+  const reason = { conflictResolution: "Harlow is no customer of theirs." };
+  expect(await codeOf(lead.mutation(api.projects.create, { ...against, ...reason }))).toBe("done");
+  for (const each of [partyId, client]) {
+    expect((await lead.query(api.parties.listMatters, { partyId: each })).length).toBeGreaterThanOrEqual(1500);
+    expect(await lead.query(api.audit.listForParty, { partyId: each, limit: 10 })).not.toEqual([]);
+  }
 });
 
 /** A matter with a client of its own, and a row in every table that has to do with it. */

@@ -4,6 +4,7 @@
  */
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
+import { capitalized } from "../shared/capitalized";
 import { counted } from "../shared/counted";
 import { isBirthDay } from "../shared/is-day";
 import { plainLetters } from "../shared/plain-letters";
@@ -11,9 +12,9 @@ import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { withStop } from "../shared/with-stop";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { findOrg, findRecord, matterAccess, mayKnowParty, requireOrg, requireRecord, requireUser } from "./access";
+import { createMayOpen, findOrg, findRecord, mayKnowParty, requireOrg, requireRecord, requireUser } from "./access";
 import { replaceSites } from "./lib/companySites/sites";
-import { findClosedPlace, nameForCheck, placeForCheck, standings } from "./lib/conflicts/conflictHits";
+import { CLOSED, findClosedPlace, placeForCheck, standings } from "./lib/conflicts/conflictHits";
 import { allNamesOf, changeParty, fileNames, insertParty } from "./lib/conflicts/filedNames";
 import { keepFormerNames } from "./lib/conflicts/formerNames";
 import { isCompanyName } from "./lib/conflicts/matchNames";
@@ -37,6 +38,7 @@ import {
   uniqueNames,
 } from "./lib/parties/partyRecords";
 import { changes, trimmed } from "./lib/patch";
+import { recordsOfClients } from "./lib/placesOnMatters";
 import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { activityOfMatter } from "./lib/today/matters";
 import { audit } from "./lib/writeAudit";
@@ -113,27 +115,26 @@ export const listMatters = query({
   handler: async (ctx, { partyId }) => {
     const party = await findRecord(ctx, "member", "parties", partyId);
     if (!party) return [];
-    const rows = await Promise.all(
-      (await standings(ctx, party._id)).map(async ({ link, matter }): Promise<PartyMatter> => {
-        const clientOfRecord = matter.clientPartyId === party._id && link.role === "client";
-        const place = { matterPartyId: link._id, role: link.role, clientOfRecord };
-        if (!(await matterAccess(ctx, matter))) {
-          return { ...place, matterName: "A matter that you can't open", observed: false };
-        }
-        const client = matter.clientPartyId && (await ctx.db.get(matter.clientPartyId));
-        return {
-          ...place,
-          matterId: matter._id,
-          matterName: matter.name,
-          matterType: matter.matterType,
-          matterStatus: matter.status,
-          observed: matter.firmRole === "observer",
-          // The same that every list of matters shows.
-          updatedAt: activityOfMatter(matter),
-          clientOfRecordName: client ? client.name : undefined,
-        };
-      }),
-    );
+    const places = await standings(ctx, party._id);
+    const mayOpen = await createMayOpen(ctx, party.organizationId);
+    const clientIds = new Set(places.flatMap(({ matter }) => (mayOpen(matter) && matter.clientPartyId) || []));
+    const clients = await recordsOfClients(ctx, party.organizationId, clientIds);
+    const rows = places.map(({ link, matter }): PartyMatter => {
+      const clientOfRecord = matter.clientPartyId === party._id && link.role === "client";
+      const place = { matterPartyId: link._id, role: link.role, clientOfRecord };
+      if (!mayOpen(matter)) return { ...place, matterName: capitalized(CLOSED), observed: false };
+      return {
+        ...place,
+        matterId: matter._id,
+        matterName: matter.name,
+        matterType: matter.matterType,
+        matterStatus: matter.status,
+        observed: matter.firmRole === "observer",
+        // The same that every list of matters shows.
+        updatedAt: activityOfMatter(matter),
+        clientOfRecordName: matter.clientPartyId && clients.get(matter.clientPartyId)?.name,
+      };
+    });
     return rows.sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0));
   },
 });
@@ -339,13 +340,12 @@ export const deleteBlockers = query({
   args: { partyId: v.string() },
   handler: async (ctx, { partyId }) => {
     const party = await findRecord(ctx, "member", "parties", partyId);
-    const matters = party ? await mattersOfClient(ctx, party._id) : [];
-    return Promise.all(
-      matters.map(async (matter) => {
-        const { _id: matterId, status } = matter;
-        return { matterId, name: await nameForCheck(ctx, matter), status, sweeps: status !== "deleted" };
-      }),
-    );
+    if (!party) return [];
+    const mayOpen = await createMayOpen(ctx, party.organizationId);
+    return (await mattersOfClient(ctx, party._id)).map((matter) => {
+      const { _id: matterId, status } = matter;
+      return { matterId, name: mayOpen(matter) ? matter.name : CLOSED, status, sweeps: status !== "deleted" };
+    });
   },
 });
 

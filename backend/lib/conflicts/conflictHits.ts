@@ -6,7 +6,7 @@ import { groupBy } from "../../../shared/group-by";
 import { MOST_PLACES } from "../../../shared/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { matterAccess, matterScope } from "../../access";
+import { asBeforeDeletion, matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
 import { linksOfParty } from "../placesOnMatters";
 import { areOpposed, CLASHING, OTHER_SIDE, OUR_SIDE, type PartyRole } from "./clashingRoles";
@@ -29,7 +29,7 @@ export async function standings(ctx: QueryCtx, partyId: Id<"parties">, { withDel
   const links = await linksOfParty(ctx, partyId);
   const known = links.length > FEW ? await mattersAround(ctx, partyId) : undefined;
   const found = await Promise.all(
-    links.map(async (link) => ({ link, matter: known ? known.get(link.matterId) : await ctx.db.get(link.matterId) })),
+    links.map(async (link) => ({ link, matter: known?.get(link.matterId) ?? (await ctx.db.get(link.matterId)) })),
   );
   return found.flatMap(({ link, matter }) =>
     matter && (isAlive(matter) || (withDeleted && mayComeBack(matter))) ? [{ link, matter }] : [],
@@ -49,14 +49,24 @@ async function formerOpposition(ctx: QueryCtx, party: Doc<"parties">, today: Awa
   );
 }
 
-/** An insurer may stand on more of the firm's matters than a transaction can look up. */
-async function mattersAround(ctx: QueryCtx, partyId: Id<"parties">): Promise<Map<Id<"projects">, Doc<"projects">>> {
-  const party = await ctx.db.get(partyId);
-  const matters = ctx.db.query("projects").withIndex("by_org_status", (q) => {
-    return q.eq("organizationId", party?.organizationId as Id<"organizations">);
-  });
-  return new Map((await matters.collect()).map((matter) => [matter._id, matter]));
+/**
+ * An insurer may stand on more of the firm's matters than a transaction can look up. All of them are half of what it can
+ * read, and a check meets several insurers of like names: each call of the server, which has a `db` of its own, reads
+ * them once.
+ */
+async function mattersAround({ db }: QueryCtx, partyId: Id<"parties">): Promise<MattersById> {
+  const party = await db.get(partyId);
+  const known = firmsMatters.get(db);
+  if (!party || known?.organizationId === party.organizationId) return known?.matters ?? new Map();
+  const { organizationId } = party;
+  const ofFirm = db.query("projects").withIndex("by_org_status", (q) => q.eq("organizationId", organizationId));
+  const matters = ofFirm.collect().then((found) => new Map(found.map((matter) => [matter._id, matter])));
+  firmsMatters.set(db, { organizationId, matters });
+  return matters;
 }
+
+type MattersById = Map<Id<"projects">, Doc<"projects">>;
+const firmsMatters = new WeakMap<object, { organizationId: Id<"organizations">; matters: Promise<MattersById> }>();
 
 /**
  * Whom the firm knows by names like the given ones: one hit for each party, matter and role. A client without a matter
@@ -249,8 +259,7 @@ async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: reado
 
 /** Whether the caller may open the matter, or could before it was deleted. */
 export async function mayKnowMatter(ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> {
-  const status = matter.status === "deleted" ? (matter.statusBeforeDelete ?? "active") : matter.status;
-  return (await matterAccess(ctx, { ...matter, status })) !== null;
+  return (await matterAccess(ctx, asBeforeDeletion(matter))) !== null;
 }
 
 /** A matter that has this party among its people, whom only its team changes, and that is closed to the caller. */
@@ -263,7 +272,8 @@ export async function findClosedPlace(ctx: QueryCtx, party: Doc<"parties">): Pro
 
 /** What a conflict check may call a matter: the names of those that are closed to the caller stay with their teams. */
 export const nameForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>
-  (await mayKnowMatter(ctx, matter)) ? matter.name : "a matter that you can't open";
+  (await mayKnowMatter(ctx, matter)) ? matter.name : CLOSED;
+export const CLOSED = "a matter that you can't open";
 
 /** The same in a sentence of its own, where nobody would look for the matter among the deleted ones. */
 export const placeForCheck = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<string> =>

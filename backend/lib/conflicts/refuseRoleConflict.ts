@@ -1,5 +1,7 @@
 /** Holds somebody back from a side that clashes with theirs on other matters, until there is a reason on record. */
 import { isReason } from "../../../shared/conflict-reason";
+import { groupBy } from "../../../shared/group-by";
+import { MOST_PLACES } from "../../../shared/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { refuse } from "../errors";
@@ -55,17 +57,21 @@ async function refuseClashes(
 ): Promise<void> {
   const first = found.find(({ isFormer }) => !isFormer) ?? found[0];
   if (!first) return;
+  // An insurer may be the client of thousands: a reason is given for somebody in a role, wherever they have it.
+  const inRoles = groupBy(found, (clash) => `${clash.party._id} ${clash.role}`);
   const conflicts = await Promise.all(
-    found.map(async (clash) => ({
-      partyId: clash.party._id,
-      matterId: clash.matter?._id ?? "",
-      matterName:
-        [
-          ...(clash.party._id === party._id ? [] : [clash.party.name]),
-          clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
-        ].join(" in ") + (clash.isFormer && clash.matter ? " (taken off since)" : ""),
-      role: clash.role,
-    })),
+    [...inRoles.values()]
+      .flatMap((same) => same.slice(0, MOST_PLACES))
+      .map(async (clash) => ({
+        partyId: clash.party._id,
+        matterId: clash.matter?._id ?? "",
+        matterName:
+          [
+            ...(clash.party._id === party._id ? [] : [clash.party.name]),
+            clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
+          ].join(" in ") + (clash.isFormer && clash.matter ? " (taken off since)" : ""),
+        role: clash.role,
+      })),
   );
   const isSameName = first.party.name === party.name;
   const another = isSameName ? "is also the name of somebody who" : `may be ${first.party.name}, who`;
