@@ -9,17 +9,16 @@ const FADE_MS = 150;
 
 export function listeningStamp(field: HTMLElement) {
   let stamp: HTMLElement | undefined;
-  let following = 0;
   let leaving: ReturnType<typeof setTimeout> | undefined;
 
-  const follow = () => {
-    if (!stamp) return;
+  const follow = (stamp: HTMLElement) => {
+    if (!stamp.isConnected) return;
     const { right, bottom } = field.getBoundingClientRect();
     stamp.style.right = `${Math.max(0, innerWidth - right) + INSET_PX}px`;
     // Below a paper it covers no words. The end of a long one lies below the window.
     const below = isTextField(field) ? 0 : stamp.offsetHeight + 2 * INSET_PX;
     stamp.style.bottom = `${Math.max(0, innerHeight - bottom - below) + INSET_PX}px`;
-    following = requestAnimationFrame(follow);
+    requestAnimationFrame(() => follow(stamp));
   };
 
   return {
@@ -28,7 +27,7 @@ export function listeningStamp(field: HTMLElement) {
       if (!stamp) {
         stamp = drawStamp(isTextField(field) ? "Listening" : "Listening · words appear when you stop");
         document.body.append(stamp);
-        follow();
+        follow(stamp);
       }
       const drawn = stamp;
       requestAnimationFrame(() => {
@@ -40,7 +39,6 @@ export function listeningStamp(field: HTMLElement) {
       stamp.style.opacity = "0";
       clearTimeout(leaving);
       leaving = setTimeout(() => {
-        cancelAnimationFrame(following);
         stamp?.remove();
         stamp = undefined;
       }, FADE_MS);
