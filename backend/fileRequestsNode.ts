@@ -28,7 +28,7 @@ export const decide = internalMutation({
     const received = await requireRecord(ctx, "write", uploadId);
     if (received.state !== "pending") return null;
     const user = await requireUser(ctx);
-    const { matterId, filename, sizeBytes, storageKey } = received;
+    const { matterId, filename, fromName, sizeBytes, storageKey } = received;
     await ctx.db.patch(uploadId, { state: accept ? "accepted" : "declined" });
     const matter = accept ? await ctx.db.get(matterId) : null;
     if (!matter) {
@@ -46,7 +46,8 @@ export const decide = internalMutation({
       source: "file_request",
       uploadedBy: user._id,
     });
-    await audit(ctx, { action: "doc.upload", matterId, documentId, metadata: { filename, fileType, sizeBytes } });
+    const metadata = { filename, fileType, sizeBytes, fromName };
+    await audit(ctx, { action: "doc.upload", matterId, documentId, metadata });
     return null;
   },
 });

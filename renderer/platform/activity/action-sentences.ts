@@ -4,7 +4,11 @@ import type { Say } from "../../../shared/edition-words";
 import { type EntryMetadata, flag, number, spaced, text } from "./entry-metadata";
 
 export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetadata, say: Say) => string)>> = {
-  "doc.upload": (m) => `uploaded ${text(m, "filename") || "a document"}`,
+  "doc.upload": (m) => {
+    // Where a paper came from may be asked in court: whoever let it in has not sent it.
+    const [filename, sender] = [text(m, "filename") || "a document", text(m, "fromName")];
+    return sender ? `accepted ${filename} from ${sender}` : `uploaded ${filename}`;
+  },
   "doc.web_capture": (m) => `filed the web page ${text(m, "filename") || ""}`.trimEnd(),
   "doc.delete": (m) => `removed ${text(m, "filename") || "a document"}`,
   "doc.open": (m) => `opened ${text(m, "filename") || "a document"}`,

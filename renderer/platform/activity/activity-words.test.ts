@@ -18,6 +18,7 @@ test.each([
   ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
   ["firm.change", { what: "offices", former: "1 Main St" }, "changed the offices of the firm (was 1 Main St)"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
+  ["doc.upload", { filename: "W-2.pdf", fromName: "Ann Ruiz" }, "accepted W-2.pdf from Ann Ruiz"],
   ["doc.ocr_confirm", { documents: 0 }, "approved reading the held documents"],
   ["doc.generated.revised", { filename: "memo.docx", versionNumber: 3 }, "revised memo.docx · v2 → v3"],
   ["doc.consent.upload_confirmed", { fileCount: 0 }, "confirmed an upload of 0 files"],
