@@ -167,6 +167,10 @@ test("outside calls reach public functions only, with the arguments they declare
   ] as const) {
     await expect(client.mutation(mutation("add"), args)).rejects.toThrow(fault);
   }
+  // No client of ours sends this: the function would read a rank that it hasn't been given itself.
+  const body = '{"path":"notes:add","args":{"book":"a","text":"x","__proto__":{"__proto__":{"rank":"1"}}}}';
+  const answer = await fetch(`${backend.url}/api/mutation`, { method: "POST", body });
+  expect(await answer.text()).toContain("There is no field");
 });
 
 test("a token is checked before the function runs, and its subject is the caller", async () => {

@@ -73,8 +73,11 @@ function findFieldFault(
   path: string,
 ): string | undefined {
   const place = path === "" ? "" : ` at "${path}"`;
-  const unknown = Object.keys(value).find((name) => value[name] !== undefined && !Object.hasOwn(fields, name));
-  if (unknown !== undefined) return `There is no field "${unknown}"${place}.`;
+  // Also what it has only inherited: functions would read it, and nobody would have looked at it.
+  for (const name in value) {
+    const isKnown = Object.hasOwn(value, name) && (value[name] === undefined || Object.hasOwn(fields, name));
+    if (!isKnown) return `There is no field "${name}"${place}.`;
+  }
   return firstFault(Object.entries(fields), ([name, field]) => {
     const item = Object.hasOwn(value, name) ? value[name] : undefined;
     if (item !== undefined) return findFault(ids, field.fieldType, item, path === "" ? name : `${path}.${name}`);
