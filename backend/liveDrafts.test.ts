@@ -206,6 +206,19 @@ test("a draft whose edits were all undone has nothing to save, and a version is 
   expect(await textOf()).toEqual(["MOTION", "Text."]);
 });
 
+test("an earlier text that was kept over a newer version gives way to that once its edits are dropped", async () => {
+  const { as, documentId, state, type, save, textOf, versions } = await openDraft("Text.");
+  await type(" More.");
+  await save();
+  await type("X");
+  const first = (await versions()).at(-1);
+  await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
+  await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
+  expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId, clientIds: ["lead"] })).toBe(true);
+  expect(await textOf()).toEqual(["MOTION", "Text."]);
+  expect(await state()).toMatchObject({ unsavedEdits: false });
+});
+
 test("versions from elsewhere come into the draft, as proposals where people are writing, or wait", async () => {
   const { backend, as, documentId, matterId, state, generate, read, type, submit, textOf, versions } = await openDraft(
     "The first point.",

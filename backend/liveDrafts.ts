@@ -26,7 +26,7 @@ import {
   saveSnapshot,
   stepsBetween,
 } from "./lib/drafts/draftSteps";
-import { loadExternal } from "./lib/drafts/externalVersions";
+import { loadExternal, receiveExternal } from "./lib/drafts/externalVersions";
 import { hasUnsavedEdits, noteSavedAgain } from "./lib/drafts/unsavedEdits";
 import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
@@ -169,7 +169,10 @@ async function requireDraft(ctx: MutationCtx, documentId: Id<"documents">): Prom
   return (await findDraft(ctx, documentId)) ?? notFound("This draft isn't open for editing.");
 }
 
-/** With `clientIds` only what these editors wrote is dropped: false when others have written, too. */
+/**
+ * Goes back to what was saved last, also by somebody elsewhere. With `clientIds` only what these editors wrote is
+ * dropped: false when others have written, too.
+ */
 export const discardEdits = mutation({
   args: { ...ofDocument, clientIds: v.optional(v.array(v.string())) },
   handler: async (ctx, { documentId, clientIds }): Promise<boolean> => {
@@ -179,6 +182,8 @@ export const discardEdits = mutation({
     const saved = await savedDocument(ctx, draft);
     if (!saved) return invalid("The last saved version can't be opened here.");
     await ctx.db.patch(draft._id, { savedSyncVersion: await replaceDraft(ctx, draft, saved) });
+    // A newer version had waited for these edits, or somebody had kept them over it.
+    await receiveExternal(ctx, documentId);
     return true;
   },
 });
