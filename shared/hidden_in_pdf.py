@@ -4,16 +4,19 @@ would know. What was recognised on a scan is invisible too, and counts, for its 
 """
 
 import re
+import sys
 
 UNSEEN_ON_PAGE = "Hidden words, which nobody sees who looks at this page"
 MIN_POINTS = 1.5
 # A few letters as small as that belong to a drawing.
 MIN_TINY_LETTERS = 20
-INVISIBLE = 3
+INVISIBLE, HOLES = 3, 7
 PALE, FAINT = 0.94, 0.1
 # Of 255: what differs less from its surroundings can't be told from them.
 CONTRAST = 16
 MAX_SIDE = 2000
+# Of a drawing with more of them, each word is looked at.
+MAX_COVERS = 1000
 # The government's printers note beside each page where it stands among their work.
 PRINTERS_MARK = re.compile(
     r"VerDate \w{3}<\d+>\d{4} \d\d:\d\d \w{3} \d\d, \d{4}"
@@ -23,15 +26,32 @@ PRINTERS_MARK = re.compile(
 
 
 def unseen_apart(page):
-    """The words of a page that are seen, and those that aren't; nothing where all of them are seen."""
+    """The words of a page that are seen, and those that aren't; nothing where all are seen, or it can't be told."""
+    try:
+        return tell_apart(page)
+    except Exception as error:  # A page is read even so, and the others are looked through.
+        print(repr(error), file=sys.stderr)
+        return None
+
+
+def tell_apart(page):
     page.set_rotation(0)
-    suspects = [span for span in page.get_texttrace() if is_suspect(span, page.rect)]
-    if not suspects:
+    drawn, spans = page.get_bboxlog(), page.get_texttrace()
+    covers = [(at, box) for at, (kind, box) in enumerate(drawn) if kind in ("fill-path", "fill-shade")]
+    suspects = [span for span in spans if is_suspect(span, page.rect, covers)]
+    traced = {place_of(chr(code), origin) for span in spans for code, _, origin, _ in span["chars"]}
+    # Letters that are no more than a hole for a picture aren't drawn themselves.
+    has_holes = len("".join(page.get_text().split())) > sum(is_on(page.rect, *place) for place in traced)
+    if not suspects and not has_holes:
         return None
     blocks = [block["lines"] for block in page.get_text("rawdict")["blocks"] if "lines" in block]
     blocks = [[[char for span in line["spans"] for char in span["chars"]] for line in lines] for lines in blocks]
     boxes = {place_of(char["c"], char["origin"]): char["bbox"] for lines in blocks for line in lines for char in line}
-    paper, hidden, tiny = Paper(page), [], []
+    for line in [line for lines in blocks for line in lines] if has_holes else ():
+        holes = [char for char in line if place_of(char["c"], char["origin"]) not in traced]
+        chars = [(ord(char["c"]), None, char["origin"], None) for char in holes]
+        suspects.append({"type": HOLES, "seqno": 0, "chars": chars})
+    paper, hidden, tiny = Paper(page, drawn), [], []
     for span in suspects:
         for word in words_of(span):
             found = [boxes[place] for place in word if place in boxes]
@@ -56,18 +76,27 @@ def unseen_apart(page):
     return "\n\n".join(filter(None, texts)), " ".join("".join(letter for letter, *_ in word) for word in hidden)
 
 
-def is_suspect(span, rect):
+def is_on(rect, letter, x, y):
+    return not letter.isspace() and rect.x0 <= x <= rect.x1 and rect.y0 <= y <= rect.y1
+
+
+def is_suspect(span, rect, covers):
     """Tells cheaply for nearly all pages that nothing is hidden there."""
     text = "".join(chr(code) for code, *_ in span["chars"]).strip()
     left, high, right, low = span["bbox"]
     is_inside = left >= rect.x0 and high >= rect.y0 and right <= rect.x1 and low <= rect.y1
-    is_plain = is_inside and span["type"] != INVISIBLE and span["size"] >= MIN_POINTS and span["opacity"] >= FAINT
-    return bool(text) and not (is_plain and not is_white(span)) and not PRINTERS_MARK.fullmatch(text)
+    later = [box for at, box in covers if at > span["seqno"]] if len(covers) <= MAX_COVERS else []
+    is_covered = len(covers) > MAX_COVERS or any(
+        box[0] <= left and box[1] <= high and box[2] >= right and box[3] >= low for box in later
+    )
+    is_drawn = span["type"] != INVISIBLE and span["size"] >= MIN_POINTS and span["opacity"] >= FAINT
+    is_plain = is_drawn and is_inside and not is_covered and not is_white(span)
+    return bool(text) and not is_plain and not PRINTERS_MARK.fullmatch(text)
 
 
 def is_white(span):
-    colour = span["color"]
-    return span["type"] == 0 and (max(colour) < 1 - PALE if len(colour) == 4 else min(colour) > PALE)
+    colour = span["color"] if span["type"] == 0 else (0,)
+    return max(colour) < 1 - PALE if len(colour) == 4 else min(colour) > PALE
 
 
 def place_of(letter, origin):
@@ -88,13 +117,14 @@ def words_of(span):
 class Paper:
     """A page as it is seen."""
 
-    def __init__(self, page):
+    def __init__(self, page, drawn):
         import fitz
 
         self.rect, self.sheet = page.rect, page.mediabox * page.transformation_matrix
         self.zoom = min(1.5, MAX_SIDE / max(self.rect.width, self.rect.height))
         self.picture = page.get_pixmap(matrix=fitz.Matrix(self.zoom, self.zoom), alpha=False)
-        self.colours, self.drawn = self.picture.samples, page.get_bboxlog()
+        self.colours, self.drawn = self.picture.samples, drawn
+        self.pictures = [each for each in drawn if each[0].startswith("fill-im")]
 
     def is_beside(self, place):
         point = place[1:]
@@ -103,24 +133,26 @@ class Paper:
     def hides(self, span, boxes):
         left, high = min(box[0] for box in boxes), min(box[1] for box in boxes)
         right, low = max(box[2] for box in boxes), max(box[3] for box in boxes)
-
         middle = (left + right) / 2, (high + low) / 2
 
-        def is_drawn_on(drawn, kinds=""):
-            boxes = (box for kind, box in drawn if kind.startswith(kinds))
-            return any(box[0] <= middle[0] <= box[2] and box[1] <= middle[1] <= box[3] for box in boxes)
+        def is_drawn_on(drawn):
+            return any(box[0] <= middle[0] <= box[2] and box[1] <= middle[1] <= box[3] for _, box in drawn)
 
-        if span["type"] == INVISIBLE and is_drawn_on(self.drawn, "fill-im"):
+        # Some programs write what they have recognised in black, and lay the scan over it.
+        if not is_white(span) and is_drawn_on(self.pictures):
             return False
         at = span["seqno"]
         # White on bare paper stays unseen when something else is written over it.
-        if is_white(span) and not is_drawn_on(self.drawn[:at]) and not is_drawn_on(self.drawn[at + 1 : at + 2], "stroke"):
+        if is_white(span) and not is_drawn_on(self.drawn[:at]) and not self.is_outlined(at):
             return True
         # Lines above and below reach into the box of a word.
         is_upright = boxes[0][3] - boxes[0][1] >= boxes[0][2] - boxes[0][0]
         inset = 0.2 * ((low - high) if is_upright else (right - left))
         across, down = (0, inset) if is_upright else (inset, 0)
         return self.is_even(left + across, high + down, right - across, low - down)
+
+    def is_outlined(self, at):
+        return any(kind.startswith("stroke") for kind, _ in self.drawn[at + 1 : at + 2])
 
     def is_even(self, *box):
         """Nothing stands out there."""

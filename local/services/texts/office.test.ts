@@ -142,20 +142,28 @@ page.insert_text((72, 180), "Nobody can read letters so small.", fontsize=1)
 page.insert_text((72, 200), "Turned.", rotate=90, color=white); page.insert_text((72, 780), "Cut off.")
 page.insert_text((72, 220), "Due in May.", color=white); page.insert_text((72, 220), "Paid in June.")
 page.insert_text((72, 260), "Big", fontsize=30, render_mode=2, color=(0, 0, 0), fill=white)
+page.insert_text((72, 300), "A hole.", render_mode=7)
+page.insert_text((72, 330), "Covered."); page.draw_rect((60, 310, 300, 340), fill=white, color=None)
+page.insert_text((72, 360), "Marked."); page.draw_rect((60, 340, 300, 370), fill=(1, 1, 0), color=None, fill_opacity=.4)
 page.set_cropbox(fitz.Rect(0, 0, 595, 760))
 scan = paper.new_page(); dots = fitz.Pixmap(fitz.csGRAY, fitz.IRect(0, 0, 60, 80), 0); dots.clear_with(255)
 scan.insert_image(scan.rect, pixmap=dots)
 for line in range(3): scan.insert_text((72, 60 + 20 * line), "Words that were recognised on a scanned page.", render_mode=3)
+under = paper.new_page()
+for line in range(3): under.insert_text((72, 60 + 20 * line), "Words that lie in black under their scan.")
+under.insert_image(under.rect, pixmap=dots)
 paper.save("unseen.pdf")`);
   expect(await readPages(place("unseen.pdf"), "pdf", folder)).toEqual([
     [
       "The rent is $900 a month, and it is due on the first day of each month in full.",
       "Terms",
       "Paid in June.\nBig",
+      "Marked.",
       "Hidden words, which nobody sees who looks at this page\n" +
-        "A white line. No ink. Turned. Cut off. Due in May. Nobody can read letters so small.",
+        "A white line. No ink. Turned. Cut off. Due in May. Covered. A hole. Nobody can read letters so small.",
     ].join("\n\n"),
     Array(3).fill("Words that were recognised on a scanned page.").join("\n"),
+    Array(3).fill("Words that lie in black under their scan.").join("\n"),
   ]);
 });
 
