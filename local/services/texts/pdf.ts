@@ -20,8 +20,8 @@ export async function readPdf(path: string): Promise<Page[]> {
   const found = outputOf(outcome).split("\f").slice(0, -1);
   if (found.length === 1 && WAITING.test(found[0] ?? "")) return readForm(path);
   const unclear = new Set(found.flatMap((text, index) => (isNonsense(text) ? index + 1 : [])));
-  const apart = await findUnseen(path);
-  const texts = (await withTableRows(path, found.map(tidy))).map((text, index) => apart.get(index)?.seen ?? text);
+  const [apart, read] = await Promise.all([findUnseen(path), withTableRows(path, found.map(tidy))]);
+  const texts = read.map((text, index) => apart.get(index)?.seen ?? text);
   const sparse = texts.flatMap((text, index) => (text.replace(/\s/g, "").length < MIN_CHARACTERS ? index + 1 : []));
   const isBare = texts.every((text) => text === "");
   const scans = isBare ? new Set(sparse) : await findScans(path, sparse);
