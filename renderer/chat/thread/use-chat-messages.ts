@@ -4,8 +4,9 @@ import { api as backend } from "../../../backend/_generated/api";
 import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
+import { titleAfterEdit } from "../turn/chat-title";
 import type { ChatId } from "../turn/turn-writers";
-import type { ChatMessage } from "./message-text";
+import { type ChatMessage, plainText } from "./message-text";
 
 const PAGE = 50;
 
@@ -20,7 +21,9 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
   );
   const chat = useQuery(backend.chats.getChat, { chatId });
   const restart = useMutation(backend.chats.restartFromMessage);
+  const rename = useMutation(backend.chats.renameChat);
   const resend = useLatest(onResend);
+  const title = useLatest(chat?.title);
 
   const restartFrom = useCallback(
     async (message: ChatMessage, edited: string): Promise<boolean> => {
@@ -34,10 +37,13 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
           return false;
         },
       );
-      if (isRestarted) resend.current?.(text);
-      return isRestarted;
+      if (!isRestarted) return false;
+      const renewed = titleAfterEdit(title.current, plainText(message.content), text);
+      if (renewed) void rename({ chatId, title: renewed }).catch(reportOnly("chat-rename", { chatId }));
+      resend.current?.(text);
+      return true;
     },
-    [agent, chatId, restart, resend],
+    [agent, chatId, restart, rename, resend, title],
   );
 
   const isLoading = status === "LoadingFirstPage";

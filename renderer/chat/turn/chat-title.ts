@@ -10,3 +10,9 @@ export function chatTitle(question: string): string {
   const words = cut.replace(/\s+\S*$/, "");
   return `${words.length >= LEAST_CHARS ? words : cut}…`;
 }
+
+/** The new name of a chat that was named after a question, once that was corrected; nothing when it keeps its own. */
+export function titleAfterEdit(title: string | undefined, question: string, edited: string): string | undefined {
+  const renewed = chatTitle(edited.trim());
+  return title === chatTitle(question.trim()) && title !== renewed ? renewed : undefined;
+}

@@ -1,12 +1,21 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
+import { chatTitle, titleAfterEdit } from "../../chat/turn/chat-title";
 import { researchGroupOf } from "./chat-groups";
-import { titleFromMessage } from "./desk-chat-title";
 import { questionWithFiles } from "./question-with-files";
 
 test("a long question is cut for the chat's name", () =>
-  expect([60, 61].map((length) => titleFromMessage("x".repeat(length)).length)).toEqual([60, 61]));
+  expect([60, 61].map((length) => chatTitle("x".repeat(length)).length)).toEqual([60, 61]));
+
+test("a chat follows the correction of the question that it is named after, and keeps a name of its own", () => {
+  const titles = ["Elena Navaro", "Opening Chat", "Elena Navarro"];
+  expect(titles.map((title) => titleAfterEdit(title, "Elena Navaro ", "Elena Navarro"))).toEqual([
+    "Elena Navarro",
+    undefined,
+    undefined,
+  ]);
+});
 
 test("yesterday evening is no longer today, and a week ago is earlier", () => {
   const night = new Date(2026, 2, 9, 0, 30).getTime();
