@@ -6,6 +6,7 @@ import type { Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
 import { codeOf, openFirm } from "./firm.fixture";
+import { KEYS_VERSION } from "./lib/conflicts/nameKeys";
 
 const COUNTED = ["bytesRead", "documentsRead", "databaseQueries", "documentsWritten"] as const;
 /** More than any firm has; where rows are as long as those of a case from a disk, more than most have. */
@@ -104,6 +105,32 @@ test("insurers on thousands of matters are changed, checked and taken on like ev
     expect((await lead.query(api.parties.listMatters, { partyId: each })).length).toBeGreaterThanOrEqual(1500);
     expect(await lead.query(api.audit.listForParty, { partyId: each, limit: 10 })).not.toEqual([]);
   }
+});
+
+test("where more people share a name than can be looked at, the rest don't pass for no conflict", async () => {
+  const { backend, as, organizationId, matterId, partyId: clientPartyId } = await openFirm();
+  const lead = as("lead");
+  const name = "Gurpreet Singh";
+  const partyId = await lead.mutation(api.parties.create, { organizationId, name });
+  await backend.run(async (ctx) => {
+    const [filed] = await ctx.db
+      .query("partyNames")
+      .withIndex("by_party", (q) => q.eq("partyId", partyId))
+      .collect();
+    if (!filed) throw new Error("The name is not filed.");
+    const { _id, _creationTime, ...row } = filed;
+    for (let count = 1; count < 1500; count++) {
+      const other = await ctx.db.insert("parties", { organizationId, name, namesFiledAs: KEYS_VERSION });
+      await ctx.db.insert("partyNames", { ...row, partyId: other });
+    }
+  });
+  const matter = { organizationId, clientPartyId, name: "Harlow v. Singh", opposingPartyNames: [name] };
+  const found = await lead.mutation(api.projects.create, { ...matter, conflictsAsResult: true });
+  expect(found).toMatchObject({ conflicts: [{ matchedQueryName: name, notCompared: 301 }] });
+  const reason = { conflictResolution: "No Singh of this birthday is on file." };
+  expect(await codeOf(lead.mutation(api.projects.create, { ...matter, ...reason }))).toBe("done");
+  const place = { matterId, partyId, role: "opposing_party" } as const;
+  await expect(lead.mutation(api.matterParties.add, place)).rejects.toThrow("too many people to look up");
 });
 
 /** A matter with a client of its own, and a row in every table that has to do with it. */

@@ -54,6 +54,8 @@ export const conflictHit = v.object({
   isFormer: v.optional(v.literal(true)),
   /** A client who was deleted, and can still come back. */
   isDeleted: v.optional(v.literal(true)),
+  /** So many people of such names, this one first, were too many to look at: each may be anybody, also an opponent. */
+  notCompared: v.optional(v.number()),
 });
 export const conflictStatus = oneOf("pending", "escalated", "cleared", "waived", "declined");
 

@@ -2,6 +2,7 @@
  * Whom a conflict check finds by a name, former clients without a matter among them, and when that is a conflict of
  * interest: being for and against somebody at once.
  */
+import { getDocumentSize } from "convex/values";
 import { groupBy } from "../../../shared/group-by";
 import { MOST_PLACES } from "../../../shared/most-places";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -10,7 +11,7 @@ import { asBeforeDeletion, matterAccess, matterScope } from "../../access";
 import { FEW } from "../fewRows";
 import { linksOfParty } from "../placesOnMatters";
 import { areOpposed, CLASHING, OTHER_SIDE, OUR_SIDE, type PartyRole } from "./clashingRoles";
-import { allNamesOf, findNamesakes } from "./filedNames";
+import { allNamesOf, findNamesakes, type Namesake } from "./filedNames";
 import { opponentInCaption } from "./opponentInCaption";
 import { SCORE } from "./scores";
 
@@ -78,9 +79,17 @@ export async function conflictHits(
   names: readonly string[],
 ): Promise<ConflictHit[]> {
   const hits: ConflictHit[] = [];
-  for (const { party, matches } of await findNamesakes(ctx, organizationId, names)) {
+  const namesakes = await findNamesakes(ctx, organizationId, names);
+  let [bytes, lookUps] = [MOST_BYTES, MOST_LOOK_UPS];
+  for (const [place, { partyId, matches }] of namesakes.entries()) {
+    if (bytes < 0 || lookUps < 0) return [...hits, ...notCompared(namesakes.slice(place))];
+    const party = await ctx.db.get(partyId);
+    if (!party) continue;
     // Whose matter as a client was deleted is marked as one.
     const own = await standings(ctx, party._id, { withDeleted: true });
+    bytes -= getDocumentSize(party);
+    // Whoever reviews a hit is shown its matter, which is looked up again.
+    lookUps -= 2 + 2 * Math.min(own.length, FEW);
     const counted = own.filter(({ link, matter }) => isAlive(matter) || link.role !== "client");
     const former = (await formerOpposition(ctx, party, own)).slice(0, MOST_PLACES);
     const places: Pick<ConflictHit, "matchedRole" | "matchedMatterId" | "isDeleted" | "isFormer">[] = [
@@ -101,6 +110,23 @@ export async function conflictHits(
     }
   }
   return hits;
+}
+
+/**
+ * In some firms thousands share a family name. A transaction has room to look at so many of them, and for opening a
+ * matter besides.
+ */
+const MOST_BYTES = 6_500_000;
+const MOST_LOOK_UPS = 2_400;
+
+/** One hit for each name that was asked for: whom there was no room to look at must not pass for nobody. */
+function notCompared(rest: readonly Namesake[]): ConflictHit[] {
+  const found = rest.flatMap(({ partyId, name, matches }) =>
+    matches.map((match) => ({ matchedPartyId: partyId, matchedPartyName: name, ...match })),
+  );
+  return [...groupBy(found, ({ matchedQueryName }) => matchedQueryName).values()].flatMap((same) =>
+    same.slice(0, 1).map((first) => ({ ...first, matchedRole: "other" as const, notCompared: same.length })),
+  );
 }
 
 /** A client, or a former one, also without a matter. */
@@ -132,8 +158,9 @@ export async function clientConflicts(
   const names = [...own, ...opposing];
   const found = await checkNames(ctx, client.organizationId, names, client, matterName);
   const hits = found.hits.filter(
-    ({ matchedPartyId, matchedQueryName, matchedRole, isOpponent }) =>
+    ({ matchedPartyId, matchedQueryName, matchedRole, isOpponent, notCompared: more }) =>
       isOpponent ||
+      more ||
       matchedPartyId !== client._id ||
       !own.includes(matchedQueryName) ||
       OTHER_SIDE.includes(matchedRole),
@@ -168,7 +195,9 @@ export async function checkNames(
   const least = opponent?.includes(" ") ? SCORE.relative : SCORE.part;
   const ours = found.filter(
     (hit) =>
-      hit.matchedQueryName === opponent && CLASHING.opposing_party.includes(hit.matchedRole) && hit.score >= least,
+      hit.matchedQueryName === opponent &&
+      (hit.notCompared || CLASHING.opposing_party.includes(hit.matchedRole)) &&
+      hit.score >= least,
   );
   const hits = found.filter(({ matchedQueryName }) => names.includes(matchedQueryName));
   return { names: asked, hits: [...hits, ...ours.map((hit) => ({ ...hit, isOpponent: true as const }))] };
@@ -194,12 +223,19 @@ export function foldHits(hits: readonly ConflictHit[]) {
     matchType: first.matchType,
     ...(first.isDeleted && { isDeleted: true }),
     ...(first.isFormer && { isFormer: true }),
+    ...(first.notCompared && { notCompared: first.notCompared }),
     roles: [...roles],
     matters: matters.size,
   }));
 }
 
-export type RoleClash = { party: Doc<"parties">; role: PartyRole; matter?: Doc<"projects">; isFormer?: true };
+export type RoleClash = {
+  party: Doc<"parties">;
+  role: PartyRole;
+  matter?: Doc<"projects">;
+  isFormer?: true;
+  notCompared?: number;
+};
 
 /**
  * Where the party stands on the opposite side of other matters, or somebody who may be the same under another name: a
@@ -219,14 +255,14 @@ export async function roleConflicts(
   const alike = await alikeElsewhere(ctx, party, allNamesOf(party));
   // Whoever is the client of a matter is no client without one.
   const isClient = places.some((place) => place.role === "client");
-  const others = alike.filter((clash) => !isClient || clash.party._id !== party._id);
+  const others = alike.filter((clash) => clash.notCompared || !isClient || clash.party._id !== party._id);
   const found: RoleClash[] = [...places, ...others, ...former];
   const isHere = (clash: RoleClash) => clash.matter?._id === matterId;
-  const clashes = found.filter((clash) => !isHere(clash) && clashing.includes(clash.role));
+  const clashes = found.filter((clash) => clash.notCompared || (!isHere(clash) && clashing.includes(clash.role)));
   if (role !== "witness" && role !== "expert") return clashes;
   // This matter's own client may well testify in it.
   const clients = new Set(found.flatMap((clash) => (isHere(clash) && clash.role === "client" ? clash.party._id : [])));
-  return clashes.filter((clash) => !clients.has(clash.party._id));
+  return clashes.filter((clash) => clash.notCompared || !clients.has(clash.party._id));
 }
 
 /** Who stands against the party under names that are to be the party's as well. */
@@ -238,7 +274,9 @@ export async function opponentsNamed(
   const own = (await standings(ctx, party._id, { withDeleted: true })).map(({ link }) => link.role);
   if (isMarkedClient(party)) own.push("client");
   const alike = own.length > 0 && names.length > 0 ? await alikeElsewhere(ctx, party, names) : [];
-  return alike.filter((clash) => clash.party._id !== party._id && own.some((role) => areOpposed(role, clash.role)));
+  return alike.filter(
+    (clash) => clash.notCompared || (clash.party._id !== party._id && own.some((role) => areOpposed(role, clash.role))),
+  );
 }
 
 async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: readonly string[]): Promise<RoleClash[]> {
@@ -249,10 +287,12 @@ async function alikeElsewhere(ctx: QueryCtx, party: Doc<"parties">, names: reado
     (hit) => hit.matchedPartyId !== party._id || !hit.matchedMatterId,
   );
   const once = new Map(hits.map((hit) => [`${hit.matchedPartyId} ${hit.matchedMatterId} ${hit.matchedRole}`, hit]));
-  const clashes = [...once.values()].map(async ({ matchedPartyId, matchedMatterId, matchedRole, isFormer }) => {
+  const clashes = [...once.values()].map(async ({ matchedPartyId, matchedMatterId, matchedRole: role, ...hit }) => {
     const alike = await ctx.db.get(matchedPartyId);
     const matter = matchedMatterId && (await ctx.db.get(matchedMatterId));
-    return alike ? [{ party: alike, role: matchedRole, ...(matter && { matter }), ...(isFormer && { isFormer }) }] : [];
+    const { isFormer, notCompared: more } = hit;
+    const marks = { ...(isFormer && { isFormer }), ...(more && { notCompared: more }) };
+    return alike ? [{ party: alike, role, ...(matter && { matter }), ...marks }] : [];
   });
   return (await Promise.all(clashes)).flat();
 }

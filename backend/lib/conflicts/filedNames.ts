@@ -119,9 +119,16 @@ export async function someOfOneName(ctx: QueryCtx, organizationId: Id<"organizat
   };
 }
 
-export type Namesake = { party: Party; matches: (NameHit & { matchedQueryName: string })[] };
+export type Namesake = {
+  partyId: Id<"parties">;
+  name: string;
+  matches: (NameHit & { matchedQueryName: string })[];
+};
 
-/** Whom the firm knows by names like these, deleted people too while they can be restored. */
+/**
+ * Whom the firm knows by names like these, the surest first, and deleted people too while they can be restored. Their
+ * records aren't read for it.
+ */
 export async function findNamesakes(
   ctx: QueryCtx,
   organizationId: Id<"organizations">,
@@ -163,11 +170,8 @@ export async function findNamesakes(
       if (hit) matches.set(id, [...(matches.get(id) ?? []), { matchedQueryName: name, ...hit }]);
     }
   }
-  const found = await Promise.all(
-    [...matches].map(async ([id, hits]) => {
-      const party = await ctx.db.get(id);
-      return party ? [{ party, matches: hits }] : [];
-    }),
-  );
-  return found.flat();
+  const best = ({ matches: hits }: Namesake) => Math.max(...hits.map(({ score }) => score));
+  return [...matches]
+    .map(([partyId, hits]) => ({ partyId, name: known.get(partyId)?.name ?? "", matches: hits }))
+    .sort((a, b) => best(b) - best(a));
 }

@@ -55,7 +55,7 @@ async function refuseClashes(
   found: readonly RoleClash[],
   isHere = false,
 ): Promise<void> {
-  const first = found.find(({ isFormer }) => !isFormer) ?? found[0];
+  const first = found.find(({ isFormer, notCompared }) => !isFormer && !notCompared) ?? found[0];
   if (!first) return;
   // An insurer may be the client of thousands: a reason is given for somebody in a role, wherever they have it.
   const inRoles = groupBy(found, (clash) => `${clash.party._id} ${clash.role}`);
@@ -65,11 +65,12 @@ async function refuseClashes(
       .map(async (clash) => ({
         partyId: clash.party._id,
         matterId: clash.matter?._id ?? "",
-        matterName:
-          [
-            ...(clash.party._id === party._id ? [] : [clash.party.name]),
-            clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
-          ].join(" in ") + (clash.isFormer && clash.matter ? " (taken off since)" : ""),
+        matterName: clash.notCompared
+          ? `${clash.notCompared} people of such names, too many to look up one by one`
+          : [
+              ...(clash.party._id === party._id ? [] : [clash.party.name]),
+              clash.matter ? await placeForCheck(ctx, clash.matter) : "no matter at present",
+            ].join(" in ") + (clash.isFormer && clash.matter ? " (taken off since)" : ""),
         role: clash.role,
       })),
   );
@@ -81,7 +82,8 @@ async function refuseClashes(
   refuse("ROLE_CONFLICT", `${who} ${place}. Say why that is right here.`, { conflicts });
 }
 
-function placeOf({ role, matter, isFormer }: RoleClash): string {
+function placeOf({ role, matter, isFormer, notCompared }: RoleClash): string {
+  if (notCompared) return "shares the name with too many people to look up one by one";
   if (isFormer && !matter) return "was a client of this firm";
   if (isFormer) return "was on the other side of another matter of this firm";
   if (!OUR_SIDE.includes(role)) return "is on the other side of another matter of this firm";

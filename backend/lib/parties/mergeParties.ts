@@ -242,9 +242,11 @@ async function refuseOpponentsName(ctx: QueryCtx, ours: Side, theirs: Side): Pro
   const { name, organizationId } = ours.party;
   const say = await sayIn(ctx, organizationId);
   const side = OUR_SIDE.includes(clash.role) ? say("on the firm's side") : "on the other side";
-  const where = clash.matter
-    ? `${clash.isFormer ? "stood" : "stands"} ${side} of ${await placeForCheck(ctx, clash.matter)}`
-    : say(clash.isFormer ? "was a client of the firm" : "is a client of the firm");
+  const where = clash.notCompared
+    ? "shares the name with too many people to look up one by one"
+    : clash.matter
+      ? `${clash.isFormer ? "stood" : "stands"} ${side} of ${await placeForCheck(ctx, clash.matter)}`
+      : say(clash.isFormer ? "was a client of the firm" : "is a client of the firm");
   refuse(
     "ROLE_CONFLICT",
     `${clash.party.name} ${where}, and ${name} would get a name like that: “${names.join("”, “")}”. If that is right, add it to the other names of ${name} first: it asks for the reason.`,

@@ -37,11 +37,15 @@ export function foldHits(hits: readonly ConflictHit[], opposing: readonly string
     .map(({ hit, isHere, matters }) => ({ hit, isHere, matters: matters.size, matterIds: [...matters] }));
 }
 
-/** Where somebody stands, or stood: on another matter, on several, or on none so far. */
-export const placesOf = (matters: number, hit: { isDeleted?: boolean; isFormer?: boolean } = {}, other?: string) =>
-  hit.isFormer && matters === 0
-    ? "of the firm in the past"
-    : `${mattersOf(matters, hit.isDeleted, other)}${hit.isFormer ? " (taken off since)" : ""}`;
+type Standing = { isDeleted?: boolean; isFormer?: boolean; notCompared?: number };
+
+/** Where somebody stands, or stood, after the word for their role: on another matter, on several, or on none so far. */
+export const placesOf = (matters: number, hit: Standing = {}, other?: string) =>
+  hit.notCompared
+    ? `people of such names: ${hit.notCompared.toLocaleString("en")}, too many to look up one by one`
+    : hit.isFormer && matters === 0
+      ? "of the firm in the past"
+      : `${mattersOf(matters, hit.isDeleted, other)}${hit.isFormer ? " (taken off since)" : ""}`;
 
 const mattersOf = (matters: number, isDeleted = false, other = "other"): string =>
   matters === 0

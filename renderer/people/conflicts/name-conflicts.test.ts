@@ -21,6 +21,7 @@ test("somebody on many matters is one line for each role of theirs", () => {
   // As the client's own name it is no conflict, as the other side's it is.
   expect(foldHits([hit("client", "a"), hit("client", "a", "Mara Velt")], ["Mara Velt"])).toHaveLength(2);
   const former = placesOf(0, { isFormer: true });
+  expect(placesOf(0, { notCompared: 1299 })).toBe("people of such names: 1,299, too many to look up one by one");
   expect([placesOf(0), former, placesOf(0, { isDeleted: true }), placesOf(1), placesOf(3)]).toEqual([
     "of the firm, without a matter at present",
     "of the firm in the past",

@@ -2,7 +2,13 @@
 import { api as backend } from "../../../backend/_generated/api";
 import type { VoiceWorld } from "./world";
 
-type Hit = { matchedPartyName: string; matchedRole: string; matchedMatterId?: string; isFormer?: boolean };
+type Hit = {
+  matchedPartyName: string;
+  matchedRole: string;
+  matchedMatterId?: string;
+  isFormer?: boolean;
+  notCompared?: number;
+};
 type ConflictSummary = { conflicts: number; spoken: string };
 
 const MOST_NAMED = 5;
@@ -11,6 +17,8 @@ const MOST_NAMED = 5;
 export function conflictSummary(hits: readonly Hit[], checked: readonly string[]): ConflictSummary {
   if (hits.length === 0) return { conflicts: 0, spoken: `No conflicts found for ${checked.join(", ")}.` };
   const named = hits.slice(0, MOST_NAMED).map((hit) => {
+    if (hit.notCompared)
+      return `${hit.notCompared} people with names like ${hit.matchedPartyName}, too many to look up`;
     const since = hit.matchedMatterId ? ", taken off since" : " in the past";
     const place = hit.matchedMatterId ? "on another matter" : "of the firm";
     return `${hit.matchedPartyName} (${hit.matchedRole.replaceAll("_", " ")} ${place}${hit.isFormer ? since : ""})`;
