@@ -467,3 +467,20 @@ test("undecided proposals outlive the next versions, and none comes unseen while
   await as("lead").mutation(api.liveDrafts.discardEditsForExternal, { documentId });
   expect((await state())?.externalVersion).toBeUndefined();
 });
+
+test("a guest who saves what the firm has typed in their paper can't change it any more", async () => {
+  const { as, backend, people, documentId, type, textOf } = await openDraft("We have paid.");
+  await backend.run(async (ctx) => {
+    const place = await ctx.db.query("projectMembers").first();
+    if (place) await ctx.db.patch(place._id, { role: "member" });
+    await ctx.db.patch(documentId, { uploadedBy: people.guest, provenance: "received" });
+    const version = await ctx.db.query("documentVersions").first();
+    if (version) await ctx.db.patch(version._id, { actorUserId: people.guest });
+  });
+  const save = () => codeOf(as("guest").action(api.liveDraftsNode.saveVersion, { documentId }));
+  await type(" On May 1.", "guest");
+  expect([await save(), await codeOf(type(" In cash.", "guest"))]).toEqual(["done", "done"]);
+  await type(" No receipt was sent.", "lead");
+  expect([await save(), await codeOf(type(" But by mail.", "guest"))]).toEqual(["done", "FORBIDDEN"]);
+  expect(await textOf()).toEqual(["MOTION", "We have paid. On May 1. In cash. No receipt was sent."]);
+});

@@ -36,7 +36,9 @@ export async function isGuestsOwn(
     .withIndex("by_document", (q) => q.eq("documentId", _id))
     .order("desc")
     .first();
-  if (latest && latest.actorUserId !== userId) return false;
+  // Whoever presses Save in the editor saves what others have typed there, too.
+  const writers = latest ? [latest.actorUserId, ...(latest.writerIds ?? [])] : [];
+  if (writers.some((writerId) => writerId !== userId)) return false;
   for (const table of ["documentSetMembers", "partyDocuments"] as const) {
     const places = ctx.db.query(table).withIndex("by_document", (q) => q.eq("documentId", _id));
     if (await places.first()) return false;
