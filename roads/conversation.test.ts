@@ -110,6 +110,7 @@ test("a failed answer can be tried again, a question changed, and an answer take
   await page.getByRole("button", { name: "Save & restart" }).click();
   await page.getByText("Then the deposit rises.").waitFor();
   expect((await thread(page)).slice(-2).join()).toContain("What of the deposit?");
+  await page.locator('[data-tip="Rename chat"]').filter({ hasText: "What of the deposit?" }).waitFor();
   expect((await thread(page)).join()).not.toContain("259 U.S. 20");
 });
 

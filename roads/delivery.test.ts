@@ -38,6 +38,7 @@ test("a draft is sent back with its faults, and its missing authority is found a
   await composer.fill("Write a memo on the renewal.");
   await composer.press("Enter");
   await page.getByText("it has no date yet").waitFor();
+  await page.locator('[data-tip="Rename chat"]').filter({ hasText: "Write a memo on the renewal." }).waitFor();
   await page.getByText("the follow-up citation check resolved 1 of 1 citation placeholder.").waitFor();
   await screenshot(page, "draft sent back and completed");
   expect(await page.getByText("[Delivery gate]").count()).toBe(0);
