@@ -5,7 +5,7 @@ import { type QueryCtx, query } from "./_generated/server";
 import { createMayOpen, findRecord, isGuest } from "./access";
 import { mayKnowMatter, standings } from "./lib/conflicts/conflictHits";
 import { FEW } from "./lib/fewRows";
-import { activityOnMatter } from "./lib/firmActivity";
+import { activityOnMatter, newestOn } from "./lib/firmActivity";
 import { nameInLog } from "./lib/namesakes";
 import { activityOfMatter } from "./lib/today/matters";
 
@@ -39,7 +39,7 @@ export const listForParty = query({
     const matters = (await standings(ctx, party._id)).map(({ matter }) => matter).filter(mayOpen);
     // Of an insurer's thousands, those that were last worked on have the newest entries.
     for (const { _id } of matters.sort((a, b) => activityOfMatter(b) - activityOfMatter(a)).slice(0, FEW)) {
-      entries.push(...(await activityOnMatter(ctx, _id, clamp(limit), false)));
+      entries.push(...(await newestOn(ctx, _id).take(clamp(limit))));
     }
     const unique = [...new Map(entries.map((entry) => [entry._id, entry])).values()];
     const newest = unique.sort((a, b) => b.timestamp - a.timestamp).slice(0, clamp(limit));

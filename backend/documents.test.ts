@@ -180,8 +180,30 @@ test("a paper that changes while somebody has it open is seen, and was opened on
   vi.advanceTimersByTime(1000);
   await as("lead").mutation(api.documents.markViewed, { documentId, isStillOpen: true });
   expect(await as("lead").query(api.documents.viewState, { matterId })).toEqual({ [documentId]: Date.now() });
-  const told = await backend.run((ctx) => ctx.db.query("auditEntries").collect());
-  expect(told.filter(({ action }) => action === "doc.open")).toHaveLength(1);
+  const told = async () => {
+    const log = await backend.run((ctx) => ctx.db.query("auditEntries").collect());
+    return log.filter(({ action }) => action === "doc.open").length;
+  };
+  expect(await told()).toBe(1);
+  await as("lead").mutation(api.documents.markViewed, { documentId });
+  expect(await told()).toBe(1);
+  vi.advanceTimersByTime(30 * 60_000);
+  await as("lead").mutation(api.documents.markViewed, { documentId });
+  expect(await told()).toBe(2);
+});
+
+test("whoever only looks at files pushes nothing out of the matter's log that others have done", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFiles();
+  const log = { organizationId, matterId, metadata: { filename: "Lease.pdf" } };
+  await backend.run(async (ctx) => {
+    await ctx.db.insert("auditEntries", { ...log, action: "doc.delete", actorUserId: people.paralegal, timestamp: 1 });
+    for (let timestamp = 2; timestamp < 90; timestamp++)
+      await ctx.db.insert("auditEntries", { ...log, action: "doc.open", actorUserId: people.guest, timestamp });
+  });
+  for (const who of ["lead", "guest"] as const) {
+    const shown = await as(who).query(api.audit.listForMatter, { matterId, limit: 50 });
+    expect([shown.length, shown.at(-1)?.action]).toEqual([26, "doc.delete"]);
+  }
 });
 
 test("nobody is told of their own change to a paper, but of one that Tolvo made for them", async () => {

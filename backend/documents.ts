@@ -65,6 +65,8 @@ const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
 const MAX_HASHES = 100;
 const MAX_TEXT_PAGES = 400;
 const MAX_NOTE = 1500;
+/** Whoever goes back and forth between two files has looked at each once. */
+const LOOK_MS = 30 * 60_000;
 /** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
 const MAX_DRAFTS = 4000;
 const FOLDER_STEP = 200;
@@ -553,8 +555,20 @@ export const markViewed = mutation({
     const { matterId: ofMatter, organizationId, clientPartyId, filename } = document;
     await noteViewed(ctx, document, user._id, Date.now());
     if (args.isStillOpen) return;
+    const action = "doc.open";
+    const latest = ctx.db
+      .query("auditEntries")
+      .withIndex("by_actor", (q) =>
+        q
+          .eq("actorUserId", user._id)
+          .eq("action", action)
+          .eq("matterId", ofMatter)
+          .gt("timestamp", Date.now() - LOOK_MS),
+      )
+      .filter((q) => q.eq(q.field("documentId"), document._id));
+    if (await latest.first()) return;
     const where = { organizationId, matterId: ofMatter, partyId: clientPartyId, documentId: document._id };
-    await audit(ctx, { action: "doc.open", ...where, metadata: { filename } });
+    await audit(ctx, { action, ...where, metadata: { filename } });
   },
 });
 

@@ -10,7 +10,7 @@ type Matter = Doc<"projects">;
 
 /** Of a large firm's newest entries, for somebody who works on few of its matters. */
 const MOST_LOOKED_THROUGH = 3000;
-const MOST_FOR_GUESTS = 500;
+const MOST_ON_MATTER = 500;
 
 /** Who stands on the matter, and why, is its firm's own affair: guests follow its papers and chats. */
 const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(action);
@@ -20,27 +20,35 @@ const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./
 const isForHome = ({ action, metadata }: Entry): boolean =>
   !["doc.open", "support.download"].includes(action) && metadata?.via !== "left_firm";
 
-/** A matter's newest entries, for its guests as far as they may see them. */
-export const activityOnMatter = (ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean): Promise<Entry[]> =>
-  isGuest ? newestForGuests(ctx, matterId, limit) : newestOn(ctx, matterId).take(limit);
+/**
+ * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list at
+ * most: whoever may only look must not push out what others have changed.
+ */
+export function activityOnMatter(ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean): Promise<Entry[]> {
+  let opened = 0;
+  return newestShown(ctx, matterId, limit, (entry) => {
+    if (isGuest && !isForGuests(entry)) return false;
+    return entry.action !== "doc.open" || ++opened <= limit / 2;
+  });
+}
 
-const newestOn = (ctx: QueryCtx, matterId: string) =>
+export const newestOn = (ctx: QueryCtx, matterId: string) =>
   ctx.db
     .query("auditEntries")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
     .order("desc");
 
-async function newestForGuests(
+async function newestShown(
   ctx: QueryCtx,
   matterId: string,
   limit: number,
-  isShown: (entry: Entry) => boolean = () => true,
+  isShown: (entry: Entry) => boolean,
 ): Promise<Entry[]> {
   const shown: Entry[] = [];
   let looked = 0;
   for await (const entry of newestOn(ctx, matterId)) {
-    if (isForGuests(entry) && isShown(entry)) shown.push(entry);
-    if (shown.length === limit || ++looked === MOST_FOR_GUESTS) break;
+    if (isShown(entry)) shown.push(entry);
+    if (shown.length === limit || ++looked === MOST_ON_MATTER) break;
   }
   return shown;
 }
@@ -55,7 +63,7 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
   const places = await mattersAsGuest(ctx, user, organizationId, []);
   const elsewhere = places.filter((matter) => matter.organizationId !== organizationId);
   const ofOthers = elsewhere.map(async (matter) => {
-    const entries = await newestForGuests(ctx, matter._id, limit, isForHome);
+    const entries = await newestShown(ctx, matter._id, limit, (entry) => isForGuests(entry) && isForHome(entry));
     return entries.map((entry) => ({ entry, matter }));
   });
   const found = [
