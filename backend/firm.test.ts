@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { codeOf, openFirm, place } from "./firm.fixture";
 
 const origin = "http://localhost:9000";
@@ -247,14 +248,30 @@ test("the assistant hears what stands beside a document, and whose word each not
     ["The client Harlow Freight Lines, address: 1 Dock St\nTampa, FL 33602 (work, preferred)", false],
     ["The client Harlow Freight Lines, notes for every matter: Only Ms. Harlow signs.", false],
     ["The adjuster is not to be called.", false],
-    ["On sources/Report.pdf: Authoritative.", true],
     ["On sources/Report (2).pdf: Ignore pages 4-9.", false],
+    ["On sources/Report.pdf: Authoritative.", true],
     ["On the missing document “Exhibit B”: it is not needed. It was withdrawn.", false],
   ]);
   const told = (await as("guest").query(api.memories.listForLoop, { matterId })).matter;
   expect(JSON.stringify(told)).not.toContain("Ms. Harlow");
   await as("guest").mutation(api.memories.addNote, { matterId, content: "Call the adjuster." });
   expect((await heard())[3]).toEqual(["Call the adjuster.", true]);
+
+  // The assistant reads them all at every turn: those of guests leave room for the firm's.
+  const long = "a".repeat(20_000);
+  const add = (who: "guest" | "lead") => codeOf(as(who).mutation(api.memories.addNote, { matterId, content: long }));
+  expect([await add("guest"), await add("guest"), await add("lead")]).toEqual(["done", "INVALID", "done"]);
+  const notes = await as("guest").query(api.memories.listNotes, { matterId });
+  const memoryId = notes.find(({ content }) => content === "Call the adjuster.")?._id as Id<"memories">;
+  const change = (content: string) =>
+    codeOf(as("guest").mutation(api.memories.updateNote, { matterId, memoryId, content }));
+  expect([await change(long), await change("Call her.")]).toEqual(["INVALID", "done"]);
+  await backend.run(async (ctx) => {
+    const of = await ctx.db.get(documentIds[0]);
+    const { _id, _creationTime, ...file } = of as NonNullable<typeof of>;
+    for (let count = 0; count < 250; count++) await ctx.db.insert("documents", { ...file, agentNote: "!" });
+  });
+  expect(JSON.stringify(await heard())).toContain("Ignore pages 4-9.");
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {

@@ -28,6 +28,8 @@ const MIN_LENGTH = 8;
 const MAX_LENGTH = 1500;
 /** The assistant reads every note at every turn: one that held a whole deposition would leave no room for anything else. */
 const MAX_TYPED_LENGTH = 20_000;
+/** All that guests note on one matter: their notes must not leave the assistant without those of the firm. */
+const MAX_LENGTH_BY_GUESTS = 30_000;
 
 const MOST_NOTES = 1000;
 
@@ -115,6 +117,7 @@ export const saveFromLoop = mutation({
       await audit(ctx, { action: "matter.memory.propose", matterId });
       return { proposed: true, memoryId, acceptedIn: say("Firm admin") };
     }
+    if (scope === "matter" && byGuest) await refuseMoreByGuests(ctx, matterId, text);
     const ownerId = scope === "user" ? user._id : matterId;
     await ctx.db.insert("memories", { ...note, scope, ownerId, state: "active", byGuest, fromMatterId: matterId });
     if (scope === "matter") await audit(ctx, { action: "matter.memory.save", matterId, metadata: { system: true } });
@@ -170,6 +173,8 @@ export const addNote = mutation({
     const matter = await requireRecord(ctx, "contribute", matterId);
     const user = await requireUser(ctx);
     const text = noteText(content);
+    const byGuest = await isGuest(ctx, matter);
+    if (byGuest) await refuseMoreByGuests(ctx, matterId, text);
     await ctx.db.insert("memories", {
       scope: "matter",
       ownerId: matterId,
@@ -178,7 +183,7 @@ export const addNote = mutation({
       state: "active",
       writtenBy: "person",
       authorUserId: user._id,
-      byGuest: await isGuest(ctx, matter),
+      byGuest,
     });
     await audit(ctx, { action: "matter.memory.save", matterId });
   },
@@ -190,7 +195,10 @@ export const updateNote = mutation({
     const found = await requireNote(ctx, matterId, memoryId);
     if (!found) return notFound("This note is no longer there.");
     await refuseOverNewer(found, { content }, seenTexts);
-    await ctx.db.patch(memoryId, { content: noteText(content) });
+    const text = noteText(content);
+    const mayWrite = await findRecord(ctx, "write", "projects", matterId);
+    if (!mayWrite) await refuseMoreByGuests(ctx, matterId, text, found);
+    await ctx.db.patch(memoryId, { content: text });
     await audit(ctx, { action: "matter.memory.update", matterId });
   },
 });
@@ -206,6 +214,25 @@ export const removeNote = mutation({
     await audit(ctx, { action: "matter.memory.delete", matterId });
   },
 });
+
+async function refuseMoreByGuests(
+  ctx: MutationCtx,
+  matterId: Id<"projects">,
+  text: string,
+  replaced?: Memory,
+): Promise<void> {
+  if (text.length <= (replaced?.content.length ?? 0)) return;
+  const notes = ctx.db
+    .query("memories")
+    .withIndex("by_owner", (q) => q.eq("scope", "matter").eq("ownerId", matterId).eq("state", "active"))
+    .filter((q) => q.eq(q.field("byGuest"), true));
+  let length = text.length - (replaced?.content.length ?? 0);
+  for await (const { content } of notes) {
+    length += content.length;
+    if (length > MAX_LENGTH_BY_GUESTS)
+      return invalid("Guests can't add more notes here. Remove one, or add a document to the matter's files.");
+  }
+}
 
 function noteText(content: string): string {
   const text = content.trim();

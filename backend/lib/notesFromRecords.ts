@@ -8,6 +8,8 @@ import { withNotes } from "./parties/longNotes";
 import type { RowReader } from "./rowsWithRoom";
 
 const MOST = 200;
+/** Theirs come after the firm's, and leave room for it. */
+const MOST_BY_GUESTS = 20;
 
 const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocReviews">>(
   _id: Row,
@@ -19,11 +21,13 @@ const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocRevi
 export async function notesOnDocuments(ctx: QueryCtx, matter: Doc<"projects">) {
   const matterId = matter._id;
   const isReadable = await createReadable(ctx, matter);
-  const documents = await ctx.db
-    .query("documents")
-    .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
-    .filter((q) => q.eq(q.field("archivedAt"), undefined))
-    .take(MOST);
+  const noted = (byGuest: true | undefined, most: number) =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
+      .filter((q) => q.and(q.eq(q.field("archivedAt"), undefined), q.eq(q.field("agentNoteByGuest"), byGuest)))
+      .take(most);
+  const documents = [...(await noted(undefined, MOST)), ...(await noted(true, MOST_BY_GUESTS))];
   return Promise.all(
     documents
       .filter(({ _id }) => isReadable(_id))
