@@ -58,6 +58,7 @@ export function StatusSection({ matter, footer }: { matter: MatterRecord; footer
             convex.query(backend.matterCalendarEvents.list, { matterId }),
             convex.query(backend.tasks.listByMatter, { matterId }),
             convex.query(backend.liveDrafts.unsavedNames, { matterId }),
+            convex.query(backend.fileRequests.listByMatter, { matterId }),
           ])),
         );
         if (open.length === 0) await close();

@@ -9,6 +9,8 @@ import { openDates } from "../details/record-rules";
 
 type Task = Pick<FunctionReturnType<typeof backend.tasks.listByMatter>[number], "title" | "isTask">;
 
+type Requests = Pick<FunctionReturnType<typeof backend.fileRequests.listByMatter>, "requests" | "pending">;
+
 export type StillOpen = { label: string; names: string[] };
 
 /** `tasks` hold the open deadlines, too, which stand among the dates here. */
@@ -16,6 +18,7 @@ export function stillOpen(
   events: readonly CalendarEvent[],
   tasks: readonly Task[],
   unsavedDrafts: readonly string[],
+  { requests, pending }: Requests,
   now = Date.now(),
 ): StillOpen[] {
   const dates = openDates(events, now).map(
@@ -25,5 +28,8 @@ export function stillOpen(
     { label: "Dates", names: dates },
     { label: "Tasks", names: tasks.filter(({ isTask }) => isTask).map(({ title }) => title) },
     { label: "Drafts with unsaved edits", names: [...unsavedDrafts] },
+    // What comes in over such a link would lie there unseen.
+    { label: "Open file requests", names: requests.flatMap((asked) => (asked.live ? [asked.recipientName] : [])) },
+    { label: "Files awaiting review", names: pending.map(({ filename }) => filename) },
   ].filter(({ names }) => names.length > 0);
 }
