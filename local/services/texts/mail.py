@@ -7,6 +7,8 @@ import re
 
 from problem import Problem
 
+SIGNS = {"none": "", "disc": "• ", "circle": "• ", "square": "• "}
+STYLES = {"lower-alpha": "a", "lower-latin": "a", "upper-alpha": "A", "upper-latin": "A", "lower-roman": "i", "upper-roman": "I"}
 SHOWN_HEADERS = ["From", "To", "Cc", "Date", "Subject"]
 
 
@@ -16,10 +18,14 @@ class PlainText(html.parser.HTMLParser):
 
     def __init__(self):
         super().__init__()
-        self.out, self.hidden = [], 0
+        self.out, self.hidden, self.lists, self.mark = [], 0, [], ""
 
     def handle_starttag(self, tag, attrs):
         self.hidden += tag in self.HIDDEN
+        if tag in ("ol", "ul"):
+            self.lists.append(MarkedList(tag, dict(attrs)))
+        elif tag == "li":
+            self.mark = (self.lists or [MarkedList("ul", {})])[-1].next_mark(dict(attrs))
         if tag == "br":
             self.out.append("\n")
         elif tag in self.BLOCKS:
@@ -29,6 +35,10 @@ class PlainText(html.parser.HTMLParser):
 
     def handle_endtag(self, tag):
         self.hidden -= tag in self.HIDDEN and self.hidden > 0
+        if tag == "li":
+            self.mark = ""
+        elif tag in ("ol", "ul") and self.lists:
+            self.lists.pop()
         if tag in self.BLOCKS:
             self.begin_line()
 
@@ -37,8 +47,43 @@ class PlainText(html.parser.HTMLParser):
             self.out.append("\n")
 
     def handle_data(self, data):
-        if not self.hidden:
-            self.out.append(re.sub(r"\s+", " ", data))
+        if self.hidden:
+            return
+        if self.mark and data.strip():
+            # Not before a paragraph begins in the item: its sign would stand alone on a line.
+            self.out.append(self.mark)
+            self.mark, data = "", data.lstrip()
+        self.out.append(re.sub(r"\s+", " ", data))
+
+
+class MarkedList:
+    """The signs that a browser puts before the items: people write of "your third condition"."""
+
+    def __init__(self, tag, attrs):
+        self.kind = list_style(attrs) or ("disc" if tag == "ul" else attrs.get("type"))
+        self.next = whole_number(attrs.get("start"), 1)
+
+    def next_mark(self, attrs):
+        number = whole_number(attrs.get("value"), self.next)
+        self.next = number + 1
+        if self.kind in SIGNS:
+            return SIGNS[self.kind]
+        if self.kind in ("a", "A") and 0 < number <= 26:
+            return f"{chr(ord(self.kind) + number - 1)}. "
+        if self.kind in ("i", "I") and 0 < number < 40:
+            roman = "x" * (number // 10) + ["", "i", "ii", "iii", "iv", "v", "vi", "vii", "viii", "ix"][number % 10]
+            return f"{roman if self.kind == 'i' else roman.upper()}. "
+        return f"{number}. "
+
+
+def list_style(attrs):
+    """Gmail and Outlook on the web write the kind of a list as a style."""
+    named = re.search(r"list-style(?:-type)?\s*:\s*([\w-]+)", attrs.get("style") or "")
+    return named and STYLES.get(named[1], named[1])
+
+
+def whole_number(written, otherwise):
+    return int(written) if re.fullmatch(r"-?\d{1,9}", written or "", re.A) else otherwise
 
 
 def plain_text(markup):

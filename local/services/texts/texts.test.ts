@@ -78,6 +78,18 @@ open(target, "wb").write(mail.as_bytes())`,
   expect(await read(path, "eml")).toEqual(["Subject: Rent\n\nOwed:\nMay\nRent $1,200\nThanks"]);
 });
 
+test("keeps the numbers by which a message's points are spoken of", async () => {
+  const points = [
+    '<ol><li>Insurance<li><p>Survey</p><ol style="list-style-type: lower-alpha"><li>sealed</li></ol></li></ol><p>Then</p>',
+    '<ol start="3"><li></li><li><b>Estoppel</b> letter</li></ol><ul><li>by hand</li></ul>',
+    '<ul style="list-style: none"><li>Regards</li></ul>',
+  ].join("");
+  writeFileSync(place("points.eml"), `Subject: Terms\nContent-Type: text/html\n\n${points}`);
+  expect(await read(place("points.eml"), "eml")).toEqual([
+    "Subject: Terms\n\n1. Insurance\n2. Survey\na. sealed\nThen\n4. Estoppel letter\n• by hand\nRegards",
+  ]);
+});
+
 test("reads what a telephone wrote behind a picture", async () => {
   const path = make(
     "telephone.eml",
