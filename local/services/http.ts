@@ -39,6 +39,8 @@ export async function serve(name: string, route: Route, port = 0, upgrade?: Upgr
   });
   // Uploads of many gigabytes may take longer than the five minutes a request gets by default.
   server.requestTimeout = 0;
+  // A service that closes a quiet connection may do so in the instant in which its caller sends again.
+  server.keepAliveTimeout = 0;
   const sockets = new Set<Duplex>();
   if (upgrade) {
     server.on("upgrade", (request, socket, head) => {
