@@ -64,4 +64,13 @@ test("a legal department is shown a way to merge its outside counsel with a coun
   expect(await merge()).toBeNull();
 });
 
+test("the assistant of a legal department is told what was written about its company", async () => {
+  const { backend, as, organizationId } = await openFirm();
+  const company = await as("owner").mutation(api.parties.create, { organizationId, name: "Calloway Farms" });
+  await backend.run((ctx) => ctx.db.patch(organizationId, { edition: "in_house", companyPartyId: company }));
+  await as("owner").mutation(api.parties.update, { partyId: company, notes: "Sells flour in three states." });
+  const profile = await as("lead").query(api.organizationMembers.orgProfile, { organizationId });
+  expect(profile).toMatchObject({ kind: "company", background: "Sells flour in three states." });
+});
+
 const messageOf = ({ data }: { data: unknown }) => (typeof data === "string" ? JSON.parse(data) : data).message;

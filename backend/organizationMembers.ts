@@ -11,6 +11,7 @@ import { closeWaysIn, leaveTeams } from "./lib/leaveFirm";
 import { mutation } from "./lib/mutation";
 import { listOffices } from "./lib/offices";
 import { sayIn } from "./lib/ownWords";
+import { withNotes } from "./lib/parties/longNotes";
 import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
 import { firmRole } from "./schema/fields";
@@ -128,8 +129,9 @@ export const orgProfile = query({
     const organization = await findOrg(ctx, "member", organizationId);
     if (!organization) return null;
     const shared = { state: organization.primaryState, practiceAreas: organization.practiceAreas ?? [] };
-    const company = organization.companyPartyId && (await ctx.db.get(organization.companyPartyId));
-    if (organization.edition === "in_house" && company) {
+    const record = organization.companyPartyId && (await ctx.db.get(organization.companyPartyId));
+    if (organization.edition === "in_house" && record) {
+      const company = await withNotes(ctx, record);
       return {
         ...shared,
         kind: "company" as const,
