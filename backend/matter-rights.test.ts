@@ -367,6 +367,51 @@ test("whoever joins the firm, leaves it and comes back has only the places they 
   });
 });
 
+test("nobody keeps a firm from ending somebody's access by letting them in elsewhere, thousands of times", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const { paralegal: userId, stranger: createdByUserId } = people;
+  const invite = { email: "paralegal@firm.example", role: "viewer" as const, status: "pending" as const };
+  await backend.run(async (ctx) => {
+    const other = { name: "Other", isPersonal: false, slug: "other", edition: "firm" as const };
+    const otherId = await ctx.db.insert("organizations", other);
+    const owner = { organizationId: otherId, userId: createdByUserId, role: "owner" as const };
+    await ctx.db.insert("organizationMembers", { ...owner, status: "active" });
+    const matter = {
+      organizationId: otherId,
+      name: "Theirs",
+      status: "active" as const,
+      createdByUserId,
+      updatedAt: 1,
+    };
+    const theirs = await ctx.db.insert("projects", matter);
+    for (let count = 0; count < 4500; count++) {
+      await ctx.db.insert("projectInvites", { ...invite, matterId: theirs, inviterUserId: createdByUserId });
+      await ctx.db.insert("projectMembers", { matterId: theirs, userId, role: "viewer" });
+    }
+    await ctx.db.insert("projectInvites", { ...invite, matterId, inviterUserId: people.lead });
+  });
+  const seats = await as("owner").query(api.organizationMembers.list, { organizationId });
+  const memberId = seats.find((seat) => seat.userId === userId)?._id as Id<"organizationMembers">;
+  await as("owner").mutation(api.organizationMembers.remove, { organizationId, memberId });
+  expect(await as("paralegal").query(api.projects.get, { matterId })).toBeNull();
+  const pending = async () =>
+    (await as("paralegal").query(api.projectInvites.listMyPending, {})).map(({ matterName }) => matterName);
+  // What others send hides nothing, and further steps reach the firm's own.
+  expect(await pending()).toContain("Harlow v. Ostrava");
+  for (const after of await stepsOf(backend)) {
+    const step = { organizationId, userId, answer: "declined" as const, after };
+    await backend.mutation(internal.organizationMembers.closeMore, step);
+  }
+  expect(await pending()).toEqual(Array(20).fill("Theirs"));
+});
+
+/** Where each of the steps begins that are left for later. */
+const stepsOf = (backend: Awaited<ReturnType<typeof openFirm>>["backend"]): Promise<number[]> =>
+  backend.run(async (ctx) => {
+    const invites = await ctx.db.query("projectInvites").collect();
+    return invites.flatMap(({ _creationTime }, place) => (place % 100 === 99 ? _creationTime : []));
+  });
+
 test("a colleague who was the matter's guest before is none any more, and is taken onto its team", async () => {
   const { backend, as, people, matterId } = await openFirm();
   await backend.run((ctx) => ctx.db.insert("projectMembers", { matterId, userId: people.outsider, role: "viewer" }));

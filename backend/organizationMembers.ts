@@ -14,7 +14,7 @@ import { sayIn } from "./lib/ownWords";
 import { withNotes } from "./lib/parties/longNotes";
 import { findMembership, isStaff, nameBesideEmail, nameOfUser, personName } from "./lib/people";
 import { audit } from "./lib/writeAudit";
-import { firmRole } from "./schema/fields";
+import { firmRole, maybeNumber, oneOf } from "./schema/fields";
 
 export const list = query({
   args: { organizationId: v.string() },
@@ -221,11 +221,27 @@ export const remove = mutation({
     }
     await ctx.db.patch(memberId, { status: "suspended" });
     await leaveTeams(ctx, { organizationId, userId: seat.userId, until: Date.now(), byUserId: user._id });
-    if (member) await closeWaysIn(ctx, organizationId, member, "declined");
+    await closeWaysIn(ctx, { organizationId, userId: seat.userId, answer: "declined" });
   },
 });
 
 export const leaveMore = internalMutation({
-  args: { organizationId: v.id("organizations"), userId: v.id("users"), until: v.number(), byUserId: v.id("users") },
+  args: {
+    organizationId: v.id("organizations"),
+    userId: v.id("users"),
+    until: v.number(),
+    byUserId: v.id("users"),
+    after: maybeNumber,
+  },
   handler: (ctx, leaving) => leaveTeams(ctx, leaving),
+});
+
+export const closeMore = internalMutation({
+  args: {
+    organizationId: v.id("organizations"),
+    userId: v.id("users"),
+    answer: oneOf("approved", "declined"),
+    after: maybeNumber,
+  },
+  handler: (ctx, closing) => closeWaysIn(ctx, closing),
 });

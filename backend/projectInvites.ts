@@ -7,6 +7,7 @@ import { currentUser, findRecord, mayInvite, requireRecord, requireUser } from "
 import { opponentAt } from "./lib/conflicts/opponentAsGuest";
 import { cleanEmail } from "./lib/emailAddresses";
 import { invalid, notFound, refuse } from "./lib/errors";
+import { invitesShown, MOST_READ } from "./lib/invitesShown";
 import { finishSetup } from "./lib/joinFirm";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
@@ -53,9 +54,10 @@ export const listMyPending = query({
     const invites = await ctx.db
       .query("projectInvites")
       .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
-      .collect();
+      .order("desc")
+      .take(MOST_READ);
     const shown = await Promise.all(
-      invites.map(async (invite) => {
+      invitesShown(invites).map(async (invite) => {
         const matter = await matterOfInvite(ctx, invite);
         const firm = matter && (await ctx.db.get(matter.organizationId));
         if (!firm) return [];

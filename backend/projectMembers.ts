@@ -37,9 +37,9 @@ export const remove = mutation({
     const email = (await ctx.db.get(targetUserId))?.email ?? "";
     const open = ctx.db
       .query("projectInvites")
-      .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"));
+      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "pending"));
     for (const invite of await open.collect()) {
-      if (invite.matterId === matterId) await ctx.db.patch(invite._id, { status: "revoked" });
+      if (invite.email === email) await ctx.db.patch(invite._id, { status: "revoked" });
     }
   },
 });

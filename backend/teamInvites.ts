@@ -8,6 +8,7 @@ import { currentUser, findOrg, mayInvite, requireOrg, requireRecord, requireUser
 import { cleanEmail } from "./lib/emailAddresses";
 import { notFound, refuse } from "./lib/errors";
 import { placesAsGuest } from "./lib/guests/mattersAsGuest";
+import { invitesShown, MOST_READ } from "./lib/invitesShown";
 import { joinFirm } from "./lib/joinFirm";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
@@ -56,9 +57,9 @@ export const listMyPending = query({
       .query("teamInvites")
       .withIndex("by_email_status", (q) => q.eq("email", user.email).eq("status", "pending"))
       .order("desc")
-      .collect();
+      .take(MOST_READ);
     const shown = await Promise.all(
-      invites.map(async (invite) => {
+      invitesShown(invites).map(async (invite) => {
         const firm = await firmOfInvite(ctx, invite);
         const { _id, role, inviterUserId } = invite;
         return firm

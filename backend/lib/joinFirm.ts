@@ -30,7 +30,7 @@ export async function joinFirm(
   if (joined) await noteNamesake(ctx, joined, personName(user));
   if (!place || place.isPersonal) await ctx.db.patch(userId, { activeOrganizationId: organizationId });
   await finishSetup(ctx, user);
-  await closeWaysIn(ctx, organizationId, user, "approved");
+  await closeWaysIn(ctx, { organizationId, userId, answer: "approved" });
 }
 
 /** Whoever a firm has let in, be it to one matter, has nothing left to set up. */
