@@ -9,7 +9,7 @@ import { classOfCourtTitle, classOfTitle } from "./paperTitles";
 const MAX_PIECES = 120;
 const MAX_CHARS = 6000;
 
-const GREETING =
+export const GREETING =
   /^(?:dear|gentlemen|ladies and gentlemen|to whom it may concern)\b(?!.*\b(?:is|are|was|were)\b).{0,80}$/i;
 const CLOSING =
   /^(?:sincerely|(?:very )?truly yours|yours (?:very )?(?:truly|sincerely|faithfully)|(?:best|kind|warm)? ?regards)\b.{0,12}$/i;

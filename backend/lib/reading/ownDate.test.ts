@@ -19,6 +19,13 @@ test.each([
   ["an e-mail", "m.eml", "From: O. Trask\nDate: Thu, 30 Oct 2025 16:12:00 -0400\nBy Thanksgiving.", "2025-10-30"],
   ["a contract", "Sub.pdf", "This Subcontract is made March 3, 2025 between Harborline and Vega.", "2025-03-03"],
   ["a lease", "L.pdf", 'THIS LEASE AGREEMENT (the "Lease") is made and entered into as of May\n1, 2024', "2024-05-01"],
+  ["a deed", "D.pdf", "THIS DEED, made this 4th day of May, 2015, by and between Ames and Orr", "2015-05-04"],
+  [
+    "a will",
+    "W.pdf",
+    "My will of May 1, 2001 is revoked.\nIN WITNESS WHEREOF, I sign this Will this 3rd day of\nMarch, 2019",
+    "2019-03-03",
+  ],
   ["a request", "RFP.docx", "REQUESTS\nServed December 29, 2026 by electronic mail.", "2026-12-29"],
   ["only the name tells", "Punch list 12.30.26.docx", "Grout", "2026-12-30"],
   ["a caption tells of another paper", "MTC.pdf", "MOTION TO COMPEL\nComplaint Filed: May 2, 2024", undefined],

@@ -15,8 +15,12 @@ const SIGNS = [
   `^${DATE}$`,
   String.raw`^(?:[a-z]+ date:|(?:dated?|sent|served|entered|executed|signed)(?: on)?:?)\s+${DATE}`,
   String.raw`^(?:and now|(?:it is )?so ordered|ordered|done|signed|entered|dated|executed)\b[^.\d]{0,60}\bthis\s+${DATE}`,
-  String.raw`^this (?:[\w-]+ ){1,4}(?:\([^)]*\) )?(?:is |was )?(?:hereby )?(?:made|entered into|dated|executed|effective)\b[^.\d]{0,40}\s${DATE}`,
+  String.raw`^this (?:[\w-]+,? ){1,4}(?:\([^)]*\),? )?(?:is |was )?(?:hereby )?(?:made|entered into|dated|executed|effective)\b[^.\d]{0,40}\s${DATE}`,
+  // Wills and deeds say it only where they are signed.
+  String.raw`^in (?:witness|testimony) whereof\b[^.\d]{0,160}\s${DATE}`,
 ].map((sign) => new RegExp(sign, "gim"));
+/** A line that says a day and nothing else. */
+export const IS_DATE = new RegExp(String.raw`^\s*${DATE}\s*$`, "i");
 const IN_NAME = new RegExp(String.raw`(?<!\d)(${NUMBERS})(?!\d)`);
 
 export function ownDate(filename: string, pages: readonly string[]): string | undefined {
