@@ -65,6 +65,7 @@ const EMPTY_PAGE = { page: [], isDone: true, continueCursor: "" };
 const MAX_HASHES = 100;
 const MAX_TEXT_PAGES = 400;
 const MAX_NOTE = 1500;
+const MAX_TITLE = 300;
 /** Whoever goes back and forth between two files has looked at each once. */
 const LOOK_MS = 30 * 60_000;
 /** Whole folders are moved to Drafts, and what it leaves out stands nowhere else. */
@@ -521,6 +522,7 @@ export const setDisplayTitle = mutation({
   args: { documentId: v.id("documents"), title: v.string() },
   handler: async (ctx, { documentId, title }) => {
     await requireRecord(ctx, "contribute", documentId);
+    if (title.trim().length > MAX_TITLE) invalid("A title has at most 300 characters.");
     await ctx.db.patch(documentId, { displayTitle: title.trim() || undefined, ...touched() });
   },
 });

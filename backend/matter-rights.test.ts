@@ -337,6 +337,30 @@ test("what a guest has made of the firm's draft arrives as a paper of their own,
     );
 });
 
+test("a guest's drafts are never so many that a matter can't be closed any more", async () => {
+  const { as, backend, people, organizationId, matterId } = await openFirm();
+  await backend.run(async (ctx) => {
+    const place = await ctx.db.query("projectMembers").first();
+    if (place) await ctx.db.patch(place._id, { role: "member" });
+    await ctx.db.insert("openMatterCounts", { organizationId, count: 1, drafts: 0 });
+    const file = { organizationId, matterId, fileType: "other" as const, sizeBytes: 1, storageKey: "k", updatedAt: 1 };
+    const facts = { source: "generated" as const, status: "ready" as const, uploadedBy: people.guest };
+    const texts = { displayTitle: "語".repeat(300), agentNote: "語".repeat(1500), agentNoteByGuest: true };
+    for (let count = 0; count < 499; count++)
+      await ctx.db.insert("documents", { ...file, ...facts, ...texts, filename: `${"語".repeat(200)}${count}` });
+  });
+  const add = async (filename: string) => {
+    const file = { matterId, filename, sizeBytes: 1 };
+    const upload = { ...file, contentType: "text/plain", kind: "generated" as const };
+    const storageKey = await as("guest").mutation(internal.storage.issueForMatter, upload);
+    const paper = { ...file, fileType: "other" as const, storageKey, sourcePath: `Generated Documents/${filename}` };
+    return codeOf(as("guest").mutation(api.documents.createGenerated, paper));
+  };
+  expect([await add("Last.txt"), await add("More.txt"), await add("Last.txt")]).toEqual(["done", "INVALID", "done"]);
+  expect((await as("lead").query(api.home.overview, { organizationId })).kpis.workProduct).toBe(500);
+  expect(await codeOf(as("owner").mutation(api.projects.archive, { matterId }))).toBe("done");
+});
+
 test("whoever joins the firm, leaves it and comes back has only the places they were given since", async () => {
   const { as, people, organizationId, matterId } = await openFirm();
   const [owner, guest] = [as("owner"), as("guest")];

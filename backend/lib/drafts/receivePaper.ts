@@ -13,7 +13,7 @@ import { findRenamed, removeTombstone } from "../deletedDrafts";
 import { type DocumentRow, findGenerated, registerDocument } from "../documentRecords";
 import { addVersion, contentTimeOf, latestVersion } from "../documentVersions";
 import { closeCopy } from "../engagementPapers";
-import { notFound } from "../errors";
+import { invalid, notFound } from "../errors";
 import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
 import { nameOfActor } from "../namesakes";
@@ -170,6 +170,7 @@ async function savePaper(
   const wasInPlace = known ? isChangedInPlace(await currentPaper(ctx, known._id)) : false;
   // Known at once, not only when the text has been read: the same text may come again at any moment.
   const content = { storageKey, sizeBytes, contentHash: base?.contentHash };
+  if (byGuest && !known) await refuseMoreByGuest(ctx, matter._id, user._id);
 
   if (known) {
     await ctx.db.patch(known._id, { docType: kind, reviewFlags, ...origin });
@@ -224,6 +225,19 @@ async function savePaper(
   if (!revision && origin.generatedFromChatId) await noteReviewOfPaper(ctx, origin.generatedFromChatId, sourcePath);
   const saved = await ctx.db.get(documentId);
   return saved && { contentUpdatedAt: contentTimeOf(saved) };
+}
+
+/** All drafts of a matter are read together when it is closed or shown on Today: a guest's must leave room. */
+const MOST_BY_GUEST = 500;
+
+async function refuseMoreByGuest(ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">): Promise<void> {
+  const theirs = await ctx.db
+    .query("documents")
+    .withIndex("by_uploader_locked", (q) => q.eq("uploadedBy", userId))
+    .filter((q) => q.and(q.eq(q.field("matterId"), matterId), q.eq(q.field("source"), "generated")))
+    .take(MOST_BY_GUEST);
+  if (theirs.length === MOST_BY_GUEST)
+    invalid("Guests can't add more drafts here. Add documents to the files instead.");
 }
 
 async function requirePaper(
