@@ -87,8 +87,13 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     await archive(ids, true);
     notify(`${counted(ids.length, "document")} archived.`, { undo: () => archive(ids, false) });
   };
-  const toDrafts = (ids: DocumentId[]) =>
-    inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf: "drafts" }));
+  const shelve = (ids: DocumentId[], shelf: "drafts" | "files") =>
+    inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf }));
+  /** They leave this list: whoever pressed by mistake has to learn where they are. */
+  const toDrafts = async (ids: DocumentId[]) => {
+    await shelve(ids, "drafts");
+    notify(`${counted(ids.length, "document")} moved to Drafts.`, { undo: () => shelve(ids, "files") });
+  };
   const designate = (ids: DocumentId[], status?: EvidenceStatus) =>
     inSlices(ids, (documentIds) => setEvidenceStatus({ matterId, documentIds, ...(status && { status }) }));
   const addTicked = (setId: Id<"documentSets">) =>

@@ -54,7 +54,9 @@ export function usePaperActions(doc: DocumentRecord, target: SendTarget | undefi
       setIsMoving(true);
       setError(undefined);
       try {
-        await setShelf({ matterId, documentIds: [documentId], shelf: "files" });
+        const moveTo = (shelf: "files" | "drafts") => setShelf({ matterId, documentIds: [documentId], shelf });
+        await moveTo("files");
+        notify(`“${filename}” moved to Files.`, { undo: () => moveTo("drafts") });
       } catch (failure) {
         const fallback = "Couldn't move that to Files — try again.";
         setError(describeMutationError("work-product-move-to-files", failure, ids, fallback));
