@@ -10,6 +10,7 @@ import {
   CheckBox,
   ConfirmModal,
   FileTypeIcon,
+  ModalCancelButton,
   PlainButton,
   PrimaryButton,
   SecondaryButton,
@@ -97,7 +98,12 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
         }}
       />
       {actions.previewUrl && (
-        <BaseModal title="Letterhead preview" maxWidth="max-w-3xl" onRequestClose={actions.closePreview}>
+        <BaseModal
+          title="Letterhead preview"
+          maxWidth="max-w-3xl"
+          onRequestClose={actions.closePreview}
+          footer={<ModalCancelButton onClick={actions.closePreview}>Close</ModalCancelButton>}
+        >
           <div className="h-[70vh] overflow-auto rounded-control border border-line bg-sunken">
             <PdfCanvasRender src={actions.previewUrl} filename={letterhead?.fileName ?? "letterhead.pdf"} />
           </div>

@@ -29,7 +29,9 @@ test.each([
   ["open the Reyes case", "Reyes v. Capital Couriers"],
   ["capital", "Reyes v. Capital Couriers"],
   ["hartwell", undefined], // two matters
-  ["rey", undefined],
+  ["Reyes v. Cap", "Reyes v. Capital Couriers"],
+  ["har", undefined],
+  ["cap reyes", undefined],
   ["what did Reyes say", undefined],
 ])("Return after %s opens %s", (text, opened) => {
   const items = suggest(

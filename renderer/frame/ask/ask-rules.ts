@@ -91,14 +91,16 @@ export function suggest(text: string, matters: Named[], clients: Named[], say = 
 const wordsOf = (text: string): string[] => plainLetters(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /**
- * The place of what somebody named: their words are whole words of its name, and of no other name of its kind.
- * -1 when there is none.
+ * The place of what somebody named: their words are words of its name, and of no other name of its kind. Nobody types
+ * the last one to its end. -1 when there is none.
  */
 export function namedPlace(text: string, items: readonly AskItem[]): number {
   const words = wordsOf(stripFiller(text.trim()));
   const named = items.filter(({ label }) => {
-    const name = new Set(wordsOf(label));
-    return words.length > 0 && words.every((word) => name.has(word));
+    const name = wordsOf(label);
+    const last = words.at(-1);
+    const isBegun = last !== undefined && name.some((word) => word.startsWith(last));
+    return isBegun && words.slice(0, -1).every((word) => name.includes(word));
   });
   // A client's matter mostly bears the client's name; it comes first.
   const [first] = named;
