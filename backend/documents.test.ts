@@ -1006,8 +1006,10 @@ test("three papers make a map of the matter, and a picture without words doesn't
   const map = () => as("lead").query(api.intake.matterMap.getMatterMap, { matterId });
   expect(await map()).toMatchObject({ status: "ready", docCountAtRun: 1, docsCovered: 0 });
   text = { pages: ["MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant.\nFiled March 3, 2026"], pageCount: 1 };
-  for (const name of ["Complaint.pdf", "Answer.pdf", "Order.pdf"]) await upload("lead", name);
+  for (const name of ["Complaint.pdf", "Answer.pdf", "scan 3.pdf"]) await upload("lead", name);
   await settle();
+  const labels = ["Answer.pdf", "Complaint.pdf", "MARA VELT, Plaintiff, v. OSTRAVA MILLING CO., Defendant."];
+  expect((await map())?.timeline?.map(({ label }) => label).sort()).toEqual(labels);
   expect(await map()).toMatchObject({
     status: "ready",
     docCountAtRun: 4,

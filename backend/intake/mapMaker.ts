@@ -10,6 +10,7 @@ import {
   type MutationCtx,
 } from "../_generated/server";
 import type { ReadPage } from "../lib/clientPapers/mentions";
+import { titleOf } from "../lib/documentRecords";
 import { askModel } from "../lib/gateway";
 import { MAP_PROMPT, parseMap } from "../lib/matterMap/mapByModel";
 import { mapByRules } from "../lib/matterMap/mapByRules";
@@ -181,12 +182,13 @@ export const gather = internalQuery({
       if (first?.text) pages.push({ documentId, page: first.pageNumber, text: first.text.slice(0, 8000) });
     }
     return {
-      files: files.map(({ _id: documentId, filename, manifestLite }) => ({
-        documentId,
-        filename,
-        documentClass: manifestLite?.documentClass,
-        summary: manifestLite?.summary ?? "",
-        dates: manifestLite?.dates ?? [],
+      files: files.map((document) => ({
+        documentId: document._id,
+        filename: document.filename,
+        title: titleOf(document),
+        documentClass: document.manifestLite?.documentClass,
+        summary: document.manifestLite?.summary ?? "",
+        dates: document.manifestLite?.dates ?? [],
       })),
       pages,
       firmName: (await ctx.db.get(found.organizationId))?.name ?? "",

@@ -52,7 +52,7 @@ export function toLiteRow(document: DocumentRow) {
 }
 
 /** What people call the document; without it, its file name stands for it. */
-const titleOf = ({ displayTitle, suggestedTitle, suggestedTitleDismissed }: DocumentRow): string | undefined =>
+export const titleOf = ({ displayTitle, suggestedTitle, suggestedTitleDismissed }: DocumentRow): string | undefined =>
   displayTitle || (suggestedTitleDismissed ? undefined : suggestedTitle) || undefined;
 
 type NewDocument = Omit<

@@ -26,7 +26,9 @@ export function mapByRules(files: readonly MappedFile[], pages: readonly ReadPag
     const known = side ?? ROLES[role];
     return { name, ...(known && { role: known }) };
   });
-  const timeline = files.flatMap(({ filename, dates }) => dates.slice(0, 1).map((date) => ({ date, label: filename })));
+  const timeline = files.flatMap(({ filename, title, dates }) =>
+    dates.slice(0, 1).map((date) => ({ date, label: title ?? filename })),
+  );
   return {
     summary: `${counted(files.length, "document was", "documents were")} read: ${kinds.join(", ")}.`,
     cast: cast.slice(0, MAX_ROWS),

@@ -4,7 +4,14 @@ import type { Doc } from "../../_generated/dataModel";
 import { shortDay } from "../firmDays";
 
 export type MapContent = Pick<Doc<"matterMaps">, "matterType" | "summary" | "cast" | "timeline" | "missingDocs">;
-export type MappedFile = { filename: string; documentClass?: string; summary: string; dates: string[] };
+export type MappedFile = {
+  filename: string;
+  /** What people call it, where that isn't its file name. */
+  title?: string;
+  documentClass?: string;
+  summary: string;
+  dates: string[];
+};
 
 /** As many as the files that a map is made from: a chronology that ends before its last event would mislead. */
 export const MAX_ROWS = 300;
