@@ -1091,6 +1091,8 @@ test("a letter that can't leave now leaves later, unless the invitation was with
   expect(letters).toEqual([]);
   const [withdrawn] = await as("owner").query(api.teamInvites.listByOrg, { organizationId });
   if (withdrawn) await as("owner").mutation(api.teamInvites.revoke, { inviteId: withdrawn._id });
+  const log = await as("owner").query(api.home.activityAll, { organizationId });
+  expect(log.find(({ action }) => action === "member.uninvite")?.metadata).toEqual({ email: withdrawn?.email });
   isDown = false;
   await vi.advanceTimersByTimeAsync(60_000);
   await backend.finishInProgressScheduledFunctions();

@@ -137,8 +137,10 @@ export const create = mutation({
 export const revoke = mutation({
   args: { inviteId: v.id("projectInvites") },
   handler: async (ctx, { inviteId }) => {
-    const invite = await requireRecord(ctx, "write", inviteId);
-    if (invite.status === "pending") await ctx.db.patch(inviteId, { status: "revoked" });
+    const { status, matterId, email } = await requireRecord(ctx, "write", inviteId);
+    if (status !== "pending") return;
+    await ctx.db.patch(inviteId, { status: "revoked" });
+    await audit(ctx, { action: "matter_guest.uninvite", matterId, metadata: { email } });
   },
 });
 

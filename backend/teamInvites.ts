@@ -128,8 +128,10 @@ export const create = mutation({
 export const revoke = mutation({
   args: { inviteId: v.id("teamInvites") },
   handler: async (ctx, { inviteId }) => {
-    const invite = await requireRecord(ctx, "orgAdmin", inviteId);
-    if (invite.status === "pending") await ctx.db.patch(inviteId, { status: "revoked" });
+    const { status, organizationId, email } = await requireRecord(ctx, "orgAdmin", inviteId);
+    if (status !== "pending") return;
+    await ctx.db.patch(inviteId, { status: "revoked" });
+    await audit(ctx, { action: "member.uninvite", organizationId, metadata: { email } });
   },
 });
 

@@ -89,12 +89,14 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
   "matter_team.unassign": (m) => `took ${text(m, "name") || "somebody"} off the team`,
 
   "matter_guest.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} from outside the firm`,
+  "matter_guest.uninvite": (m) => `withdrew the invitation of ${text(m, "email") ?? "somebody"}`,
   "matter_guest.join": "joined from outside the firm",
   "matter_guest.join_firm": (_, say) =>
     say("joined the firm and is no guest any more: put them on the team to let them in again"),
   "matter_guest.remove": (m, say) => say`ended the access of ${text(m, "name") ?? "somebody"} from outside the firm`,
 
   "member.invite": (m, say) => say`invited ${text(m, "email") ?? "somebody"} into the firm as ${inFirm(m)}`,
+  "member.uninvite": (m) => `withdrew the invitation of ${text(m, "email") ?? "somebody"}`,
   "member.join": (m, say) => say`joined the firm as ${inFirm(m)}`,
   "member.approve": (m, say) => say`let ${text(m, "name") ?? "somebody"} into the firm`,
   "member.role": (m, say) => say`made ${text(m, "name") ?? "somebody"} ${inFirm(m)} of the firm`,

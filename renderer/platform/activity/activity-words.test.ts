@@ -15,6 +15,7 @@ test.each([
   ["constructor", {}, "constructor"],
   ["matter_guest.join_firm", {}, "joined the firm and is no guest any more: put them on the team to let them in again"],
   ["matter_guest.invite", { email: "a@b.example" }, "invited a@b.example from outside the firm"],
+  ["matter_guest.uninvite", { email: "a@b.example" }, "withdrew the invitation of a@b.example"],
   ["member.role", { name: "Ann Ruiz", role: "admin" }, "made Ann Ruiz an admin of the firm"],
   ["firm.change", { what: "offices", former: "1 Main St" }, "changed the offices of the firm (was 1 Main St)"],
   ["doc.upload", { filename: "" }, "uploaded a document"],
