@@ -174,14 +174,17 @@ def write_title(body, title_block):
     if byline := title_block.get("byline"):
         body.add(paragraph(body.text(byline), "Byline"))
     lines = title_block.get("lines") or []
+    # The style has an inch for the labels; behind a longer one only its own value would begin further right.
+    room = min(2.5, (0.55 * max((len(label) for label, _ in lines), default=0) + 1.5) * body.page.size / 72)
+    place = {"tabs": tab(1, "clear"), "place": indent(room, -room)} if room > 1 else {}
     for number, (label, value) in enumerate(lines, 1):
         text = run(f"{label.rstrip(':')}:", ("bold",)) + run("\t") + body.text(value)
-        body.add(ruled(text, "HeaderLine") if number == len(lines) else paragraph(text, "HeaderLine"))
+        body.add((ruled if number == len(lines) else paragraph)(text, "HeaderLine", **place))
 
 
-def ruled(content, style):
+def ruled(content, style, **place):
     line = f"<w:pBdr>{border('bottom', 6, RULE, 8)}</w:pBdr>"
-    return paragraph(content, style, number=line, space=spacing(0, 14, 1))
+    return paragraph(content, style, number=line, space=spacing(0, 14, 1), **place)
 
 
 def heading(body, block):
