@@ -319,6 +319,36 @@ test("nobody registers a file that wasn't uploaded for them", async () => {
   expect(await codeOf(ticketFor("guest", "Order.pdf"))).toBe("FORBIDDEN");
 });
 
+test("however many copies of a file a guest sends, the firm changes it", async () => {
+  const { as, backend, people, matterId, organizationId, settle } = await openFiles();
+  const file = { matterId, organizationId, filename: "Lease.pdf", fileType: "pdf", source: "upload" } as const;
+  const stored = {
+    ...file,
+    storageKey: "lease",
+    sizeBytes: 1,
+    status: "ready",
+    contentHash: "aa",
+    updatedAt: 1,
+  } as const;
+  const originalId = await backend.run(async (ctx) => {
+    const targetId = await ctx.db.insert("documents", { ...stored, uploadedBy: people.lead });
+    const pair = { matterId, targetId, type: "duplicate_of", confidence: 1, skipRecommended: true } as const;
+    for (let count = 0; count < 300; count++) {
+      const documentId = await ctx.db.insert("documents", { ...stored, uploadedBy: people.guest });
+      await ctx.db.insert("duplicateRelationships", { ...pair, documentId });
+    }
+    return targetId;
+  });
+  vi.advanceTimersByTime(1000);
+  await as("lead").mutation(api.documents.setArchived, { matterId, documentIds: [originalId], archived: true });
+  await settle();
+  const pairs = await backend.run((ctx) => ctx.db.query("duplicateRelationships").collect());
+  // The oldest copy is the original of the others now.
+  expect(new Set(pairs.map(({ targetId }) => targetId)).size).toBe(1);
+  expect(pairs.map(({ targetId }) => targetId)).not.toContain(originalId);
+  expect(pairs).toHaveLength(299);
+});
+
 test("the same file twice, and a locked one", async () => {
   const { as, backend, matterId, settle, upload, list } = await openFiles();
   contentHash = "aa";

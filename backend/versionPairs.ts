@@ -1,11 +1,19 @@
-/** Judges pairs of versions anew that were noted by an older rule: by their names alone, and the newer to step aside. */
+/** The steps in which pairs of files are looked at again that were noted by an older rule, or have lost one of the two. */
+import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./_generated/server";
+import { leavePairs } from "./lib/duplicateDocuments";
 import { noteEarlierVersion } from "./lib/earlierVersions";
 
 /** Few, for the words of both files are compared. */
 const STEP = 10;
 
+export const leave = internalMutation({
+  args: { documentId: v.id("documents"), until: v.number() },
+  handler: (ctx, { documentId, until }) => leavePairs(ctx, { _id: documentId }, until),
+});
+
+/** The older rule went by their names alone, and had the newer step aside. */
 export const judge = internalMutation({
   args: {},
   handler: async (ctx) => {

@@ -1,4 +1,5 @@
 /** Which files count as copies of each other, and what becomes of such pairs when one of them is put aside. */
+import { internal } from "../_generated/api";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { noteEarlierVersion } from "./earlierVersions";
@@ -20,15 +21,28 @@ export async function setAside(ctx: MutationCtx, document: Document, aside: bool
   await noteEarlierVersion(ctx, back);
 }
 
+/** Few, for each is compared anew with what is left. */
+const COPIES_AT_ONCE = 20;
+
 /**
  * Takes back what was asked about a document that is put aside, or has other content by now. Without its original a copy
  * is the last one, or the copy of another.
+ *
+ * Of hundreds of copies it takes several steps: whoever sends so many must not keep others from changing the original.
  */
-export async function leavePairs(ctx: MutationCtx, { _id }: Pick<Document, "_id">): Promise<void> {
+export async function leavePairs(
+  ctx: MutationCtx,
+  { _id }: Pick<Document, "_id">,
+  /** What was asked later is about the document as it is now. */
+  until = Number.POSITIVE_INFINITY,
+): Promise<void> {
   const asCopy = ctx.db.query("duplicateRelationships").withIndex("by_document", (q) => q.eq("documentId", _id));
-  const asOriginal = ctx.db.query("duplicateRelationships").withIndex("by_target", (q) => q.eq("targetId", _id));
-  const isOpen = ({ decision }: Doc<"duplicateRelationships">) => decision === undefined;
-  const widowed = (await asOriginal.collect()).filter(isOpen);
+  const asOriginal = ctx.db
+    .query("duplicateRelationships")
+    .withIndex("by_target", (q) => q.eq("targetId", _id).lte("_creationTime", until));
+  const isOpen = ({ decision, _creationTime }: Doc<"duplicateRelationships">) =>
+    decision === undefined && _creationTime <= until;
+  const widowed = await asOriginal.filter((q) => q.eq(q.field("decision"), undefined)).take(COPIES_AT_ONCE);
   const pairs = [...(await asCopy.collect()).filter(isOpen), ...widowed];
   for (const pairId of new Set(pairs.map((pair) => pair._id))) await ctx.db.delete(pairId);
   for (const { documentId } of widowed) {
@@ -37,6 +51,9 @@ export async function leavePairs(ctx: MutationCtx, { _id }: Pick<Document, "_id"
     await noteSameContent(ctx, copy);
     await noteEarlierVersion(ctx, copy);
   }
+  if (widowed.length < COPIES_AT_ONCE) return;
+  const next = { documentId: _id, until: Math.min(until, Date.now()) };
+  await ctx.scheduler.runAfter(0, internal.versionPairs.leave, next);
 }
 
 /** Notes copies of one file for somebody to decide about: whichever of them was looked at first, the oldest stays. */

@@ -207,9 +207,11 @@ export async function eraseSomeDocumentRows(ctx: MutationCtx, documentId: Id<"do
     room -= rows.length;
     if (room <= 0) return true;
   }
+  // Its copies that somebody still has to decide on find another original first: see `leavePairs`.
   const asTarget = await ctx.db
     .query("duplicateRelationships")
     .withIndex("by_target", (q) => q.eq("targetId", documentId))
+    .filter((q) => q.neq(q.field("decision"), undefined))
     .take(STEP);
   for (const row of asTarget) await ctx.db.delete(row._id);
 
