@@ -266,6 +266,10 @@ test("the assistant hears what stands beside a document, and whose word each not
   const change = (content: string) =>
     codeOf(as("guest").mutation(api.memories.updateNote, { matterId, memoryId, content }));
   expect([await change(long), await change("Call her.")]).toEqual(["INVALID", "done"]);
+  const short = () => codeOf(as("guest").mutation(api.memories.addNote, { matterId, content: "!" }));
+  const answers = [];
+  for (let count = 0; count < 100; count++) answers.push(await short());
+  expect(answers).toContain("INVALID");
   await backend.run(async (ctx) => {
     const of = await ctx.db.get(documentIds[0]);
     const { _id, _creationTime, ...file } = of as NonNullable<typeof of>;

@@ -30,6 +30,8 @@ const MAX_LENGTH = 1500;
 const MAX_TYPED_LENGTH = 20_000;
 /** All that guests note on one matter: their notes must not leave the assistant without those of the firm. */
 const MAX_LENGTH_BY_GUESTS = 30_000;
+/** As which a shorter one counts: of too many notes the firm's would be left out, however short the others are. */
+const LEAST_LENGTH_BY_GUESTS = 300;
 
 const MOST_NOTES = 1000;
 
@@ -226,9 +228,10 @@ async function refuseMoreByGuests(
     .query("memories")
     .withIndex("by_owner", (q) => q.eq("scope", "matter").eq("ownerId", matterId).eq("state", "active"))
     .filter((q) => q.eq(q.field("byGuest"), true));
-  let length = text.length - (replaced?.content.length ?? 0);
+  const lengthOf = (content: string) => Math.max(content.length, LEAST_LENGTH_BY_GUESTS);
+  let length = lengthOf(text) - (replaced ? lengthOf(replaced.content) : 0);
   for await (const { content } of notes) {
-    length += content.length;
+    length += lengthOf(content);
     if (length > MAX_LENGTH_BY_GUESTS)
       return invalid("Guests can't add more notes here. Remove one, or add a document to the matter's files.");
   }
