@@ -23,7 +23,7 @@ import {
   requireUser,
 } from "./access";
 import { noteReviewOfPaper } from "./lib/chats/placesToReview";
-import { leaveTombstone, removeTombstone } from "./lib/deletedDrafts";
+import { leaveTombstone, refuseMoreRenames, removeTombstone } from "./lib/deletedDrafts";
 import {
   type DocumentRow,
   diskPlaceOf,
@@ -493,6 +493,7 @@ export const renameGenerated = mutation({
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
+    if (await isGuest(ctx, matter)) await refuseMoreRenames(ctx, matterId);
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });
     await leaveTombstone(ctx, matterId, from, document._id);

@@ -358,6 +358,23 @@ test("a guest's drafts are never so many that a matter can't be closed any more"
   };
   expect([await add("Last.txt"), await add("More.txt"), await add("Last.txt")]).toEqual(["done", "INVALID", "done"]);
   expect((await as("lead").query(api.home.overview, { organizationId })).kpis.workProduct).toBe(500);
+
+  // Each former name stays, and members' computers ask for all of them.
+  const rename = (from: string, to: string) => {
+    const [fromSourcePath, toSourcePath] = [`Generated Documents/${from}`, `Generated Documents/${to}`];
+    return codeOf(
+      as("guest").mutation(api.documents.renameGenerated, { matterId, fromSourcePath, toSourcePath, filename: to }),
+    );
+  };
+  expect(await rename("Last.txt", "Later.txt")).toBe("done");
+  await backend.run(async (ctx) => {
+    const former = await ctx.db.query("generatedTombstones").first();
+    if (!former) throw new Error("The former name is missing.");
+    const { _id, _creationTime, ...row } = former;
+    for (let count = 0; count < 499; count++)
+      await ctx.db.insert("generatedTombstones", { ...row, sourcePath: `${count}` });
+  });
+  expect(await rename("Later.txt", "Latest.txt")).toBe("INVALID");
   expect(await codeOf(as("owner").mutation(api.projects.archive, { matterId }))).toBe("done");
 });
 

@@ -1,6 +1,7 @@
 import type { Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import type { DocumentRow } from "./documentRecords";
+import { invalid } from "./errors";
 
 /** Tells members' computers that a draft of theirs was deleted here, and not merely never uploaded. */
 export async function leaveTombstone(
@@ -11,6 +12,19 @@ export async function leaveTombstone(
 ): Promise<void> {
   await removeTombstone(ctx, matterId, sourcePath);
   await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), movedTo });
+}
+
+/** Members' computers read all of a matter's at once: those that a guest leaves must leave room. */
+const MOST_RENAMED = 500;
+
+/** To be called before somebody from outside gives a paper another name. */
+export async function refuseMoreRenames(ctx: MutationCtx, matterId: Id<"projects">): Promise<void> {
+  const renamed = await ctx.db
+    .query("generatedTombstones")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .filter((q) => q.neq(q.field("movedTo"), undefined))
+    .take(MOST_RENAMED);
+  if (renamed.length === MOST_RENAMED) invalid("Guests can't rename more drafts here.");
 }
 
 /** The paper that had this name before. */
