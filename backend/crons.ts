@@ -17,6 +17,7 @@ crons.interval("give places on teams their firm", { hours: 24 }, internal.firmOf
 crons.interval("give parties' places their firm", { hours: 24 }, internal.firmOfPlaces.fill, {
   table: "matterParties",
 });
+crons.interval("give web searches their firm", { hours: 24 }, internal.firmOfPlaces.fill, { table: "investigations" });
 // Under a new name it begins anew: after an update that files them otherwise, checks would read everybody for a day.
 crons.interval(`file people's names, version ${KEYS_VERSION}`, { hours: 24 }, internal.filedNames.fill, {});
 crons.interval("note where papers lie on disks", { hours: 24 }, internal.placesOnDisk.fill, {});

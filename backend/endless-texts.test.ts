@@ -200,3 +200,47 @@ test("the firm's matters are listed, however much a colleague wrote on his", asy
     );
   expect([await bring(100), await bring(32)]).toEqual(["INVALID", "done"]);
 });
+
+test("however often somebody outside asks, invites or founds, a firm goes on with its work", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const email = "expert@elsewhere.example";
+  const otherId = await as("stranger")
+    .mutation(api.organizations.found, { name: "Hale", edition: "firm" })
+    .then(async () => (await as("stranger").query(api.organizations.listForUser, {}))[0]?._id);
+  if (!otherId) throw new Error("The other firm is missing.");
+  const theirs = { organizationId: otherId, updatedAt: 1, createdByUserId: people.stranger };
+  const sent = { email, role: "member", inviterUserId: people.stranger, status: "pending" } as const;
+  const search = { title: "Rain", goal: "rain", sources: [], refinements: [], createdBy: people.stranger };
+  const STEP = 1000;
+  for (let done = 0; done < 33_000; done += STEP) {
+    await backend.run(async (ctx) => {
+      for (let count = done; count < done + STEP; count++) {
+        await ctx.db.insert("teamInvites", { ...sent, organizationId: otherId, expiresAt: 9e12 });
+        if (count >= 5000) continue;
+        const id = await ctx.db.insert("projects", { ...theirs, name: "Hale", status: "active" });
+        await ctx.db.insert("projectMembers", { matterId: id, userId: people.stranger, role: "viewer" });
+        await ctx.db.insert("investigations", {
+          ...search,
+          organizationId: otherId,
+          matterId: id,
+          status: "monitoring",
+        });
+        const firm = { name: "Hale", isPersonal: false, edition: "firm" } as const;
+        await ctx.db.insert("organizations", { ...firm, slug: `hale-${count + 2}` });
+      }
+    });
+  }
+  await as("stranger").mutation(api.joinRequests.ask, { handle: "whitcombe" });
+  const owner = as("owner");
+  expect(await owner.query(api.joinRequests.listForFirm, { organizationId })).toHaveLength(1);
+  await owner.mutation(api.teamInvites.create, { organizationId, email, role: "member" });
+  await owner.mutation(api.projectInvites.create, { matterId, email, role: "member" });
+  await owner.mutation(api.investigations.setFirmWebSearch, { organizationId, enabled: false });
+  await owner.mutation(api.organizations.found, { name: "Hale", edition: "firm" });
+
+  const propose = () =>
+    codeOf(as("support").mutation(api.supportAccess.propose, { handle: "whitcombe", reason: "A scan stays unread." }));
+  const answers = [];
+  for (let count = 0; count < 6; count++) answers.push(await propose());
+  expect(answers.at(-1)).toBe("ALREADY_THERE");
+});

@@ -225,6 +225,7 @@ export const start = mutation({
     if (held) return held;
     const user = await requireUser(ctx);
     const id = await ctx.db.insert("investigations", {
+      organizationId: matter.organizationId,
       matterId,
       title: titleOf(ask),
       goal: ask,
@@ -297,6 +298,7 @@ export const suggest = mutation({
     const user = await requireUser(ctx);
     const isOwnChat = (await ctx.db.get(chatId))?.matterId === matterId;
     await ctx.db.insert("investigations", {
+      organizationId: matter.organizationId,
       matterId,
       title: titleOf(ask),
       goal: ask,
@@ -467,18 +469,21 @@ export const setFirmWebSearch = mutation({
     await requireOrg(ctx, "orgAdmin", organizationId);
     await ctx.db.patch(organizationId, { webSearchEnabled: enabled });
     if (enabled) return { enabled, stopped: 0 };
-    // Few searches are under way at any time, while a firm has thousands of matters.
+    // Few searches are under way at any time, while a firm has thousands of matters. Right after an update there may be
+    // some of other firms among them.
     const underWay = await Promise.all(
-      UNDER_WAY.map((status) =>
-        ctx.db
-          .query("investigations")
-          .withIndex("by_status", (q) => q.eq("status", status))
-          .collect(),
+      [organizationId, undefined].flatMap((firm) =>
+        UNDER_WAY.map((status) =>
+          ctx.db
+            .query("investigations")
+            .withIndex("by_org_status", (q) => q.eq("organizationId", firm).eq("status", status))
+            .collect(),
+        ),
       ),
     );
     let stopped = 0;
-    for (const { _id, matterId } of underWay.flat()) {
-      if ((await ctx.db.get(matterId))?.organizationId !== organizationId) continue;
+    for (const { _id, matterId, organizationId: firm } of underWay.flat()) {
+      if ((firm ?? (await ctx.db.get(matterId))?.organizationId) !== organizationId) continue;
       await ctx.db.patch(_id, { status: "stopped" });
       stopped++;
     }

@@ -14,6 +14,11 @@ import { findBySlug } from "./lib/slugs";
 import { requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 
+/** Anybody may ask. Further ones follow once these are answered. */
+const MOST_ASKED = 100;
+/** Whose places as a guest are told. Somebody may have thousands with other firms. */
+const MOST_PLACES = 20;
+
 const person = { organizationId: v.id("organizations"), userId: v.id("users") };
 
 export const listForFirm = query({
@@ -24,11 +29,11 @@ export const listForFirm = query({
     const open = await ctx.db
       .query("joinRequests")
       .withIndex("by_org_status", (q) => q.eq("organizationId", firm._id).eq("status", "open"))
-      .collect();
+      .take(MOST_ASKED);
     const people = await Promise.all(
       open.map(async ({ userId }) => {
         const user = await ctx.db.get(userId);
-        const shared = await placesAsGuest(ctx, userId, firm._id);
+        const shared = await placesAsGuest(ctx, userId, firm._id, MOST_PLACES);
         const guestOf = shared.map(({ matter }) => matter.name);
         return user ? [{ userId, name: nameBesideEmail(user), email: user.email, guestOf }] : [];
       }),

@@ -7,6 +7,7 @@ import { findLibrary, findRecord, requireLibrary, requireRecord, requireUser } f
 import { mutation } from "./lib/mutation";
 import { oldestToAsk } from "./lib/parties/oldestToAsk";
 import { startIngest } from "./lib/reading/startReading";
+import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { audit } from "./lib/writeAudit";
 
 const place = v.union(v.object({ matterId: v.id("projects") }), v.object({ partyId: v.id("parties") }));
@@ -25,7 +26,8 @@ function heldIn(ctx: QueryCtx, place: Place) {
 }
 
 async function measure(ctx: QueryCtx, place: Place): Promise<{ count: number; pages: number } | null> {
-  const held = await heldIn(ctx, place).collect();
+  // Of more than there is room for, which somebody from outside may have sent, these are counted.
+  const held = await createRowReader(WHOLE_ANSWER)(heldIn(ctx, place));
   const pages = held.reduce((sum, document) => sum + (document.pageCount ?? 0), 0);
   return held.length > 0 ? { count: held.length, pages } : null;
 }

@@ -18,6 +18,7 @@ const MAX_ENTRIES = 200;
 /** An insurer may stand on thousands of matters. */
 const MAX_PLACES = 20;
 const STEP = 100;
+const FIRMS_AT_ONCE = 100;
 
 const findings = v.object(hygieneFindings);
 type Findings = Infer<typeof findings>;
@@ -47,12 +48,15 @@ export const recomputeNow = mutation({
 });
 
 export const nightly = internalMutation({
-  args: {},
-  handler: async (ctx) => {
-    for await (const organization of ctx.db.query("organizations")) {
-      if (organization.isPersonal) continue;
-      await ctx.scheduler.runAfter(0, internal.partyHygiene.compute, { organizationId: organization._id });
+  args: { cursor: v.optional(v.string()) },
+  handler: async (ctx, { cursor = null }) => {
+    const { page, isDone, continueCursor } = await ctx.db
+      .query("organizations")
+      .paginate({ cursor, numItems: FIRMS_AT_ONCE });
+    for (const { _id: organizationId, isPersonal } of page) {
+      if (!isPersonal) await ctx.scheduler.runAfter(0, internal.partyHygiene.compute, { organizationId });
     }
+    if (!isDone) await ctx.scheduler.runAfter(0, internal.partyHygiene.nightly, { cursor: continueCursor });
   },
 });
 

@@ -93,11 +93,13 @@ export const create = mutation({
         `${name} stands on the other side of this matter, and guests read its files.${otherwise}`,
       );
     }
+    // Not by the address: other firms may have invited it thousands of times.
     const pending = await ctx.db
       .query("projectInvites")
-      .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))
+      .withIndex("by_matter_status", (q) => q.eq("matterId", matterId).eq("status", "pending"))
+      .filter((q) => q.eq(q.field("email"), email))
       .collect();
-    for (const invite of pending.filter((each) => each.matterId === matterId)) {
+    for (const invite of pending) {
       if (await matterOfInvite(ctx, invite)) {
         return refuse("ALREADY_THERE", "This person has already been invited to the matter.");
       }

@@ -81,6 +81,9 @@ export const listMine = query({
   },
 });
 
+/** The firm reads all that it hasn't answered, beside the access that it can end. */
+const MOST_PROPOSED = 5;
+
 /** Proposes that the caller helps a firm. Nothing opens until the firm has agreed. */
 export const propose = mutation({
   args: { handle: v.string(), reason: v.string(), days: maybeNumber },
@@ -91,6 +94,12 @@ export const propose = mutation({
     if (!firm || firm.isPersonal) return notFound("There is no firm with this handle.");
     if (!reason.trim()) return invalid("The firm needs a reason.");
     if (days !== undefined && !(days > 0 && days <= 365)) return invalid("Access can last from 1 to 365 days.");
+    const unanswered = await ctx.db
+      .query("supportGrants")
+      .withIndex("by_staff_status", (q) => q.eq("staffUserId", user._id).eq("status", "pending"))
+      .filter((q) => q.eq(q.field("organizationId"), firm._id))
+      .take(MOST_PROPOSED);
+    if (unanswered.length === MOST_PROPOSED) return refuse("ALREADY_THERE", "The firm hasn't answered yet.");
     await ctx.db.insert("supportGrants", {
       organizationId: firm._id,
       staffUserId: user._id,

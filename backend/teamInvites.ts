@@ -90,11 +90,13 @@ export const create = mutation({
     const user = await requireUser(ctx);
     requireVerifiedEmail(user);
     const email = cleanEmail(args.email);
+    // Not by the address: other firms may have invited it thousands of times.
     const pending = await ctx.db
       .query("teamInvites")
-      .withIndex("by_email_status", (q) => q.eq("email", email).eq("status", "pending"))
+      .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+      .filter((q) => q.and(q.eq(q.field("email"), email), q.eq(q.field("status"), "pending")))
       .collect();
-    for (const invite of pending.filter((each) => each.organizationId === organizationId)) {
+    for (const invite of pending) {
       if (await firmOfInvite(ctx, invite)) return refuse("ALREADY_THERE", "This person has already been invited.");
       await ctx.db.patch(invite._id, { status: "revoked" });
     }

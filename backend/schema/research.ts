@@ -98,7 +98,9 @@ export const hashes = v.object({ pdf: maybeText, png: maybeText, txt: maybeText,
 
 /** Searches outside the firm, what was read from files, and the counts behind bills and statistics. */
 export const research = {
+  /** Rows from before they carried their firm get it by `firmOfPlaces`. */
   investigations: defineTable({
+    organizationId: v.optional(organizationId),
     matterId,
     title: v.string(),
     goal: v.string(),
@@ -116,7 +118,7 @@ export const research = {
     failedRuns: maybeNumber,
   })
     .index("by_matter", ["matterId"])
-    .index("by_status", ["status"]),
+    .index("by_org_status", ["organizationId", "status"]),
 
   investigationQueries: defineTable({
     investigationId,

@@ -18,16 +18,15 @@ export async function guestsOf(
   return places.filter((_, index) => !areMembers[index]);
 }
 
-/** The person's places as a guest of one firm's matters. */
+/** The person's places as a guest of one firm's matters, among the first so many that they have anywhere. */
 export async function placesAsGuest(
   ctx: QueryCtx,
   userId: Id<"users">,
   organizationId: Id<"organizations">,
+  most?: number,
 ): Promise<{ placeId: Id<"projectMembers">; matter: Doc<"projects"> }[]> {
-  const places = await ctx.db
-    .query("projectMembers")
-    .withIndex("by_user", (q) => q.eq("userId", userId))
-    .collect();
+  const anywhere = ctx.db.query("projectMembers").withIndex("by_user", (q) => q.eq("userId", userId));
+  const places = await (most === undefined ? anywhere.collect() : anywhere.take(most));
   const found = await Promise.all(
     places.map(async ({ _id: placeId, matterId }) => ({ placeId, matter: await ctx.db.get(matterId) })),
   );
