@@ -124,3 +124,36 @@ test("drafts of the assistant are counted and listed for those who work on their
   expect((await as("owner").query(api.home.overview, { organizationId })).kpis.workProduct).toBe(1);
   expect(await as("outsider").query(api.home.workProductAll, { organizationId })).toEqual([]);
 });
+
+test("whatever another firm writes on a matter that it shares, Today opens with the firm's own deadlines", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  const due = { title: "Answer is due", startAt: newYork.today, eventType: "filing_deadline" } as const;
+  await as("lead").mutation(api.matterCalendarEvents.create, { ...due, matterId, source: "user_entered" });
+  const long = "語".repeat(1000);
+  await backend.run(async (ctx) => {
+    const firm = { name: "Other", isPersonal: false, slug: "other", edition: "firm" } as const;
+    const otherId = await ctx.db.insert("organizations", firm);
+    const theirs = { organizationId: otherId, name: "Shared", status: "active", updatedAt: NOW } as const;
+    const sharedId = await ctx.db.insert("projects", { ...theirs, createdByUserId: people.stranger });
+    const place = { organizationId: otherId, matterId: sharedId };
+    for (const userId of [people.lead, people.owner])
+      await ctx.db.insert("projectMembers", { matterId: sharedId, userId, role: "viewer" });
+    const date = { ...due, ...place, title: "Theirs", source: "user_entered", description: long.repeat(5) } as const;
+    for (let count = 0; count < 500; count++) await ctx.db.insert("matterCalendarEvents", date);
+  });
+  await backend.run(async (ctx) => {
+    const place = await ctx.db.query("projects").order("desc").first();
+    if (!place) throw new Error("The shared matter is missing.");
+    const file = { fileType: "docx", sizeBytes: 1, storageKey: "key", source: "generated", status: "ready" } as const;
+    const names = { filename: long, sourcePath: long, displayTitle: long, updatedAt: NOW, uploadedBy: people.stranger };
+    const { _id, organizationId: otherId } = place;
+    for (let count = 0; count < 1500; count++)
+      await ctx.db.insert("documents", { ...file, ...names, matterId: _id, organizationId: otherId });
+  });
+  for (const who of ["lead", "owner"] as const) {
+    const { weekEvents } = await as(who).query(api.home.overview, { organizationId, days: newYork });
+    expect(weekEvents.map(({ title }) => title)).toContain("Answer is due");
+    const all = await as(who).query(api.home.deadlinesAll, { organizationId, today: newYork.today });
+    expect(all.map(({ title }) => title)).toContain("Answer is due");
+  }
+});

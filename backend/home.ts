@@ -9,7 +9,7 @@ import { findOrg } from "./access";
 import { favoritesOf } from "./lib/favorites";
 import { activityOf } from "./lib/firmActivity";
 import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
-import { eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
+import { datesOfOthers, eventsBetween, isOverdue, lateFromTheStart, mondayOf, weekOf } from "./lib/today/calendar";
 import { openScope, type Scope, withNames } from "./lib/today/callersMatters";
 import { countOpenMatters } from "./lib/today/counts";
 import { OVERDUE_MS } from "./lib/today/deadlines";
@@ -97,10 +97,12 @@ export const deadlinesAll = query({
   handler: async (ctx, { organizationId, today = daysInUtc().today }) => {
     const scope = await openScope(ctx, organizationId);
     const read = createRowReader(WHOLE_ANSWER);
-    const span = { from: today - OVERDUE_MS, to: today + 91 * DAY_MS };
-    const recent = await eventsBetween(ctx, scope, span, read);
-    const events = [...(await lateFromTheStart(ctx, scope, today, read)), ...recent];
-    const listed = events.slice(0, LISTED_DATES);
+    const to = today + 91 * DAY_MS;
+    const recent = await eventsBetween(ctx, scope, { from: today - OVERDUE_MS, to }, read);
+    const late = await lateFromTheStart(ctx, scope, today, read);
+    const ofOthers = await datesOfOthers(ctx, scope, { today, to }, read);
+    const events = [...late, ...recent, ...ofOthers.late, ...ofOthers.dates];
+    const listed = events.slice(0, LISTED_DATES).sort((a, b) => a.startAt - b.startAt);
     const goesOn = read.isFull() || events.length > listed.length;
     return listed.map((event, place) => ({
       eventId: event._id,

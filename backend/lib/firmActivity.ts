@@ -66,11 +66,12 @@ export async function activityOf(ctx: QueryCtx, organizationId: Id<"organization
     const entries = await newestShown(ctx, matter._id, limit, (entry) => isForGuests(entry) && isForHome(entry));
     return entries.map((entry) => ({ entry, matter }));
   });
-  const found = [
-    await activityOfFirm(ctx, organizationId, user, limit, places),
-    ...(await Promise.all(ofOthers)),
-  ].flat();
-  const newest = found.sort((a, b) => b.entry.timestamp - a.entry.timestamp).slice(0, limit);
+  const byTime = (a: Found, b: Found) => b.entry.timestamp - a.entry.timestamp;
+  const ofFirm = await activityOfFirm(ctx, organizationId, user, limit, places);
+  // However busy others are on what they share, half of the list is the firm's own.
+  const room = Math.max(limit / 2, limit - ofFirm.length);
+  const ofShared = (await Promise.all(ofOthers)).flat().sort(byTime).slice(0, room);
+  const newest = [...ofFirm, ...ofShared].sort(byTime).slice(0, limit);
   return Promise.all(newest.map(({ entry, matter }) => toHomeEntry(ctx, entry, matter)));
 }
 

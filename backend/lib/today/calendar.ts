@@ -29,7 +29,7 @@ export async function lateFromTheStart(
   today: number,
   read: RowReader,
 ): Promise<CalendarEvent[]> {
-  const { organization, shared } = scope;
+  const { organization } = scope;
   const since = today - OVERDUE_MS;
   const ofFirm = organization
     ? await read(
@@ -45,15 +45,33 @@ export async function lateFromTheStart(
         MOST_NEW_LIMITATIONS,
       )
     : [];
-  const isLate = ({ eventType, startAt, closed, _creationTime }: CalendarEvent) =>
-    eventType === "statute_of_limitations" && !closed && startAt < since && _creationTime >= since;
-  const late = await scope.onOpenMatters(ofFirm.filter(isLate));
-  return [...late, ...(await eventsOf(ctx, shared, { from: 0, to: since }, read)).filter(isLate)].sort(
-    (a, b) => a.startAt - b.startAt,
-  );
+  const late = await scope.onOpenMatters(ofFirm.filter((event) => isLate(event, since)));
+  return late.sort(byDate);
 }
 
-/** The dates on the caller's open matters, the earliest first, as many as there is room for. */
+const isLate = ({ eventType, startAt, closed, _creationTime }: CalendarEvent, since: number) =>
+  eventType === "statute_of_limitations" && !closed && startAt < since && _creationTime >= since;
+
+const byDate = (a: CalendarEvent, b: CalendarEvent) => a.startAt - b.startAt;
+
+/**
+ * The dates on matters that other firms share with the caller, and those that still count as missed. To be asked last:
+ * whatever others write there, the caller's own deadlines have been read.
+ */
+export async function datesOfOthers(
+  ctx: QueryCtx,
+  { shared }: Scope,
+  { today, to }: { today: number; to: number },
+  read: RowReader,
+) {
+  const since = today - OVERDUE_MS;
+  const coming = await eventsOf(ctx, shared, { from: today, to }, read);
+  const past = await eventsOf(ctx, shared, { from: since, to: today }, read);
+  const late = await eventsOf(ctx, shared, { from: 0, to: since }, read);
+  return { dates: [...past, ...coming].sort(byDate), late: late.filter((event) => isLate(event, since)) };
+}
+
+/** The dates on the organisation's open matters, the earliest first, as many as there is room for. */
 export async function eventsBetween(
   ctx: QueryCtx,
   scope: Scope,
@@ -62,7 +80,8 @@ export async function eventsBetween(
 ): Promise<CalendarEvent[]> {
   const { organization, wholeFirmId, own, shared, matters } = scope;
   const isFew = !wholeFirmId && own.length <= FEW_MATTERS;
-  const events = await eventsOf(ctx, isFew ? matters : shared, { from, to }, read);
+  const ofFirm = isFew ? matters.filter((matter) => !shared.includes(matter)) : [];
+  const events = await eventsOf(ctx, ofFirm, { from, to }, read);
   if (organization && !isFew) {
     const ofFirm = await read(
       ctx.db
@@ -71,7 +90,7 @@ export async function eventsBetween(
     );
     events.push(...(await scope.onOpenMatters(ofFirm.filter(isPending))));
   }
-  return events.sort((a, b) => a.startAt - b.startAt);
+  return events.sort(byDate);
 }
 
 /**
@@ -81,23 +100,23 @@ export async function eventsBetween(
  * are more dates than could be read, and what is to come was read first.
  */
 export async function weekOf(ctx: QueryCtx, scope: Scope, today: number) {
-  const { wholeFirmId, shared } = scope;
+  const { wholeFirmId } = scope;
   const monday = mondayOf(today);
   const nextMonday = monday + 7 * DAY_MS;
   const from = today - OVERDUE_MS;
   const to = today + 7 * DAY_MS;
   const read = createRowReader(WHOLE_ANSWER);
   const known: CalendarEvent[] = [];
-  for (const span of [
-    { from: today, to },
-    { from, to: today },
-  ]) {
-    const found = wholeFirmId ? eventsOf(ctx, shared, span, read) : eventsBetween(ctx, scope, span, read);
-    known.push(...(await found));
+  if (!wholeFirmId) {
+    known.push(...(await eventsBetween(ctx, scope, { from: today, to }, read)));
+    known.push(...(await eventsBetween(ctx, scope, { from, to: today }, read)));
   }
   const listed = wholeFirmId ? await firstOfEachDay(ctx, scope, wholeFirmId, today, read) : [];
   const ofFirm = wholeFirmId ? await countDays(ctx, wholeFirmId, { from, to }, scope.readOpen, read) : [];
   const late = await lateFromTheStart(ctx, scope, today, read);
+  const ofOthers = await datesOfOthers(ctx, scope, { today, to }, read);
+  known.push(...ofOthers.dates);
+  late.push(...ofOthers.late);
   const days = [...countByDay(known), ...ofFirm];
   const deadlinesOf = (within: (day: number) => boolean) =>
     days.reduce((sum, { day, deadlines }) => sum + (within(day) ? deadlines : 0), 0);

@@ -2,6 +2,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { createReadable } from "../../access";
+import { createRowReader } from "../rowsWithRoom";
 import type { Scope } from "./callersMatters";
 import { countDrafts, isDraft } from "./counts";
 import { activityOfMatter } from "./matters";
@@ -11,6 +12,8 @@ const MOST_PARTS = 4;
 const MOST_MATTERS = 2000;
 const MOST_DRAFTS = 3000;
 const MATTERS_AT_ONCE = 100;
+/** Whatever other firms put into the matters that they share, the caller's own page opens. */
+const ROOM_FOR_SHARED = 1_000_000;
 
 export async function draftCountOf(ctx: QueryCtx, scope: Scope): Promise<number> {
   const { wholeFirmId, readOpen } = scope;
@@ -25,18 +28,22 @@ export async function newestDrafts(ctx: QueryCtx, scope: Scope, count: number): 
 }
 
 /** Somebody who leads a whole firm's matters is told of the drafts on those last worked on, as many as can be read. */
-async function draftsOn(ctx: QueryCtx, { matters, asGuest }: Scope): Promise<Doc<"documents">[]> {
-  const latest = matters.toSorted((a, b) => activityOfMatter(b) - activityOfMatter(a)).slice(0, MOST_MATTERS);
+async function draftsOn(ctx: QueryCtx, { matters, asGuest, shared }: Scope): Promise<Doc<"documents">[]> {
+  const draftsOf = ({ _id: matterId }: Doc<"projects">) =>
+    ctx.db
+      .query("documents")
+      .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"));
+  const latest = matters
+    .filter((matter) => !shared.includes(matter))
+    .sort((a, b) => activityOfMatter(b) - activityOfMatter(a))
+    .slice(0, MOST_MATTERS);
   const found: Doc<"documents">[] = [];
   for (let from = 0; from < latest.length && found.length < MOST_DRAFTS; from += MATTERS_AT_ONCE) {
-    const ofSome = latest.slice(from, from + MATTERS_AT_ONCE).map(({ _id: matterId }) =>
-      ctx.db
-        .query("documents")
-        .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
-        .take(MOST_DRAFTS),
-    );
+    const ofSome = latest.slice(from, from + MATTERS_AT_ONCE).map((matter) => draftsOf(matter).take(MOST_DRAFTS));
     found.push(...(await Promise.all(ofSome)).flat().filter(isDraft));
   }
+  const read = createRowReader(ROOM_FOR_SHARED);
+  for (const matter of shared) found.push(...(await read(draftsOf(matter).order("desc"))).filter(isDraft));
   if (asGuest.length === 0) return found;
   const checks = await Promise.all(asGuest.map((matter) => createReadable(ctx, matter)));
   return found.filter(({ _id }) => checks.every((isReadable) => isReadable(_id)));
