@@ -47,11 +47,14 @@ export function ActivityRow({ entry, onOpen }: { entry: HomeEntry; onOpen: (entr
           type="button"
           title={`${actor} ${sentence}`}
           onClick={() => onOpen(entry)}
-          className="opens block max-w-full truncate text-left"
+          className="opens block max-w-full text-left"
         >
-          <b className="font-semibold">{actor}</b> {before}
-          {object && <b className="font-semibold">{object}</b>}
-          {after}
+          {/* What happened stands behind the names, and would be cut off a single line. */}
+          <span className="line-clamp-2 wrap-anywhere">
+            <b className="font-semibold">{actor}</b> {before}
+            {object && <b className="font-semibold">{object}</b>}
+            {after}
+          </span>
         </button>
         {place && (
           <p title={place} className="truncate text-small text-muted">
