@@ -6,6 +6,7 @@ import { createReadable, findRecord, mayKnowParty, requireRecord } from "./acces
 import { invalid } from "./lib/errors";
 import { mutation } from "./lib/mutation";
 import { findKeptParty } from "./lib/parties/keptParty";
+import { createNamedIn } from "./lib/parties/namedInPapers";
 import { requireLivingParty } from "./lib/parties/partyRecords";
 import { createPageReader } from "./lib/textPages";
 
@@ -55,10 +56,7 @@ export const suggest = query({
     const party = matter && (await findKnown(ctx, args.partyId));
     if (!party || party.organizationId !== matter.organizationId) return [];
     const pinned = new Set((await pinsOf(ctx, matter._id, party._id)).map((pin) => pin.documentId));
-    const names = [party.name, ...(party.aliases ?? [])]
-      .map((name) => name.toLowerCase())
-      .filter((name) => name.length > 2);
-    const holds = (text = "") => names.some((name) => text.toLowerCase().includes(name));
+    const holds = createNamedIn(party);
     const documents = await ctx.db
       .query("documents")
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))

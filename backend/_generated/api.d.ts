@@ -209,6 +209,7 @@ import type * as lib_parties_keptParty from "../lib/parties/keptParty.js";
 import type * as lib_parties_libraryReach from "../lib/parties/libraryReach.js";
 import type * as lib_parties_longNotes from "../lib/parties/longNotes.js";
 import type * as lib_parties_mergeParties from "../lib/parties/mergeParties.js";
+import type * as lib_parties_namedInPapers from "../lib/parties/namedInPapers.js";
 import type * as lib_parties_oldestToAsk from "../lib/parties/oldestToAsk.js";
 import type * as lib_parties_partyContactsLog from "../lib/parties/partyContactsLog.js";
 import type * as lib_parties_partyRecords from "../lib/parties/partyRecords.js";
@@ -540,6 +541,7 @@ declare const fullApi: ApiFromModules<{
   "lib/parties/libraryReach": typeof lib_parties_libraryReach;
   "lib/parties/longNotes": typeof lib_parties_longNotes;
   "lib/parties/mergeParties": typeof lib_parties_mergeParties;
+  "lib/parties/namedInPapers": typeof lib_parties_namedInPapers;
   "lib/parties/oldestToAsk": typeof lib_parties_oldestToAsk;
   "lib/parties/partyContactsLog": typeof lib_parties_partyContactsLog;
   "lib/parties/partyRecords": typeof lib_parties_partyRecords;
