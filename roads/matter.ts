@@ -26,6 +26,10 @@ export async function ask(page: Page, question: string): Promise<void> {
   await composer(page).press("Enter");
 }
 
+/** The card of a paper that Tolvo wrote in the open chat, which may itself be named after the request for it. */
+export const paperCard = (page: Page, title: string) =>
+  page.locator("[data-thread-row]").getByRole("button", { name: title }).last();
+
 /** What each message of the open chat says. */
 export const thread = (page: Page): Promise<string[]> => page.locator("[data-thread-row]").allInnerTexts();
 

@@ -7,7 +7,7 @@ import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { addresses, openWindow, screenshot, unscriptModel } from "./application";
 import { joinAs, openAsked, signUp, startColleague } from "./colleague";
-import { ask, goTo, openMatter, stayWithDraft } from "./matter";
+import { ask, goTo, openMatter, paperCard, stayWithDraft } from "./matter";
 
 test("somebody founds a firm, and its checklist leads to each first step", async () => {
   const { page } = await startColleague();
@@ -74,7 +74,7 @@ test("the next letter goes out on the firm's letterhead", async () => {
     await lawyer.getByRole("dialog").getByRole("button", { name: "Skip" }).click();
     await ask(lawyer, "Draft a letter in reply to the notice to quit");
     await lawyer.getByText("It drafts this one paper for the example firm").waitFor();
-    await lawyer.getByRole("button", { name: "Reply to notice to quit" }).last().click();
+    await paperCard(lawyer, "Reply to notice to quit").click();
     await lawyer.getByText("Whitcombe Hale, Attorneys, for Thomas Corrigan, Esq.").first().waitFor();
     await screenshot(lawyer, "letter on letterhead");
     await lawyer.getByText("Dear Mr. Corrigan:").click();

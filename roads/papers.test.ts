@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { mainWindow, screenshot, unscriptModel } from "./application";
-import { openMatter, stayWithDraft } from "./matter";
+import { openMatter, paperCard, stayWithDraft } from "./matter";
 
 test.each([
   [
@@ -32,7 +32,7 @@ test.each([
   await composer.fill(request);
   await composer.press("Enter");
   await page.getByText("It drafts this one paper for the example firm").waitFor();
-  await page.getByRole("button", { name: paper }).last().click();
+  await paperCard(page, paper).click();
   await page.getByText(words).first().waitFor();
   await screenshot(page, `drafted ${paper}`);
   expect(await page.getByText("I had to stop").count()).toBe(0);

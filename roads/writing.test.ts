@@ -2,11 +2,11 @@
 import { expect, test } from "vitest";
 import { expectAccessible } from "./accessible";
 import { mainWindow, openWindow, screenshot, scriptModel, unscriptModel } from "./application";
-import { ask, openMatter, stayWithDraft } from "./matter";
+import { ask, openMatter, paperCard, stayWithDraft } from "./matter";
 
 const SPEC = ".tolvo/build/partial-summary-judgment.json";
 const BUILD = { command: "python3", args: [".tolvo/skills/court-filing/make_filing.py", SPEC] };
-const PAPERS = ["Motion for Partial Summary Judgment", "Proposed Order on Partial Summary Judgment"];
+const PAPERS = ["Motion for Partial Summary Judgment", "Proposed Order on Partial Summary Judgment"] as const;
 
 test("a motion is drafted, changed by two windows and by Tolvo, and saved as a version", async () => {
   await unscriptModel();
@@ -18,7 +18,7 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
   await ask(page, "Draft a motion for partial summary judgment");
   await page.getByText("It drafts this one paper for the example firm").waitFor();
   const chat = await page.evaluate(() => location.hash.slice(1));
-  await page.getByRole("button", { name: PAPERS[0] }).last().click();
+  await paperCard(page, PAPERS[0]).click();
   const paragraph = (window: typeof page) => window.locator(".tde-editor p", { hasText: "the movant is entitled" });
   await paragraph(page).click({ position: { x: 60, y: 8 } });
   // Who presses Tab to indent writes on in the same place, and Escape closes the menu and not the paper.
@@ -59,7 +59,7 @@ test("a motion is drafted, changed by two windows and by Tolvo, and saved as a v
 
   const other = await openWindow(chat);
   await stayWithDraft(other);
-  await other.getByRole("button", { name: PAPERS[0] }).last().click();
+  await paperCard(other, PAPERS[0]).click();
   await expect.poll(() => paragraph(other).innerText()).toContain("Here");
   await other.locator(".tde-court-caption").getByText("CALLOWAY FARMS, INC.").click();
   await other.keyboard.press("End");
