@@ -35,6 +35,19 @@ export const receivedFiles = (ctx: QueryCtx, matterId: Id<"projects">, most: num
     .withIndex("by_matter_state", (q) => q.eq("matterId", matterId).eq("state", "pending"))
     .take(most);
 
+/** Each link has its share of the list: whoever sends a thousand files must not hide those of other people. */
+async function receivedByLink(ctx: QueryCtx, requests: Doc<"fileRequests">[]): Promise<Doc<"requestedUploads">[]> {
+  const used = requests.filter(({ lastUploadAt }) => lastUploadAt !== undefined);
+  const share = Math.ceil(MAX_ASKED / Math.max(used.length, 1));
+  const found = used.map(({ _id }) =>
+    ctx.db
+      .query("requestedUploads")
+      .withIndex("by_request_state", (q) => q.eq("requestId", _id).eq("state", "pending"))
+      .take(share),
+  );
+  return (await Promise.all(found)).flat().sort((a, b) => a._creationTime - b._creationTime);
+}
+
 export const listByMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
@@ -45,7 +58,7 @@ export const listByMatter = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .take(1000);
-    const uploads = await receivedFiles(ctx, matter._id, MAX_ASKED);
+    const uploads = await receivedByLink(ctx, requests);
     return {
       requests: await Promise.all(
         requests.map(async (request) => {

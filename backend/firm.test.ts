@@ -367,6 +367,10 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
     for (let count = 1; count < 1000; count++) await ctx.db.insert("requestedUploads", row);
   });
   expect(await visit()).toMatchObject({ isFull: true });
+  const other = await as("lead").mutation(api.fileRequests.create, { ...request, recipientName: "Ben" });
+  expect(await receive(other.dropUrl)).toBe("done");
+  const shown = (await as("lead").query(api.fileRequests.listByMatter, { matterId })).pending;
+  expect(new Set(shown.map((file) => file.requestId)).size).toBe(2);
   vi.advanceTimersByTime(8 * DAY_MS);
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
