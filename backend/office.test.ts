@@ -210,6 +210,19 @@ test("credit for a referral goes to the firm it was agreed for, while the person
     ["firm", "Whitcombe & Okafor"],
   ]);
   expect(payout.mode).toBe("cash");
+
+  // Whatever a stranger refers, others go on.
+  const fill = () =>
+    backend.run(async (ctx) => {
+      const first = await ctx.db.query("referrals").first();
+      if (!first) throw new Error("No referral is on file.");
+      const { _id, _creationTime, ...referral } = first;
+      const long = { userId: people.stranger, location: "語".repeat(5000) };
+      for (let count = 0; count < 800; count++) await ctx.db.insert("referrals", { ...referral, ...long });
+    });
+  await fill();
+  await fill();
+  expect(await refer("Finch PLLC", "ana@finch.example")).toEqual({ status: "received" });
 });
 
 test("whoever has left sees no names of locked files, and a fault of the service costs no try", async () => {

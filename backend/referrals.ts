@@ -12,6 +12,7 @@ import { writeObject } from "./lib/objectStorage";
 import { changes, trimmed } from "./lib/patch";
 import { personName } from "./lib/people";
 import { platformSettings } from "./lib/platformSettings";
+import { createRowReader } from "./lib/rowsWithRoom";
 import { oneOf } from "./schema/fields";
 import { contactCard, referral } from "./schema/people";
 
@@ -20,6 +21,7 @@ type Account = Doc<"referralAccounts">;
 const CARD_ADDRESS_S = 7 * 24 * 3600;
 const MAX_INTRO = 300;
 const MAX_COLLEAGUES = 50;
+const MOST_SEATS = 20;
 
 function findAccount(ctx: QueryCtx, userId: Id<"users">): Promise<Account | null> {
   return ctx.db
@@ -178,13 +180,16 @@ export const refer = mutation({
   },
 });
 
-/** A customer already, or somebody else's referral. */
+/**
+ * A customer already, or somebody else's referral. The newest are looked at, as many as there is room for: anybody may
+ * found firms and refer others, and must not close this to everybody.
+ */
 async function isKnownFirm(ctx: QueryCtx, firmName: string, email: string): Promise<boolean> {
   const name = firmName.toLowerCase();
   const domain = firmDomain(email);
   const isThere = (address = "") => domain !== undefined && firmDomain(address) === domain;
-  for await (const firm of ctx.db.query("organizations")) {
-    if (firm.isPersonal) continue;
+  const firms = ctx.db.query("organizations").withIndex("by_personal", (q) => q.eq("isPersonal", false));
+  for (const firm of await createRowReader()(firms.order("desc"))) {
     if (firm.name.toLowerCase() === name || isThere(firm.email)) return true;
   }
   const colleagues = domain
@@ -194,7 +199,7 @@ async function isKnownFirm(ctx: QueryCtx, firmName: string, email: string): Prom
         .take(MAX_COLLEAGUES)
     : [];
   for (const { _id } of colleagues) if (await worksInFirm(ctx, _id)) return true;
-  for await (const other of ctx.db.query("referrals")) {
+  for (const other of await createRowReader()(ctx.db.query("referrals").order("desc"))) {
     if (other.firmName.toLowerCase() === name || isThere(other.contactEmail)) return true;
   }
   return false;
@@ -204,7 +209,7 @@ async function worksInFirm(ctx: QueryCtx, userId: Id<"users">): Promise<boolean>
   const seats = await ctx.db
     .query("organizationMembers")
     .withIndex("by_user", (q) => q.eq("userId", userId))
-    .collect();
+    .take(MOST_SEATS);
   const firms = await Promise.all(seats.map((seat) => ctx.db.get(seat.organizationId)));
   return firms.some((firm) => firm && !firm.isPersonal);
 }

@@ -168,6 +168,7 @@ export const people = {
     ocrPagesPerMonth: maybeNumber,
   })
     .index("by_owner", ["ownerUserId"])
+    .index("by_personal", ["isPersonal"])
     .index("by_slug", ["slug"]),
 
   organizationMembers: defineTable({
