@@ -75,6 +75,8 @@ export const SENTENCES: Readonly<Record<string, string | ((metadata: EntryMetada
 
   "matter_party.add": (m, say) => `added ${inRole(m, say)}${bySetup(m) ? " (matter setup)" : ""}`,
   "matter_party.update": (m, say) => {
+    // Only what is noted about them was changed.
+    if (text(m, "role") === undefined) return `changed the notes about ${text(m, "partyName") ?? "a party"}`;
     const [before, reason] = [spaced(m, "fromRole"), text(m, "roleConflictReason")];
     const was = before === undefined ? "" : ` (was ${say(before)})`;
     const why = reason === undefined ? "" : ` — reason: ${reason}`;

@@ -30,6 +30,7 @@ test.each([
     { partyName: "Priya", role: "lead_attorney", fromRole: "second_chair", via: "setup_confirm" },
     "set Priya as lead attorney (was second chair) — matter setup",
   ],
+  ["matter_party.update", { partyName: "Priya" }, "changed the notes about Priya"],
   ["matter.conflict_check.run", undefined, "ran a conflict check — no hits"],
   ["matter.conflict_check.run", { hitCount: 1, waived: true }, "ran a conflict check — 1 hit, waived"],
   [
