@@ -3,6 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { Building2, Check, Minus, UserRound } from "lucide-react";
 import { Fragment, type ReactNode } from "react";
 import type { api as backend } from "../../../backend/_generated/api";
+import { withStop } from "../../../shared/with-stop";
 import { Collapse, LINK, PrimaryButton, SecondaryButton } from "../../kit";
 import { useSay } from "../../platform/firm";
 
@@ -93,7 +94,8 @@ export function FirmSection(props: {
 }
 
 function whoseText(firmName: string | undefined, inHouse: boolean): string {
-  if (!inHouse) return `Changes things for everyone at ${firmName || "your firm"}. Only firm admins see this part.`;
+  if (!inHouse)
+    return `${withStop(`Changes things for everyone at ${firmName || "your firm"}`)} Only firm admins see this part.`;
   const department = firmName ? `${firmName}'s legal department` : "the legal department";
   return `Changes things for everyone in ${department}. Only admins see this part.`;
 }

@@ -1,5 +1,6 @@
 /** What the firm's conflict check says, in one sentence to be read out. */
 import { api as backend } from "../../../backend/_generated/api";
+import { withStop } from "../../../shared/with-stop";
 import type { VoiceWorld } from "./world";
 
 type Hit = {
@@ -15,7 +16,7 @@ const MOST_NAMED = 5;
 
 /** `checked` are the names that were asked for: nobody must take it that others were, too. */
 export function conflictSummary(hits: readonly Hit[], checked: readonly string[]): ConflictSummary {
-  if (hits.length === 0) return { conflicts: 0, spoken: `No conflicts found for ${checked.join(", ")}.` };
+  if (hits.length === 0) return { conflicts: 0, spoken: withStop(`No conflicts found for ${checked.join(", ")}`) };
   const named = hits.slice(0, MOST_NAMED).map((hit) => {
     if (hit.notCompared)
       return `${hit.notCompared} people with names like ${hit.matchedPartyName}, too many to look up`;
