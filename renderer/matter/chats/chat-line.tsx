@@ -56,11 +56,11 @@ export function ChatLine({ chat, work, summary, typist, ...props }: ChatLineProp
                 dir="auto"
                 title={name}
                 onClick={props.onOpen}
-                className="opens max-w-4/5 flex-none truncate text-left font-semibold"
+                className="opens min-w-0 truncate text-left font-semibold"
               >
                 {name}
               </button>
-              <span dir="auto" className="truncate text-small text-muted">
+              <span dir="auto" className="max-w-2/5 flex-none truncate text-small text-muted">
                 {chat.createdByName}
               </span>
             </div>
