@@ -44,8 +44,10 @@ export function WeekStrip(props: {
     const total = entriesOn(day, unlisted).reduce((sum, { count }) => sum + count, entries?.length ?? 0);
     return { name, day, isWeekend: place > 4, entries, total };
   });
-  // Titles need the room that an empty weekend doesn't.
-  const columns = days.map(({ isWeekend, entries }) => `minmax(0,${isWeekend && !entries?.length ? 0.45 : 1}fr)`);
+  // Titles need the room that an empty weekend doesn't: it is as wide as its name and number at least.
+  const columns = days.map(({ isWeekend, entries }) =>
+    isWeekend && !entries?.length ? "minmax(4.25rem,0.45fr)" : "minmax(0,1fr)",
+  );
   return (
     <BandCard
       title="This week"
