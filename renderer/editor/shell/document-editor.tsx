@@ -182,7 +182,8 @@ function Frame({ editor, ...props }: SyncedProps & { editor: Editor }) {
       ref={frame}
       className="flex min-h-0 flex-1 flex-col"
       onMouseUp={pin}
-      onKeyUp={(event: KeyboardEvent) => event.shiftKey && pin()}
+      // Not with each arrow: drawing the mark would take back the step that the browser has just made.
+      onKeyUp={(event: KeyboardEvent) => event.key === "Shift" && pin()}
     >
       {suggestions.length > 0 && (
         <SuggestionBar
