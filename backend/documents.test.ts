@@ -197,8 +197,11 @@ test("whoever only looks at files pushes nothing out of the matter's log that ot
   const log = { organizationId, matterId, metadata: { filename: "Lease.pdf" } };
   await backend.run(async (ctx) => {
     await ctx.db.insert("auditEntries", { ...log, action: "doc.delete", actorUserId: people.paralegal, timestamp: 1 });
-    for (let timestamp = 2; timestamp < 90; timestamp++)
-      await ctx.db.insert("auditEntries", { ...log, action: "doc.open", actorUserId: people.guest, timestamp });
+    const look = { ...log, action: "doc.open", actorUserId: people.guest };
+    // An earlier version of the application kept the first ones among what was done.
+    for (let timestamp = 2; timestamp < 20; timestamp++) await ctx.db.insert("auditEntries", { ...look, timestamp });
+    for (let timestamp = 20; timestamp < 4000; timestamp++)
+      await ctx.db.insert("auditEntries", { ...look, timestamp, isLook: true });
   });
   for (const who of ["lead", "guest"] as const) {
     const shown = await as(who).query(api.audit.listForMatter, { matterId, limit: 50 });

@@ -197,7 +197,9 @@ export const undo = mutation({
 
 /** Whether somebody has come, gone or changed roles since the last setup: an undo would lose it, opponents among it. */
 async function hasChangedSince(ctx: QueryCtx, matterId: Id<"projects">): Promise<boolean> {
-  const log = ctx.db.query("auditEntries").withIndex("by_matter", (q) => q.eq("matterId", matterId));
+  const log = ctx.db
+    .query("auditEntries")
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("isLook", undefined));
   for await (const { action } of log.order("desc")) {
     if (action === "matter.setup_confirm") return false;
     if (/^matter_(?:party|team)\.|^matter\.client_change$/.test(action)) return true;

@@ -4,6 +4,7 @@ import type { QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, isOfFirm, matterAccess, matterScope } from "../access";
 import { mattersAsGuest } from "./guests/mattersAsGuest";
 import { nameInLog } from "./namesakes";
+import { isOnlyLook } from "./writeAudit";
 
 type Entry = Doc<"auditEntries">;
 type Matter = Doc<"projects">;
@@ -17,25 +18,33 @@ const isForGuests = ({ action }: Entry): boolean => /^(?:doc|chat)\./.test(actio
 /** Who comes into the firm, leaves it and runs it. */
 const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./.test(action);
 /** What somebody only looked at stays in the matter's own log; and who leaves the firm leaves all their matters at once. */
-const isForHome = ({ action, metadata }: Entry): boolean =>
-  !["doc.open", "support.download"].includes(action) && metadata?.via !== "left_firm";
+const isForHome = (entry: Entry): boolean => !isOnlyLook(entry) && entry.metadata?.via !== "left_firm";
 
 /**
  * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list at
  * most: whoever may only look must not push out what others have changed.
  */
-export function activityOnMatter(ctx: QueryCtx, matterId: string, limit: number, isGuest: boolean): Promise<Entry[]> {
+export async function activityOnMatter(
+  ctx: QueryCtx,
+  matterId: string,
+  limit: number,
+  isGuest: boolean,
+): Promise<Entry[]> {
+  const isShown = (entry: Entry) => !isGuest || isForGuests(entry);
+  const done = await newestShown(ctx, matterId, limit, isShown);
+  const looks = (await newestOn(ctx, matterId, true).take(limit)).filter(isShown);
   let opened = 0;
-  return newestShown(ctx, matterId, limit, (entry) => {
-    if (isGuest && !isForGuests(entry)) return false;
-    return entry.action !== "doc.open" || ++opened <= limit / 2;
-  });
+  return [...done, ...looks]
+    .sort((a, b) => b.timestamp - a.timestamp)
+    .filter((entry) => !isOnlyLook(entry) || ++opened <= limit / 2)
+    .slice(0, limit);
 }
 
-export const newestOn = (ctx: QueryCtx, matterId: string) =>
+/** What was done there, or only looked at. */
+export const newestOn = (ctx: QueryCtx, matterId: string, isLook?: true) =>
   ctx.db
     .query("auditEntries")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
+    .withIndex("by_matter", (q) => q.eq("matterId", matterId).eq("isLook", isLook))
     .order("desc");
 
 async function newestShown(
@@ -93,7 +102,7 @@ async function activityOfFirm(
   const shown: Found[] = [];
   const entries = ctx.db
     .query("auditEntries")
-    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId).eq("isLook", undefined))
     .order("desc");
   let looked = 0;
   for await (const entry of entries) {

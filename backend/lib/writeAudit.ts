@@ -25,10 +25,14 @@ export async function audit(ctx: MutationCtx, { timestamp = Date.now(), metadata
     organizationId: event.organizationId ?? (await firmOf(ctx, event.matterId)),
     actorUserId: event.actorUserId ?? (await findUser(ctx))?._id,
     timestamp,
+    ...(isOnlyLook(event) && { isLook: true as const }),
     ...(Object.keys(facts).length > 0 && { metadata: facts }),
   });
   if (event.matterId && !isLook(event.action)) await noteWork(ctx, event.matterId);
 }
+
+export const isOnlyLook = ({ action }: Pick<AuditEvent, "action">) =>
+  action === "doc.open" || action === "support.download";
 
 const isLook = (action: string) => action === "doc.open" || action.startsWith("support.");
 

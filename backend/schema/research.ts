@@ -249,12 +249,14 @@ export const research = {
     chatId: maybeText,
     actorUserId: v.optional(userId),
     action: v.string(),
+    /** Somebody opened a file, and did nothing. Logs read these apart: anybody may open thousands. */
+    isLook: v.optional(v.literal(true)),
     timestamp: v.number(),
     metadata: v.optional(v.record(v.string(), v.any())),
   })
-    .index("by_matter", ["matterId", "timestamp"])
+    .index("by_matter", ["matterId", "isLook", "timestamp"])
     .index("by_party", ["partyId", "timestamp"])
-    .index("by_org", ["organizationId", "timestamp"])
+    .index("by_org", ["organizationId", "isLook", "timestamp"])
     .index("by_actor", ["actorUserId", "action", "matterId", "timestamp"]),
 
   /** One row for each billed piece of the assistant's work. */
