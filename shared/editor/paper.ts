@@ -5,7 +5,7 @@ import { compactJson, fromStored, type StoredDocument, storedForm } from "./comp
 import { type CourtPageStyle, KINDS } from "./court-page";
 import { inline, sectionsToBlocks } from "./from-sections";
 import { paperSchema } from "./schema";
-import { docToSections, type EditorNode, isPendingInsert, type SpecSection } from "./to-sections";
+import { docToSections, type EditorNode, isPendingInsert, lineText, type SpecSection } from "./to-sections";
 import { withoutProposals } from "./word-save/flat";
 
 export type PaperSpec = {
@@ -102,6 +102,12 @@ function titleBlocks({ banner, title, byline, lines = [] }: TitleBlock = {}): Ed
   ];
 }
 
+/** "Re:" and what stands behind its tab. Who wrote no label has none. */
+export function headerLine(text: string): [label: string, value: string] {
+  const [label = "", ...values] = text.split("\t");
+  return values.length > 0 ? [label.replaceAll("*", "").replace(/:$/, ""), values.join(" ")] : ["", label];
+}
+
 /** What was written into the lines above the text goes back to where the builder has them. */
 function readTitleBlock(content: EditorNode[], before: TitleBlock) {
   const blocks = new Set<EditorNode>();
@@ -109,10 +115,7 @@ function readTitleBlock(content: EditorNode[], before: TitleBlock) {
   const lines: [string, string][] = [];
   const textOf = (block: EditorNode) => {
     blocks.add(block);
-    return (
-      docToSections({ type: "doc", content: [{ ...block, type: "paragraph", attrs: {} }, { type: "paragraph" }] })[0]
-        ?.content[0] ?? ""
-    );
+    return lineText(block.content);
   };
   for (const block of content) {
     const { kind, level, section } = block.attrs ?? {};
@@ -123,8 +126,7 @@ function readTitleBlock(content: EditorNode[], before: TitleBlock) {
     } else if ((kind === "banner" || kind === "byline") && titleBlock[kind] === undefined) {
       titleBlock[kind] = textOf(block);
     } else {
-      const [label = "", ...values] = textOf(block).split("\t");
-      lines.push(values.length > 0 ? [label, values.join(" ")] : ["", label]);
+      lines.push(headerLine(textOf(block)));
     }
   }
   if (lines.length > 0) titleBlock.lines = lines;

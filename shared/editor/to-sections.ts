@@ -66,6 +66,10 @@ const RANK: Record<string, { rank: number; member?: Member }> = {
   courtCertificate: { rank: 9, member: "certificateOfService" },
 };
 
+/** The words of a single line, with their marks as a paper's specification writes them. */
+export const lineText = (content?: EditorNode[]): string =>
+  docToSections({ type: "doc", content: [{ type: "paragraph", content }, { type: "paragraph" }] })[0]?.content[0] ?? "";
+
 export function docToSections(doc: EditorNode): SpecSection[] {
   const blocks = doc.content ?? [];
   const sections = walk(blocks);

@@ -5,9 +5,9 @@
 import { isOn } from "../word/paragraphs";
 import { attributeOf, childOf, type XmlElement } from "../xml";
 import { inline } from "./from-sections";
-import type { PaperSpec } from "./paper";
+import { headerLine, type PaperSpec } from "./paper";
 import { type Paragraph, type Piece, toBlocks, withMark, withoutBold } from "./paragraphs-to-blocks";
-import type { EditorNode } from "./to-sections";
+import { type EditorNode, lineText } from "./to-sections";
 import { isLine, isTable, type WordLine, type WordRow, type WordTable } from "./word-blocks";
 import type { WordFile } from "./word-file";
 import { letterLines } from "./word-letters";
@@ -45,7 +45,9 @@ export function ownBlocks(file: WordFile, sections: readonly XmlElement[], spec:
     const { style, content } = paragraph;
     const place = pieces.length === 0 ? HEAD_STYLES[style] : undefined;
     if (place && head[place] === undefined) head[place] = wordsOf(content);
-    else if (!lines.take(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
+    else if (style === "HeaderLine" && pieces.length === 0) {
+      head.lines = [...(head.lines ?? []), headerLine(lineText(content))];
+    } else if (!lines.take(element, paragraph, pieces.at(-1)) && (content.length > 0 || !SPACERS.includes(style))) {
       pieces.push(paragraph);
     }
     const end = childOf(childOf(element, "w:pPr"), "w:sectPr");

@@ -428,6 +428,20 @@ paper.save("Generated Documents/changed.docx")`;
   expect([read("saved"), read("changed")]).toEqual([docxEditorStructure(built), undefined]);
 });
 
+test("the lines between a paper's title and its text come back from Word as they were written", async () => {
+  const lines = [
+    ["Re", "*Alvarez v. Harbor*, the lease"],
+    ["Title company", "Catoctin Title, Inc."],
+  ];
+  const blocks = [{ type: "paragraph", text: "The closing is on Friday." }];
+  await buildExample("docx", () => JSON.stringify({ title_block: { title: "Closing", lines }, blocks }));
+  const built = readFileSync(join(root, "Generated Documents/docx.docx"));
+  const spec = readPaper(docxEditorStructure(built)?.spec ?? "");
+  const read = wordToPaper(built.slice().buffer, spec && { spec, records: [] });
+  expect(spec?.title_block?.lines).toEqual(lines);
+  expect(read.ok && read.paper.title_block).toEqual(spec?.title_block);
+});
+
 test("a court paper comes back from Word with its new words, unless its caption or signature was changed", async () => {
   await buildExample("court-filing");
   const title = "Generated Documents/Motion to Compel.docx";

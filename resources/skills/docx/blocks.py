@@ -178,7 +178,8 @@ def write_title(body, title_block):
     room = min(2.5, (0.55 * max((len(label) for label, _ in lines), default=0) + 1.5) * body.page.size / 72)
     place = {"tabs": tab(1, "clear"), "place": indent(room, -room)} if room > 1 else {}
     for number, (label, value) in enumerate(lines, 1):
-        text = run(f"{label.rstrip(':')}:", ("bold",)) + run("\t") + body.text(value)
+        name = run(f"{label.rstrip(':')}:", ("bold",)) if label else ""
+        text = name + run("\t") + body.text(value)
         body.add((ruled if number == len(lines) else paragraph)(text, "HeaderLine", **place))
 
 
