@@ -19,7 +19,7 @@ import { mutation, refuseEndless } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { matterFolder } from "./lib/objectStorage";
 import { cleanFileName } from "./lib/paths";
-import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { countLetter } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { maybeText } from "./schema/fields";
 
@@ -134,7 +134,7 @@ export const rotateLink = mutation({
 });
 
 async function giveLink(ctx: MutationCtx, requestId: Id<"fileRequests">, linkNumber: number) {
-  requireVerifiedEmail(await requireUser(ctx));
+  await countLetter(ctx, await requireUser(ctx));
   const secret = await dropSecret(requestId, linkNumber);
   await ctx.db.patch(requestId, { linkNumber, tokenHash: await sha256(secret) });
   await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "file request", id: requestId } });

@@ -356,6 +356,11 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   const receive = (url: string) =>
     codeOf(backend.mutation(internal.fileRequests.receive, { ...upload, secret: url.split("/").at(-1) ?? "" }));
   expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
+  // Nobody's mailbox can be filled from here.
+  const ask = () => codeOf(as("paralegal").mutation(api.fileRequests.create, request));
+  const answers = [];
+  for (let count = 0; count < 101; count++) answers.push(await ask());
+  expect(answers.slice(-2)).toEqual(["done", "TOO_SOON"]);
   const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
   const waiting = (who: "lead" | "guest") => as(who).query(api.intake.reviewQueue.count, { matterId });

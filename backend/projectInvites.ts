@@ -13,7 +13,7 @@ import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
-import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { countLetter, requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
@@ -132,6 +132,7 @@ export const create = mutation({
       status: "pending",
     });
     await audit(ctx, { action: "matter_guest.invite", matterId, metadata: { email, role } });
+    await countLetter(ctx, user);
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "matter invitation", id: inviteId } });
   },
 });

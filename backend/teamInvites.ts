@@ -14,7 +14,7 @@ import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { sayIn } from "./lib/ownWords";
 import { isMember } from "./lib/people";
-import { requireVerifiedEmail } from "./lib/verifiedEmail";
+import { countLetter, requireVerifiedEmail } from "./lib/verifiedEmail";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
 
@@ -123,6 +123,7 @@ export const create = mutation({
     });
     await audit(ctx, { action: "member.invite", organizationId, metadata: { email, role } });
     await ctx.scheduler.runAt(expiresAt, internal.teamInvites.expire, { inviteId });
+    await countLetter(ctx, user);
     await ctx.scheduler.runAfter(0, internal.mail.deliver, { about: { kind: "team invitation", id: inviteId } });
   },
 });

@@ -1,5 +1,7 @@
 import type { Doc } from "../_generated/dataModel";
+import type { MutationCtx } from "../_generated/server";
 import { refuse } from "./errors";
+import { findUserState, patchUserState } from "./people";
 
 /**
  * Invitations go by the address: whoever only claims to have it must not take up somebody else's. Nor do they write to
@@ -11,4 +13,20 @@ export function requireVerifiedEmail(user: Doc<"users">): void {
     "FORBIDDEN",
     `Confirm first that ${user.email} is yours, by the letter from your sign-up. Then sign in again.`,
   );
+}
+
+const HOUR_MS = 60 * 60_000;
+/** Far more than anybody sends by hand. */
+const MOST_LETTERS_AN_HOUR = 100;
+
+/** To be called before somebody has a letter sent: whom they write to can't keep it from coming. */
+export async function countLetter(ctx: MutationCtx, user: Doc<"users">): Promise<void> {
+  requireVerifiedEmail(user);
+  const now = Date.now();
+  const known = (await findUserState(ctx, user._id))?.letters;
+  const letters = known && known.since > now - HOUR_MS ? known : { since: now, count: 0 };
+  if (letters.count >= MOST_LETTERS_AN_HOUR) {
+    refuse("TOO_SOON", `You have sent ${MOST_LETTERS_AN_HOUR} letters within an hour. Send the others later.`);
+  }
+  await patchUserState(ctx, user._id, { letters: { ...letters, count: letters.count + 1 } });
 }
