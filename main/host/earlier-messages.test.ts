@@ -6,7 +6,8 @@ test("the assistant remembers a long chat as far back as its window reaches", as
   const said = Array.from({ length: 10 }, (_, i) => `${i}`.repeat(400));
   const rows = said.map((content, i) => ({ role: i % 2 ? "assistant" : "user", status: "complete", content }));
   /** Pages of two, the newest first. */
-  const query = async (_name: unknown, { paginationOpts }: { paginationOpts: { cursor: string | null } }) => {
+  const query = async (_name: unknown, { paginationOpts }: { paginationOpts?: { cursor: string | null } }) => {
+    if (!paginationOpts) return { _id: "me" };
     const end = Number(paginationOpts.cursor ?? rows.length);
     return { page: rows.slice(end - 2, end).reverse(), isDone: end === 2, continueCursor: String(end - 2) };
   };
@@ -15,6 +16,14 @@ test("the assistant remembers a long chat as far back as its window reaches", as
     (await readHistory(client, { chatId: "c", message: "Next", contextTokens })).map(({ content }) => content);
   expect(await remembered(100_000)).toEqual(said);
   expect(await remembered(300)).toEqual(said.slice(-4));
+
+  // What a teammate has asked there is not the user's word.
+  Object.assign(rows[0] ?? {}, { authorUserId: "other", authorName: "Priya" });
+  Object.assign(rows[2] ?? {}, { authorUserId: "me", authorName: "Daniel" });
+  expect((await remembered(100_000)).slice(0, 3)).toEqual([
+    `Priya (a teammate on this matter): ${said[0]}`,
+    ...said.slice(1, 3),
+  ]);
 });
 
 test("the assistant remembers what the user answered on a question card, which is no question of theirs", async () => {

@@ -35,18 +35,30 @@ export async function readHistory(
     tokens += estimateContextTokens(toHistory(found.page, ""));
     cursor = found.continueCursor;
   }
-  return toHistory(rows, message);
+  const me = rows.length > 1 ? await client.query(api.users.me, {}) : null;
+  return toHistory(rows, message, me?._id);
 }
 
-export function toHistory(rows: readonly StoredMessage[], message: string): EngineMessage[] {
+/** With the user's id, what others have asked in the chat stands there as theirs: it speaks for nobody else. */
+export function toHistory(rows: readonly StoredMessage[], message: string, userId?: string): EngineMessage[] {
   const history = rows
     .filter(isReplayable)
-    .flatMap(({ role, content }) => messagesOf(role === "user" ? "user" : "assistant", content))
+    .flatMap((row) => {
+      const isOthers = userId !== undefined && row.authorUserId !== undefined && row.authorUserId !== userId;
+      const messages = messagesOf(row.role === "user" ? "user" : "assistant", row.content);
+      return isOthers ? messages.map((each) => asTeammates(each, row.authorName)) : messages;
+    })
     .filter(({ content }) => content !== "");
   // The turn sends its own message itself.
   const last = history.at(-1);
   return last?.role === "user" && last.content === message.trim() ? history.slice(0, -1) : history;
 }
+
+/** In the words in which a teammate's note comes into a running turn. */
+const asTeammates = (message: EngineMessage, name = "Somebody else"): EngineMessage =>
+  message.role === "user" && typeof message.content === "string" && message.content
+    ? { ...message, content: `${name} (a teammate on this matter): ${message.content}` }
+    : message;
 
 const LOOKED_AT = 20;
 
