@@ -15,4 +15,5 @@ test("the archive names each draft once, with what it needs before it can be han
   ]);
   expect(lacks).toMatch(/latest edits of “Typed\.docx”\. .*changes suggested in “Suggested\.docx”, “Both\.docx”\. /);
   expect(whatArchiveLacks([saved])).toBeUndefined();
+  expect(whatArchiveLacks([saved], 1)).toMatch(/^1 archived document is not in it\./);
 });

@@ -2,9 +2,11 @@
 import { useConvex, useQuery } from "convex/react";
 import { useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
+import { counted } from "../../../shared/counted";
 import { type MissingInFile, useFindUnsavedEdits } from "../../editor";
 import { dayKey, errName, GroupHead, Paper, reportCaught, SteadyLabel, startOfTodayUtc } from "../../kit";
 import { useSay } from "../../platform/firm";
+import { fetchAllLiteDocs } from "../../platform/lite-docs";
 import type { MatterRecord } from "../../platform/matter-record";
 import { usePlatform } from "../../platform/platform";
 import { ActionButton, SettingsAction } from "./settings-action";
@@ -17,8 +19,8 @@ export function useArchiveName({ clientPartyId, name }: MatterRecord): string {
 
 type Draft = { filename: string; missing: MissingInFile | undefined };
 
-/** The archive holds drafts as they were last saved. */
-export function whatArchiveLacks(drafts: readonly Draft[]): string | undefined {
+/** The archive holds drafts as they were last saved, and nothing that was put aside. */
+export function whatArchiveLacks(drafts: readonly Draft[], archived = 0): string | undefined {
   const namesOf = (isWanted: (missing: MissingInFile) => boolean) =>
     drafts.flatMap(({ filename, missing }) => (missing && isWanted(missing) ? [`“${filename}”`] : [])).join(", ");
   // A save alone would leave out what is suggested: those drafts are named once, with all that they need.
@@ -28,6 +30,8 @@ export function whatArchiveLacks(drafts: readonly Draft[]): string | undefined {
     unsaved && `The archive lacks the latest edits of ${unsaved}. Save them with “Save Doc”, then download again.`,
     undecided &&
       `Nobody has accepted or rejected the changes suggested in ${undecided}. Decide on them, press “Save Doc”, then download again.`,
+    archived > 0 &&
+      `${counted(archived, "archived document is", "archived documents are")} not in it. What belongs in it can be restored under Files.`,
   ];
   return sentences.filter(Boolean).join(" ") || undefined;
 }
@@ -48,10 +52,12 @@ export function useClientFile(matter: MatterRecord, fallback: string) {
         matterId: matter._id,
       }))
         drafts.push({ filename, missing: await findUnsavedEdits(documentId) });
+      const rows = await fetchAllLiteDocs(convex, matter._id);
       const answer = await exportMatterArchive(matter._id, name);
       if (answer.ok) {
         const files = answer.fileCount === 1 ? "1 file" : `${answer.fileCount} files`;
-        setState({ saved: `Saved ${files} — ${answer.path}`, error: whatArchiveLacks(drafts) });
+        const lacks = whatArchiveLacks(drafts, rows.filter(({ archivedAt }) => archivedAt).length);
+        setState({ saved: `Saved ${files} — ${answer.path}`, error: lacks });
       } else setState("error" in answer ? { error: answer.error || fallback } : {});
     } catch (error) {
       reportCaught("matter-export", errName(error), { matterId: matter._id });
