@@ -1,7 +1,7 @@
 /** Whatever somebody stores, everybody else's pages still open. */
 import { type FunctionArgs, makeFunctionReference } from "convex/server";
 import { getDocumentSize } from "convex/values";
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { DAY_MS } from "../shared/day-ms";
 import { api, internal } from "./_generated/api";
 import { fill, functions, type Ids, tables } from "./every-function.fixture";
@@ -243,4 +243,28 @@ test("however often somebody outside asks, invites or founds, a firm goes on wit
   const answers = [];
   for (let count = 0; count < 6; count++) answers.push(await propose());
   expect(answers.at(-1)).toBe("ALREADY_THERE");
+});
+
+test("what one firm leaves behind keeps nobody else's deleted matters from being erased", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { backend, as, matterId } = await openFirm();
+  await as("owner").mutation(api.projects.softDelete, { matterId });
+  const organizationId = await as("stranger")
+    .mutation(api.organizations.found, { name: "Hale", edition: "firm" })
+    .then(async () => (await as("stranger").query(api.organizations.listForUser, {}))[0]?._id);
+  if (!organizationId) throw new Error("The other firm is missing.");
+  const place = { organizationId, ...(await as("stranger").mutation(api.intake.drafts.create, { organizationId })) };
+  for (let step = 0; step < 5; step++) {
+    await backend.run(async (ctx) => {
+      for (let count = 0; count < 1000; count++) {
+        const partyId = await ctx.db.insert("parties", { organizationId, name: `Client ${step} ${count}` });
+        await ctx.db.insert("matterParties", { ...place, partyId, role: "client" });
+      }
+    });
+  }
+  vi.advanceTimersByTime(31 * DAY_MS);
+  await backend.mutation(internal.retention.erase, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(await backend.run((ctx) => ctx.db.get(matterId))).toBeNull();
 });

@@ -294,6 +294,7 @@ test("whoever the firm was against is found after their removal, and named as no
   // Nobody who tidies the directory up makes the check forget.
   await backend.run((ctx) => ctx.db.patch(keepId, { deletedAt: 1 }));
   await backend.mutation(internal.retention.erase, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect((await found())[0]).toEqual(["Quorum Mills Holding", "opposing_party", true]);
   await as("owner").mutation(api.parties.restore, { partyId: keepId });
   // Back on the matter they stand there as anybody does.
@@ -834,6 +835,8 @@ test("a deleted client counts until she is erased: she can come back with her ma
 });
 
 test("somebody deleted from the directory is still found where the firm is against them", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const { backend, as, organizationId, matterId, partyId } = await openFirm();
   const lead = as("lead");
   const velt = await lead.mutation(api.parties.create, { organizationId, name: "Velt Foods LLC" });
@@ -845,6 +848,7 @@ test("somebody deleted from the directory is still found where the firm is again
 
   await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
   await backend.mutation(internal.retention.erase, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await codeOf(as("owner").mutation(api.parties.purge, { partyId: velt }))).toBe("INVALID");
   expect(await rolesNow()).toEqual(["opposing_party"]);
 
@@ -867,6 +871,7 @@ test("somebody deleted from the directory is still found where the firm is again
   expect(await rolesNow()).toEqual([]);
   await backend.run((ctx) => ctx.db.patch(velt, { deletedAt: 1 }));
   await backend.mutation(internal.retention.erase, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await backend.run((ctx) => ctx.db.get(velt))).toBeNull();
 });
 

@@ -3,7 +3,8 @@ import { v } from "convex/values";
 import { DAY_MS } from "../shared/day-ms";
 import { RESTORE_WINDOW_MS } from "../shared/restore-window";
 import { internal } from "./_generated/api";
-import { internalMutation } from "./_generated/server";
+import type { Doc } from "./_generated/dataModel";
+import { internalMutation, type MutationCtx } from "./_generated/server";
 import { removeNewest } from "./lib/chats/removeMessages";
 import { deleteFiles, eraseMatter, eraseSomeDocumentRows, eraseSomeMatterRows, eraseSomeSteps } from "./lib/erase";
 import { takeMattersAlong as followClient } from "./lib/parties/clientWithMatters";
@@ -70,36 +71,63 @@ export const erase = internalMutation({
   args: {},
   handler: async (ctx) => {
     const before = Date.now() - RESTORE_WINDOW_MS;
-    const matters = await ctx.db
-      .query("projects")
-      .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
-      .take(AT_ONCE);
-    const parties = await ctx.db
-      .query("parties")
-      .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
-      .take(AT_ONCE);
-    const drafts = await ctx.db
-      .query("projects")
-      .withIndex("by_status_updated", (q) => q.eq("status", "draft").lt("updatedAt", before))
-      .take(AT_ONCE);
-    for (const matter of [...matters, ...drafts]) await eraseMatter(ctx, matter);
-    for (const party of parties) {
-      // A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days.
-      const links = await linksOfParty(ctx, party._id);
-      const known = [...links, ...(party.formerlyAgainst ?? [])];
-      const places = await Promise.all(known.map(({ matterId }) => ctx.db.get(matterId)));
-      // A deleted matter can still come back, with all its people.
-      const isNeeded = places.some(
-        (matter) =>
-          matter && (matter.status === "deleted" ? (matter.deletedAt ?? 0) >= before : matter.status !== "draft"),
-      );
-      if (isNeeded) await ctx.db.patch(party._id, { deletedAt: Date.now() });
-      else await eraseParty(ctx, party);
-    }
-    const isFull = [matters, parties, drafts].some((rows) => rows.length === AT_ONCE);
-    if (isFull) await ctx.scheduler.runAfter(0, internal.retention.erase, {});
+    for (const what of ["deleted", "intakes", "parties"] as const)
+      await ctx.scheduler.runAfter(0, internal.retention.findOld, { what, before });
   },
 });
+
+/** Each goes in a step of its own: one that can't be erased must not keep all firms' others. */
+export const findOld = internalMutation({
+  args: { what: oneOf("deleted", "intakes", "parties"), before: v.number(), cursor: v.optional(v.string()) },
+  handler: async (ctx, { what, before, cursor = null }) => {
+    const page = { cursor, numItems: AT_ONCE };
+    const found =
+      what === "parties"
+        ? await ctx.db
+            .query("parties")
+            .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
+            .paginate(page)
+        : what === "deleted"
+          ? await ctx.db
+              .query("projects")
+              .withIndex("by_deletedAt", (q) => q.gt("deletedAt", 0).lt("deletedAt", before))
+              .paginate(page)
+          : await ctx.db
+              .query("projects")
+              .withIndex("by_status_updated", (q) => q.eq("status", "draft").lt("updatedAt", before))
+              .paginate(page);
+    for (const { _id: id } of found.page) await ctx.scheduler.runAfter(0, internal.retention.eraseOld, { id, before });
+    if (found.isDone) return;
+    await ctx.scheduler.runAfter(0, internal.retention.findOld, { what, before, cursor: found.continueCursor });
+  },
+});
+
+export const eraseOld = internalMutation({
+  args: { id: v.union(v.id("projects"), v.id("parties")), before: v.number() },
+  handler: async (ctx, { id, before }) => {
+    const matterId = ctx.db.normalizeId("projects", id);
+    const matter = matterId && (await ctx.db.get(matterId));
+    const partyId = ctx.db.normalizeId("parties", id);
+    const party = partyId && (await ctx.db.get(partyId));
+    // Somebody may have brought it back a moment ago.
+    if (matter && (matter.status === "draft" ? matter.updatedAt : (matter.deletedAt ?? before)) < before)
+      await eraseMatter(ctx, matter);
+    if (party && (party.deletedAt ?? before) < before) await eraseUnneeded(ctx, party, before);
+  },
+});
+
+/** A matter must not lose one of its people, nor a conflict check who is against whom: look again in 30 days. */
+async function eraseUnneeded(ctx: MutationCtx, party: Doc<"parties">, before: number): Promise<void> {
+  const links = await linksOfParty(ctx, party._id);
+  const known = [...links, ...(party.formerlyAgainst ?? [])];
+  const places = await Promise.all(known.map(({ matterId }) => ctx.db.get(matterId)));
+  // A deleted matter can still come back, with all its people.
+  const isNeeded = places.some(
+    (matter) => matter && (matter.status === "deleted" ? (matter.deletedAt ?? 0) >= before : matter.status !== "draft"),
+  );
+  if (isNeeded) await ctx.db.patch(party._id, { deletedAt: Date.now() });
+  else await eraseParty(ctx, party);
+}
 
 /** Every night: files that were sent but never taken in. Whatever names an uploaded file has spent its ticket. */
 export const eraseUnusedUploads = internalMutation({
