@@ -1,12 +1,9 @@
 /** What a jailed program learns of the desktop process's environment: nothing secret, and no say over Python. */
-
 import { relative, resolve, sep } from "node:path";
 import { TOLVO_BUILD_DIR, TOLVO_SKILLS_DIR } from "../../../shared/workspace-paths";
-import type { SandboxRunOptions } from "./types";
+import type { Environment, SandboxRunOptions } from "./types";
 
 const SECRET_NAME = /TOKEN|SECRET|KEY|PASSWORD|CONVEX|WORKOS|AWS|ANTHROPIC|OPENAI|API/i;
-
-export type Environment = Record<string, string>;
 
 export function scrubEnv(env: NodeJS.ProcessEnv): Environment {
   const kept = Object.entries(env).filter(

@@ -8,10 +8,9 @@ import { GENERATED_DIR, TOLVO_DIR, TOLVO_LENT_DIR } from "../../../shared/worksp
 import { reportCaught } from "../../shell/report";
 import { isPlainFile } from "../../workspace/safe-paths";
 import { callFilter } from "./call-filter";
-import type { Environment } from "./environment";
 import { unavailable } from "./result";
 import { bundledMediaReadRoots, interpreterReadRoots } from "./shipped-programs";
-import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
+import type { Environment, JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 
 const PROBE_TIMEOUT_MS = 5000;
 const SYSTEM_FOLDERS = ["/usr", "/bin", "/lib", "/lib64", "/etc"];

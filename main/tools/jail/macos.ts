@@ -6,9 +6,8 @@ import { JAIL_READ_ONLY } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
 import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { reportCaught } from "../../shell/report";
-import type { Environment } from "./environment";
 import { bundledMediaReadRoots, interpreterReadRoots, realpathSafe } from "./shipped-programs";
-import type { JailedSpawn, SandboxRunOptions } from "./types";
+import type { Environment, JailedSpawn, SandboxRunOptions } from "./types";
 
 const SANDBOX_EXEC = "/usr/bin/sandbox-exec";
 

@@ -1,5 +1,4 @@
 /** What a jailed run is asked for, and what it answers. */
-import type { Environment } from "./environment";
 
 /** Each one that Linux mounts takes longer than the one before it: 500 take half a second, 2,000 six. */
 export const MAX_READ_ONLY_FILES = 500;
@@ -51,6 +50,8 @@ export type SandboxResult = {
 };
 
 export type RunInSandbox = (options: SandboxRunOptions) => Promise<SandboxResult>;
+
+export type Environment = Record<string, string>;
 
 export type JailedSpawn = {
   program: string;

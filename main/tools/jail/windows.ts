@@ -8,10 +8,10 @@ import { TOLVO_DIR } from "../../../shared/workspace-paths";
 import { WEB_URL } from "../../account/endpoints";
 import { reportCaught } from "../../shell/report";
 import { isOpenElsewhere } from "../../workspace/generated/open-elsewhere";
-import { type Environment, scrubEnv, sealPythonEnv } from "./environment";
+import { scrubEnv, sealPythonEnv } from "./environment";
 import { abortedResult, STRAGGLER_NOTE, unavailable } from "./result";
 import { bundledMediaReadRoots, interpreterReadRoots } from "./shipped-programs";
-import type { SandboxResult, SandboxRunOptions } from "./types";
+import type { Environment, SandboxResult, SandboxRunOptions } from "./types";
 import type { Limits } from "./watch";
 
 /** Both count from the end of the program's own time. */
