@@ -35,7 +35,12 @@ test.each([
   ["scan.pdf", LETTER, "End of your employment"],
   ["scan 2.pdf", "Forklift 7 has no brakes\nSeen on Monday", "Forklift 7 has no brakes"],
   ["scan 3.pdf", "September 4, 2025\n\nFairview Clinic\n\nTo whom it may concern:\n\nShe is well.", "Fairview Clinic"],
-  ["scan 4.pdf", "September 4, 2025\n\nTo whom it may concern:\n\nMrs. Ruiz has been my patient", undefined],
+  [
+    "scan 4.pdf",
+    "September 4, 2025\n\nTo whom it may concern:\n\nMrs. Ruiz has been my patient",
+    "Letter of September 4, 2025",
+  ],
+  ["scan 5.pdf", "To whom it may concern:\n\nMrs. Ruiz has been my patient", undefined],
   ["Notice to quit.pdf", NOTICE, undefined],
 ])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {
   expect(proposedTitle(filename, text)).toBe(title);
