@@ -59,7 +59,8 @@ export function ClientCard({ client, canEdit, isCompany, onPhones, onAddresses }
         className="grid grid-cols-[minmax(0,1fr)] @3xl:grid-cols-[1.25fr_1fr]"
       >
         <div className="min-w-0 p-6">
-          <h2 className={CAPS}>{isCompany ? "Company" : isOrg ? "Organization" : "Individual"}</h2>
+          {/* The frame around the name, while that has the focus, stays clear of it. */}
+          <h2 className={`pb-2 ${CAPS}`}>{isCompany ? "Company" : isOrg ? "Organization" : "Individual"}</h2>
           <EditableField
             label={isCompany ? "Company name" : "Name"}
             required
