@@ -68,3 +68,20 @@ test("a matter is checked within the limits of a transaction, however many peopl
   vi.useRealTimers();
   expect(await open()).toHaveProperty("matterId");
 });
+
+test("people of a hundred names keep nobody behind them from being filed", async () => {
+  vi.useFakeTimers();
+  const { backend, organizationId } = await openFirm();
+  const lastId = await backend.run(async (ctx) => {
+    const add = (name: string, aliases: string[]) => ctx.db.insert("parties", { organizationId, name, aliases });
+    for (let count = 0; count < 100; count++) {
+      const aliases = Array.from({ length: 100 }, (_, place) => `Quill ${count} Mutual ${place} Freight Company`);
+      await add(`Quill ${count}`, aliases);
+    }
+    return add("Barbara Vance", []);
+  });
+  await backend.mutation(internal.filedNames.fill, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  vi.useRealTimers();
+  expect(await backend.run((ctx) => ctx.db.get(lastId))).toHaveProperty("namesFiledAs");
+});

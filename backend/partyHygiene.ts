@@ -7,7 +7,7 @@ import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_gen
 import { findOrg, requireOrg } from "./access";
 import { doubledPlaces, OTHER_SIDE } from "./lib/conflicts/clashingRoles";
 import { isAlive, isMarkedClient, standings } from "./lib/conflicts/conflictHits";
-import { changeParty, fileNames, findUnfiled, someOfOneName } from "./lib/conflicts/filedNames";
+import { changeParty, fileSome, someOfOneName } from "./lib/conflicts/filedNames";
 import { sureKeyOf } from "./lib/conflicts/nameKeys";
 import { mutation } from "./lib/mutation";
 import { linksOfParty } from "./lib/placesOnMatters";
@@ -91,9 +91,7 @@ export const compute = internalMutation({
       }
       if (!page.isDone) return void (await next("people", page.continueCursor));
     }
-    const unfiled = await findUnfiled(ctx, { organizationId, most: STEP });
-    for (const { _id } of unfiled) await fileNames(ctx, _id);
-    if (unfiled.length === STEP) return void (await next("names", ""));
+    if (await fileSome(ctx, organizationId)) return void (await next("names", ""));
     const from = phase === "names" ? (cursor ?? "") : "";
     const { groups, after } = await someOfOneName(ctx, organizationId, from, STEP);
     for (const names of groups) await lookAtNamesakes(ctx, names, found);

@@ -96,6 +96,22 @@ export async function findUnfiled(
   return found;
 }
 
+const PARTIES_AT_ONCE = 100;
+/** Each stands under several keys. Somebody may have a hundred names, and others wait behind them to be filed. */
+const NAMES_AT_ONCE = 500;
+
+/** Files some of them; false when none were left. */
+export async function fileSome(ctx: MutationCtx, organizationId?: Id<"organizations">): Promise<boolean> {
+  const unfiled = await findUnfiled(ctx, { organizationId, most: PARTIES_AT_ONCE });
+  let room = NAMES_AT_ONCE;
+  for (const party of unfiled) {
+    if (room <= 0) return true;
+    await fileNames(ctx, party._id);
+    room -= allNamesOf(party).length;
+  }
+  return unfiled.length === PARTIES_AT_ONCE;
+}
+
 /**
  * Groups of names that differ in no more than their legal form, in the order of their keys; `after` says where to go
  * on. Only neighbours are compared.
