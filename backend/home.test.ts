@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
-import { openFirm } from "./firm.fixture";
+import { codeOf, openFirm } from "./firm.fixture";
 
 // Sunday evening in New York, and Monday already in Greenwich.
 const NOW = Date.UTC(2026, 2, 9, 2);
@@ -156,4 +156,26 @@ test("whatever another firm writes on a matter that it shares, Today opens with 
     const all = await as(who).query(api.home.deadlinesAll, { organizationId, today: newYork.today });
     expect(all.map(({ title }) => title)).toContain("Answer is due");
   }
+});
+
+test("whoever works on one matter pushes no deadline of another off Today", async () => {
+  const { backend, as, organizationId, matterId, people } = await openFirm();
+  const due = { startAt: newYork.today, eventType: "filing_deadline", source: "user_entered" } as const;
+  const long = { ...due, matterId, title: "Call", description: "語".repeat(5000) };
+  const answers = [];
+  for (let count = 0; count < 500; count++)
+    answers.push(await codeOf(as("paralegal").mutation(api.matterCalendarEvents.create, long)));
+  expect([answers[0], answers.at(-1)]).toEqual(["done", "INVALID"]);
+  const otherId = await backend.run((ctx) =>
+    ctx.db.insert("projects", {
+      organizationId,
+      name: "Other",
+      status: "active",
+      createdByUserId: people.owner,
+      updatedAt: NOW,
+    }),
+  );
+  await as("owner").mutation(api.matterCalendarEvents.create, { ...due, matterId: otherId, title: "Answer is due" });
+  const { weekEvents } = await as("owner").query(api.home.overview, { organizationId, days: newYork });
+  expect(weekEvents.map(({ title }) => title)).toContain("Answer is due");
 });

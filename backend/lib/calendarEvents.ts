@@ -1,6 +1,7 @@
 /** Dates come onto calendars, are closed and leave them only here, so that what Today counts of them stays right. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
+import { invalid } from "./errors";
 import { refuseLongRemark } from "./mutation";
 import { createRowReader } from "./rowsWithRoom";
 import { recordEvent } from "./today/counts";
@@ -9,18 +10,25 @@ import { audit } from "./writeAudit";
 type CalendarEvent = Doc<"matterCalendarEvents">;
 
 const MOST_DATES = 1000;
+/**
+ * Some thousand dates. Today reads those of all the firm's matters at once, and whoever works on one must not push the
+ * deadlines of the others out.
+ */
+const ROOM_OF_MATTER = 1_000_000;
 
 /** A matter's dates, the earliest first. Of too many, those that are long past are left out. */
 export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Promise<CalendarEvent[]> {
-  const latest = ctx.db
-    .query("matterCalendarEvents")
-    .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .order("desc");
-  return (await createRowReader()(latest, MOST_DATES)).reverse();
+  return (await createRowReader()(datesOf(ctx, matterId).order("desc"), MOST_DATES)).reverse();
 }
+
+const datesOf = (ctx: QueryCtx, matterId: Id<"projects">) =>
+  ctx.db.query("matterCalendarEvents").withIndex("by_matter", (q) => q.eq("matterId", matterId));
 
 export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {
   refuseLongRemark(event.description);
+  const read = createRowReader(ROOM_OF_MATTER);
+  await read(datesOf(ctx, event.matterId));
+  if (read.isFull()) invalid("This calendar is full. Remove dates that nobody needs any more.");
   await ctx.db.insert("matterCalendarEvents", event);
   await recordEvent(ctx, event, 1);
 }
