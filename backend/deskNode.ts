@@ -1,5 +1,4 @@
 import { v } from "convex/values";
-import { diskKey } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { internal } from "./_generated/api";
@@ -7,11 +6,10 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { action, internalMutation, type MutationCtx, query } from "./_generated/server";
 import { currentUser, findRecord, requireRecord, requireUser } from "./access";
 import { MOST_TO_CHANGE, newestMessages, oldestOrder } from "./lib/chats/readMessages";
-import { registerDocument } from "./lib/documentRecords";
+import { freeDraftPath, registerDocument } from "./lib/documentRecords";
 import { contentTimeOf } from "./lib/documentVersions";
 import { invalid } from "./lib/errors";
 import { fileTypeOf } from "./lib/fileTypes";
-import { freePath } from "./lib/paths";
 import { audit } from "./lib/writeAudit";
 
 type FiledDraft = NonNullable<Doc<"chats">["filedDrafts"]>[number];
@@ -41,16 +39,10 @@ export const move = internalMutation({
       .withIndex("by_desk", (q) => q.eq("organizationId", chat.organizationId).eq("userId", user._id))
       .collect();
     const drafts = desk.filter((draft) => !draft.matterId && draft.generatedFromChatId === chatId);
-    const there = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
-      .collect();
-    const taken = new Set(there.map((document) => diskKey(document.sourcePath ?? "")));
     const moved: FiledDraft[] = [];
     for (const { _id, fileName, storageKey, sizeBytes = 0, contentHash } of drafts) {
       if (!fileName || !storageKey) continue;
-      const sourcePath = freePath(fileName, taken);
-      taken.add(diskKey(sourcePath));
+      const sourcePath = await freeDraftPath(ctx, matterId, fileName);
       const filename = baseName(sourcePath);
       const documentId = await registerDocument(
         ctx,

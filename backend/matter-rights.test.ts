@@ -378,6 +378,29 @@ test("a guest's drafts are never so many that a matter can't be closed any more"
   expect(await codeOf(as("owner").mutation(api.projects.archive, { matterId }))).toBe("done");
 });
 
+test("however many long drafts a matter has, its people's pages open and further ones come in", async () => {
+  const { as, backend, people, organizationId, matterId } = await openFirm();
+  const file = { organizationId, matterId, fileType: "other" as const, sizeBytes: 1, storageKey: "k", updatedAt: 1 };
+  const facts = { source: "generated" as const, status: "ready" as const, uploadedBy: people.support };
+  const texts = { filename: "語".repeat(1000), agentNote: "語".repeat(1500) };
+  const fill = (from: number) =>
+    backend.run(async (ctx) => {
+      for (let count = from; count < from + 1000; count++)
+        await ctx.db.insert("documents", { ...file, ...facts, ...texts, sourcePath: `${"語".repeat(1000)}${count}` });
+    });
+  await fill(0);
+  await fill(1000);
+  expect((await as("lead").query(api.home.overview, { organizationId })).kpis.workProduct).toBeGreaterThan(100);
+  const named = async () => {
+    const upload = { matterId, filename: "Letter.txt", sizeBytes: 1 };
+    const issued = { ...upload, contentType: "text/plain", kind: "generated" as const };
+    const storageKey = await as("lead").mutation(internal.storage.issueForMatter, issued);
+    const documentId = await as("lead").mutation(internal.papers.register, { ...upload, storageKey, by: "person" });
+    return (await backend.run((ctx) => ctx.db.get(documentId)))?.filename;
+  };
+  expect([await named(), await named()]).toEqual(["Letter.txt", "Letter (2).txt"]);
+});
+
 test("whoever joins the firm, leaves it and comes back has only the places they were given since", async () => {
   const { as, people, organizationId, matterId } = await openFirm();
   const [owner, guest] = [as("owner"), as("guest")];

@@ -1,18 +1,16 @@
 import { v } from "convex/values";
-import { diskKey } from "../shared/disk-file-names";
 import { baseName } from "../shared/file-names";
 import { docTypeOf } from "../shared/kind-by-filename";
 import { GENERATED_DIR } from "../shared/workspace-paths";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation } from "./_generated/server";
 import { requireRecord, requireUser } from "./access";
-import { privilegeOf, registerDocument } from "./lib/documentRecords";
+import { freeDraftPath, privilegeOf, registerDocument } from "./lib/documentRecords";
 import { addVersion } from "./lib/documentVersions";
 import { receiveExternal } from "./lib/drafts/externalVersions";
 import { closeCopy } from "./lib/engagementPapers";
 import { fileTypeOf } from "./lib/fileTypes";
 import { nameOfActor } from "./lib/namesakes";
-import { freePath } from "./lib/paths";
 import { consumeTicket } from "./lib/uploadTickets";
 import { audit } from "./lib/writeAudit";
 import { oneOf } from "./schema/fields";
@@ -50,12 +48,7 @@ export const register = internalMutation({
       await receiveExternal(ctx, former._id);
       return former._id;
     }
-    const drafts = await ctx.db
-      .query("documents")
-      .withIndex("by_matter_path", (q) => q.eq("matterId", matterId).gt("sourcePath", ""))
-      .collect();
-    const taken = new Set(drafts.map((draft) => diskKey(draft.sourcePath ?? "")));
-    const sourcePath = freePath(`${GENERATED_DIR}/${args.filename}`, taken);
+    const sourcePath = await freeDraftPath(ctx, matterId, `${GENERATED_DIR}/${args.filename}`);
     const filename = baseName(sourcePath);
     const original = copyOf && (await requireRecord(ctx, "read", copyOf));
     const documentId = await registerDocument(

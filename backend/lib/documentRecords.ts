@@ -7,7 +7,7 @@ import type { VersionFacts } from "./documentVersions";
 import { invalid } from "./errors";
 import { needsSpeechFile } from "./largeRecordings";
 import { refuseEndless } from "./mutation";
-import { cleanFileName, cleanReceivedPath } from "./paths";
+import { cleanFileName, cleanReceivedPath, freePath } from "./paths";
 import { findMembership, isStaff } from "./people";
 import { startIngest } from "./reading/startReading";
 import { recordDocument } from "./today/counts";
@@ -106,6 +106,17 @@ export function findGenerated(
 
 export const diskPlaceOf = (matterId: Id<"projects">, sourcePath: string): string =>
   `${matterId}/${diskKey(sourcePath)}`;
+
+/** The path itself, or the first numbered one that no disk takes for another paper's of the matter. */
+export async function freeDraftPath(ctx: QueryCtx, matterId: Id<"projects">, path: string): Promise<string> {
+  const taken = new Set<string>();
+  for (let free = path; ; free = freePath(path, taken)) {
+    const place = diskPlaceOf(matterId, free);
+    const other = ctx.db.query("documents").withIndex("by_disk_place", (q) => q.eq("diskPlace", place));
+    if (!(await other.first())) return free;
+    taken.add(diskKey(free));
+  }
+}
 
 /**
  * Sent by somebody without a seat in the firm, also where a colleague took it in: that says nothing of what it replaces.

@@ -12,7 +12,8 @@ const MOST_PARTS = 4;
 const MOST_MATTERS = 2000;
 const MOST_DRAFTS = 3000;
 const MATTERS_AT_ONCE = 100;
-/** Whatever other firms put into the matters that they share, the caller's own page opens. */
+/** Whatever somebody puts into a matter, the pages of the others on it open. */
+const ROOM_FOR_OWN = 4_000_000;
 const ROOM_FOR_SHARED = 1_000_000;
 
 export async function draftCountOf(ctx: QueryCtx, scope: Scope): Promise<number> {
@@ -38,8 +39,10 @@ async function draftsOn(ctx: QueryCtx, { matters, asGuest, shared }: Scope): Pro
     .sort((a, b) => activityOfMatter(b) - activityOfMatter(a))
     .slice(0, MOST_MATTERS);
   const found: Doc<"documents">[] = [];
+  const readOwn = createRowReader(ROOM_FOR_OWN);
   for (let from = 0; from < latest.length && found.length < MOST_DRAFTS; from += MATTERS_AT_ONCE) {
-    const ofSome = latest.slice(from, from + MATTERS_AT_ONCE).map((matter) => draftsOf(matter).take(MOST_DRAFTS));
+    const some = latest.slice(from, from + MATTERS_AT_ONCE);
+    const ofSome = some.map((matter) => readOwn(draftsOf(matter).order("desc"), MOST_DRAFTS));
     found.push(...(await Promise.all(ofSome)).flat().filter(isDraft));
   }
   const read = createRowReader(ROOM_FOR_SHARED);
