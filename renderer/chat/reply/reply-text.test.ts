@@ -127,4 +127,8 @@ test.each([
   ["It is **due** on", "It is **due** on"],
   ["It is **", "It is "],
   ["2019 WL 12, at *3 (D.D.C.", "2019 WL 12, at *3 (D.D.C."],
+  ["Due:\n\n| Item |", "Due:\n\n"],
+  ["Due:\n| Item | Day |\n| --- |", "Due:\n"],
+  ["| Item |\n| --- |\n", "| Item |\n| --- |\n"],
+  ["| Item |\n| --- |\n| Sur", "| Item |\n| --- |\n| Sur"],
 ])("half-written marks: %j", (revealed, shown) => expect(withClosedMarks(revealed)).toBe(shown));

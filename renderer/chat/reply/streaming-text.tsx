@@ -28,5 +28,12 @@ export function withClosedMarks(text: string): string {
     .replace(/\[([^[\]]+)\]\([^()\s]*$/, "$1");
   // "2019 WL 12, at *3" names a page.
   const open = /(?:^|[\s(])(\*\*|\*(?!\d))[^\s*][^*]*$/.exec(line)?.[1];
-  return text.slice(0, start) + (open ? `${line.trimEnd()}${open}` : line);
+  return withoutBegunTable(text.slice(0, start) + (open ? `${line.trimEnd()}${open}` : line));
+}
+
+/** Until the line below its head is whole, a table would show as text full of bars. */
+function withoutBegunTable(text: string): string {
+  const start = text.lastIndexOf("\n\n") + 1;
+  const begun = /(?<!(?:^|\n)\|.*\n)(?<=^|\n)\|.*(?:\n[|: -]*)?$/.exec(text.slice(start));
+  return begun ? text.slice(0, start + begun.index) : text;
 }
