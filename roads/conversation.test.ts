@@ -160,6 +160,7 @@ test("who writes while a colleague is being answered is answered next", async ()
   await ask(page, "Once more.");
   await other.getByText("Slowly.").waitFor();
   await goTo(page, "#/team");
+  await composer(page).waitFor({ state: "detached" });
   await ask(other, "The first of two?");
   await ask(other, "The second of two?");
   await other.getByText("Two.", { exact: true }).waitFor();

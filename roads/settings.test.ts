@@ -57,7 +57,7 @@ async function readTerms(page: Page): Promise<void> {
   if (await refer.isVisible()) return;
   await link.click();
   const dialog = page.getByRole("dialog", { name: "Tolvo Referral Terms" });
-  await dialog.getByRole("button", { name: "Scroll to the end to agree" }).waitFor();
+  await dialog.getByRole("region", { name: "Terms" }).waitFor();
   await expectAccessible(page, "terms");
   await dialog.getByText("Changes.").scrollIntoViewIfNeeded();
   await dialog.getByRole("button", { name: "I agree" }).click();

@@ -1,5 +1,5 @@
 /** Where the keyboard's focus goes: it stays inside an open dialog, and returns to the control that opened it. */
-import { type RefObject, useEffect, useState } from "react";
+import { type RefObject, useEffect, useLayoutEffect, useState } from "react";
 
 export const FOCUSABLE =
   'a[href], button:not([disabled]), input:not([disabled]), select:not([disabled]), textarea:not([disabled]), [tabindex]:not([tabindex="-1"])';
@@ -13,7 +13,7 @@ export function visibleFocusables(container: HTMLElement): HTMLElement[] {
 
 /** Lets the arrow keys reach a scrolling part that has nothing else to focus. */
 export function useScrollStop(scroller: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
+  useLayoutEffect(() => {
     const element = scroller.current;
     if (!element) return;
     const needsStop = element.scrollHeight > element.clientHeight && !element.querySelector(FOCUSABLE);
