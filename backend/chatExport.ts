@@ -7,15 +7,19 @@ import { action, internalQuery, type QueryCtx } from "./_generated/server";
 import { findRecord } from "./access";
 import { newestMessages, oldestOrder } from "./lib/chats/readMessages";
 import { invalid, notFound } from "./lib/errors";
+import { momentOf } from "./lib/firmDays";
 import { markdownParagraphs } from "./lib/word/markdownPaper";
 import type { Paragraph } from "./lib/word/wordFile";
 import { fileNameFrom, savePaper } from "./lib/writeIntoDrafts";
 
 const TITLE_CHARS = 80;
+/** How a reply ended that is only a part of one. */
+const CUT_SHORT = ["User aborted", "Stopped by user", "stream_died", "model_refused"];
 
 type Transcript = {
   matterId: Id<"projects">;
   title: string;
+  timeZone?: string;
   messages: { by: string; at: number; text: string; isReply: boolean }[];
   /** Where to go on, when the chat was too long for one call. */
   before?: number;
@@ -28,7 +32,7 @@ export const saveTranscript = action({
   handler: async (ctx, request): Promise<{ title: string }> => {
     let part = await ctx.runQuery(internal.chatExport.read, request);
     if (!part) return notFound("This chat is no longer there.");
-    const { matterId, title } = part;
+    const { matterId, title, timeZone } = part;
     const parts = [part.messages];
     while (part?.before !== undefined) {
       part = await ctx.runQuery(internal.chatExport.read, { ...request, before: part.before });
@@ -40,7 +44,7 @@ export const saveTranscript = action({
     const paragraphs: Paragraph[] = [
       { text: title, style: "title" },
       ...messages.flatMap(({ by, at, text, isReply }): Paragraph[] => [
-        { text: `${by}, ${new Date(at).toISOString().slice(0, 16).replace("T", " ")} UTC`, bold: true },
+        { text: `${by}, ${momentOf(at, timeZone)}`, bold: true },
         ...(isReply ? markdownParagraphs(text) : [{ text }]),
       ]),
     ];
@@ -69,7 +73,10 @@ export const read = internalQuery({
         isReply: message.role === "assistant",
       }))
       .filter(({ text }) => text.trim() !== "");
-    return { matterId: chat.matterId, title, messages, ...(!part.isDone && { before: oldestOrder(part) }) };
+    const matter = await ctx.db.get(chat.matterId);
+    const timeZone = (matter && (await ctx.db.get(matter.organizationId)))?.timeZone;
+    const more = part.isDone ? undefined : oldestOrder(part);
+    return { matterId: chat.matterId, title, timeZone, messages, before: more };
   },
 });
 
@@ -87,7 +94,9 @@ async function answerWithQuestion(ctx: QueryCtx, chatId: Id<"chats">, messageId:
 
 const firstWords = (text: string): string => cutText(text.replace(/\s+/g, " ").trim(), TITLE_CHARS).trimEnd();
 
-function messageText({ content }: Doc<"chatMessages">): string {
+function messageText({ content, status, stopReason = "" }: Doc<"chatMessages">): string {
   if (typeof content === "string") return content;
-  return content.flatMap((block) => (block.type === "text" ? [block.text] : [])).join("\n\n");
+  const texts = content.flatMap((block) => (block.type === "text" ? [block.text] : []));
+  const isPart = texts.length > 0 && (status === "error" || CUT_SHORT.includes(stopReason));
+  return [...texts, ...(isPart ? ["*This answer was stopped before it was finished.*"] : [])].join("\n\n");
 }

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { untilDone } from "../shared/until-done";
 import { api, internal } from "./_generated/api";
 import { codeOf, openFirm, type Person, place } from "./firm.fixture";
+import { momentOf } from "./lib/firmDays";
 
 beforeEach(() => void vi.useFakeTimers({ now: Date.UTC(2027, 2, 8, 9) }));
 afterEach(() => void vi.useRealTimers());
@@ -47,6 +48,26 @@ test("a turn is asked, streamed and finished, and the chat shows it", async () =
   expect(
     await codeOf(as("lead").mutation(api.chats.patchAssistantMessage, { ...patch, content: [], status: "streaming" })),
   ).toBe("PRECONDITION_FAILED");
+});
+
+test("a saved answer says that it was stopped, and bears the time of the firm's clock", async () => {
+  const { backend, as, chatId, matterId, ask } = await openChat();
+  await backend.run(async (ctx) => {
+    const matter = await ctx.db.get(matterId);
+    if (matter) await ctx.db.patch(matter.organizationId, { timeZone: "America/Chicago" });
+  });
+  const { assistantMessageId } = await ask("lead", "When is the answer due?");
+  const patch = { assistantMessageId, toolEvents: [], content: text("It is due on") };
+  await as("lead").mutation(api.chats.patchAssistantMessage, {
+    ...patch,
+    status: "complete",
+    stopReason: "User aborted",
+  });
+  const saved = await as("lead").query(internal.chatExport.read, { chatId });
+  expect(saved?.messages.at(-1)?.text).toBe("It is due on\n\n*This answer was stopped before it was finished.*");
+  expect(momentOf(saved?.messages[0]?.at ?? 0, saved?.timeZone).replace(/\s/g, " ")).toBe(
+    "March 8, 2027 at 3:00 AM CST",
+  );
 });
 
 test("two people in one chat: the second waits, and a queued question isn't answered before its turn", async () => {

@@ -35,6 +35,18 @@ export const zoneOfState = (state: string | undefined): string =>
 export const dayOf = (time: number, timeZone = USUAL_ZONE): string =>
   new Date(time).toLocaleDateString("en-US", { dateStyle: "long", timeZone });
 
+/** A moment as the firm's clock shows it: "March 4, 2027 at 9:05 AM EST". */
+export const momentOf = (time: number, timeZone = USUAL_ZONE): string =>
+  new Date(time).toLocaleString("en-US", {
+    year: "numeric",
+    month: "long",
+    day: "numeric",
+    hour: "numeric",
+    minute: "2-digit",
+    timeZone,
+    timeZoneName: "short",
+  });
+
 const SHORT_DAY = new Intl.DateTimeFormat("en-US", { dateStyle: "medium", timeZone: "UTC" });
 
 /** A date on the calendar, which is the same everywhere, as lists have it: "Mar 4, 2027". */
