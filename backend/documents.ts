@@ -731,10 +731,11 @@ export const docsNeedingSidecar = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "write", "projects", matterId);
     if (!matter) return [];
-    const documents = await ctx.db
+    // Once some have their sound, the others are told of.
+    const waiting = ctx.db
       .query("documents")
-      .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true))
-      .collect();
+      .withIndex("by_matter_sidecar", (q) => q.eq("matterId", matter._id).eq("sidecar.needed", true));
+    const documents = await createRowReader(WHOLE_ANSWER)(waiting);
     return documents.map(({ _id, sizeBytes }) => ({ documentId: _id, sizeBytes }));
   },
 });

@@ -2,6 +2,7 @@
 import { MAX_ASKED } from "../../shared/review-queue";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
+import { createRowReader, WHOLE_ANSWER } from "./rowsWithRoom";
 
 type Flag = NonNullable<Doc<"documents">["privilegeFlag"]>;
 
@@ -18,21 +19,24 @@ export const privilegeIn = (text: string): Flag | undefined => WORDS.find(([, pa
  * still asked, as after their privilege was accepted together. What was put aside waits for nobody.
  */
 export async function needingReview(ctx: QueryCtx, id: Id<"projects">, most = MAX_ASKED): Promise<Doc<"documents">[]> {
-  const proposed = (isOpen: boolean) =>
+  const read = createRowReader(WHOLE_ANSWER);
+  const proposed = (flag: Flag | undefined) =>
     ctx.db
       .query("documents")
-      .withIndex("by_matter_privilege", (q) => q.eq("matterId", id).eq("privilegeState", "proposed"))
-      .filter((q) => {
-        const flag = q.field("privilegeFlag");
-        return q.and(q.eq(q.field("archivedAt"), undefined), isOpen ? q.eq(flag, "none") : q.neq(flag, "none"));
-      })
-      .take(most);
-  const ofUnsureOrigin = await ctx.db
+      .withIndex("by_matter_privilege", (q) =>
+        q.eq("matterId", id).eq("privilegeState", "proposed").eq("privilegeFlag", flag),
+      )
+      .filter((q) => q.eq(q.field("archivedAt"), undefined));
+  const found: Doc<"documents">[] = [];
+  for (const flag of ["attorney_client", "work_product", "maybe", undefined] as const)
+    found.push(...(await read(proposed(flag), most - found.length)));
+  found.sort((a, b) => a._creationTime - b._creationTime);
+  found.push(...(await read(proposed("none"), most - found.length)));
+  const ofUnsureOrigin = ctx.db
     .query("documents")
     .withIndex("by_matter_proposed_origin", (q) =>
       q.eq("matterId", id).eq("privilegeState", "confirmed").gt("proposedProvenance", undefined),
     )
-    .filter((q) => q.and(q.eq(q.field("archivedAt"), undefined), q.neq(q.field("proposedProvenance"), "received")))
-    .take(most);
-  return [...(await proposed(false)), ...(await proposed(true)), ...ofUnsureOrigin].slice(0, most);
+    .filter((q) => q.and(q.eq(q.field("archivedAt"), undefined), q.neq(q.field("proposedProvenance"), "received")));
+  return [...found, ...(await read(ofUnsureOrigin, most - found.length))];
 }

@@ -248,7 +248,7 @@ export const documents = {
     .index("by_matter_status", ["matterId", "status"])
     .index("by_matter_sidecar", ["matterId", "sidecar.needed"])
     .index("by_matter_note", ["matterId", "agentNote"])
-    .index("by_matter_privilege", ["matterId", "privilegeState"])
+    .index("by_matter_privilege", ["matterId", "privilegeState", "privilegeFlag"])
     .index("by_matter_proposed_origin", ["matterId", "privilegeState", "proposedProvenance"])
     .index("by_matter_hash", ["matterId", "contentHash"])
     .index("by_matter_path", ["matterId", "sourcePath"])
