@@ -22,6 +22,7 @@ test.each<[string, Paragraph[], string[]]>([
     [{ text: `Lea Lead\n${"1111 Broadway, Suite 1620\n".repeat(12)}` }, { text: "DISTRICT COURT, Case No. 1" }, long],
     [],
   ],
+  ["an estate's number", [{ text: "ORPHANS' COURT" }, { text: "Estate No. ____" }, long], []],
   ["no number", [{ text: "IN THE CIRCUIT COURT" }, long], ["missing-case-number"]],
   ["the text first", [long, { text: "CIRCUIT COURT, Case No. 27-1" }], ["caption-after-body"]],
   [

@@ -8,7 +8,9 @@ type Verdict = NonNullable<Doc<"docQuality">["lintVerdict"]>;
 type Paragraph = { text: string; style: string; halfPoints?: number };
 
 const COURT_LINE = /\bcourt\b|\btribunal\b|\barbitration\b/i;
-const CASE_NUMBER = /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file) (?:no|number|#)/i;
+/** An estate's papers bear the number of the estate. */
+const CASE_NUMBER =
+  /\b(?:case|cause|civil action|c\.\s?a\.|docket|index|file|estate|probate|guardianship) (?:no|number|#)/i;
 const SALUTATION = /^\s*(?:dear\s[^:,]{1,80}|to whom it may concern\s*)[:,]/i;
 const PARTY_TO_SUIT = /\b(?:plaintiff|defendant|petitioner|respondent|movant|appell(?:ant|ee))s?\b/i;
 /** Nobody reads a caption that stands below a paragraph of this length. */

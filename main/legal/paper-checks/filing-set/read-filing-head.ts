@@ -100,7 +100,7 @@ function isInCapitals(line: string): boolean {
 }
 
 const NUMBER = `${CASE_NUMBER_IN_WORDS}|[A-Za-z0-9]+(?:[-‐‑–—./:][A-Za-z0-9]+)*`;
-const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
+const CASE_LABEL = String.raw`\b(?:C\. ?A\.|(?:Civil\s+Action|Case|Cause|Docket|Index|Estate|Probate|Guardianship)\b)\s*(?:(?:Number|Num|No)(?![A-Za-z])|#)\.?\s*:?\s*`;
 const CASE_NUMBER = new RegExp(`${CASE_LABEL}(${NUMBER})`, "i");
 const CASE_NUMBERS = new RegExp(CASE_NUMBER, "gi");
 
