@@ -5,8 +5,11 @@ import { v } from "convex/values";
 import { query } from "./_generated/server";
 import { findOrg, findRecord } from "./access";
 import { clientConflicts, conflictHits, foldHits } from "./lib/conflicts/conflictHits";
+import { createRowReader, WHOLE_ANSWER } from "./lib/rowsWithRoom";
 import { maybeText, texts } from "./schema/fields";
 import { conflictStatus } from "./schema/matters";
+
+const MOST_LISTED = 1000;
 
 const names = { organizationId: v.string(), names: texts };
 
@@ -46,6 +49,9 @@ export const listForOrg = query({
       .withIndex("by_org", (q) => q.eq("organizationId", firm._id))
       .order("desc");
     // Narrowed first: an old check that still waits must not fall behind a thousand cleared ones.
-    return (status ? checks.filter((q) => q.eq(q.field("status"), status)) : checks).take(1000);
+    return createRowReader(WHOLE_ANSWER)(
+      status ? checks.filter((q) => q.eq(q.field("status"), status)) : checks,
+      MOST_LISTED,
+    );
   },
 });

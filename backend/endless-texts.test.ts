@@ -268,3 +268,33 @@ test("what one firm leaves behind keeps nobody else's deleted matters from being
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(await backend.run((ctx) => ctx.db.get(matterId))).toBeNull();
 });
+
+test("whoever works on two matters closes nothing to the rest of the firm", async () => {
+  const { backend, as, people, organizationId, matterId } = await openFirm();
+  const otherId = await backend.run(async (ctx) => {
+    const row = {
+      organizationId,
+      name: "Second",
+      status: "active",
+      createdByUserId: people.lead,
+      updatedAt: 1,
+    } as const;
+    const id = await ctx.db.insert("projects", row);
+    await ctx.db.insert("matterTeam", { organizationId, matterId: id, userId: people.paralegal, role: "paralegal" });
+    const names = Array.from({ length: 45 }, () => "€".repeat(1000));
+    const check = { organizationId, matterId: id, status: "cleared", byUserId: people.paralegal } as const;
+    for (let count = 0; count < 100; count++)
+      await ctx.db.insert("conflictChecks", { ...check, hits: [], queryPartyNames: names });
+    return id;
+  });
+  await backend.run(async (ctx) => {
+    const { _id, _creationTime, ...check } = (await ctx.db.query("conflictChecks").first()) ?? {};
+    for (let count = 0; count < 100; count++) await ctx.db.insert("conflictChecks", check as never);
+  });
+  expect((await as("owner").query(api.conflicts.listForOrg, { organizationId })).length).toBeGreaterThan(10);
+  const pool = { name: "Family", matterIds: [matterId, otherId] };
+  const answers = [];
+  for (let count = 0; count < 21; count++)
+    answers.push(await codeOf(as("paralegal").mutation(api.matterPools.createPool, pool)));
+  expect(answers.slice(-2)).toEqual(["done", "INVALID"]);
+});

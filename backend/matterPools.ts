@@ -11,6 +11,7 @@ import {
   logJoins,
   namedMatters,
   poolsOf,
+  refuseMorePools,
   requireEachSide,
   sharesFiles,
   spansClients,
@@ -75,6 +76,7 @@ export const createPool = mutation({
     const [first] = members;
     if (!first || members.length < 2) return invalid("A pool joins at least two matters.");
     if (!name.trim()) return invalid("The pool needs a name.");
+    await refuseMorePools(ctx, members);
     const conflictReviewed = conflictsReviewed === true && spansClients(members);
     const memberIds = members.map((member) => member._id);
     const pool = { organizationId: first.organizationId, name: name.trim(), memberIds, conflictReviewed };
@@ -131,6 +133,10 @@ async function changePool(
   if (added.some((matter) => matter.organizationId !== pool.organizationId)) {
     return invalid("A pool holds matters of one firm only.");
   }
+  await refuseMorePools(
+    ctx,
+    added.filter(({ _id }) => !pool.memberIds.includes(_id)),
+  );
   const memberIds = [...new Set([...pool.memberIds, ...added.map((matter) => matter._id)])].filter(
     (id) => !change.removeMatterIds.includes(id),
   );

@@ -3,7 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import { currentUser, findOrg, findRecord, matterAccess } from "../access";
 import { nameForCheck } from "./conflicts/conflictHits";
-import { refuse } from "./errors";
+import { invalid, refuse } from "./errors";
 import { audit } from "./writeAudit";
 
 type Matter = Doc<"projects">;
@@ -33,12 +33,24 @@ export async function associationsOf(ctx: QueryCtx, matterId: Id<"projects">): P
   return [...from, ...to].sort((a, b) => a._creationTime - b._creationTime);
 }
 
-export async function poolsOf(ctx: QueryCtx, matter: Matter): Promise<Pool[]> {
-  const pools = await ctx.db
+const poolsOfFirm = (ctx: QueryCtx, { organizationId }: Matter): Promise<Pool[]> =>
+  ctx.db
     .query("matterPools")
-    .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))
+    .withIndex("by_org", (q) => q.eq("organizationId", organizationId))
     .collect();
-  return pools.filter((pool) => pool.memberIds.includes(matter._id));
+
+export const poolsOf = async (ctx: QueryCtx, matter: Matter): Promise<Pool[]> =>
+  (await poolsOfFirm(ctx, matter)).filter((pool) => pool.memberIds.includes(matter._id));
+
+const MOST_POOLS = 20;
+
+/** All of the firm's pools are read for each of its matters: whoever works on two must not close that to everybody. */
+export async function refuseMorePools(ctx: MutationCtx, added: readonly Matter[]): Promise<void> {
+  const pools = added[0] ? await poolsOfFirm(ctx, added[0]) : [];
+  for (const { _id, name } of added) {
+    if (pools.filter(({ memberIds }) => memberIds.includes(_id)).length >= MOST_POOLS)
+      invalid(`“${name}” is in ${MOST_POOLS} pools already. Take it out of one of them first.`);
+  }
 }
 
 /**
