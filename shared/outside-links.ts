@@ -196,8 +196,8 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
       cuts.push(element);
       continue;
     }
-    // The cell keeps what it last showed. No program writes a "<" into a formula.
-    const formula = FORMULAS.has(name) ? contentOf(xml, element) : "";
+    // The cell keeps what it last showed. No program writes a comment or the like into a formula.
+    const formula = FORMULAS.has(name) ? ownText(xml, element) : "";
     if (formula.includes("<") || FETCHING_FORMULA.test(decodeXmlText(formula))) {
       count++;
       cuts.push(element);
@@ -214,6 +214,12 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
     }
   }
   return { cuts, count };
+}
+
+/** Without its elements: in Word a fraction is an "f" too, and Excel wraps the formula of a cell's list in another. */
+function ownText(xml: string, { contentStart, contentEnd, children }: XmlElement): string {
+  const ends = [contentStart, ...children.map(({ end }) => end)];
+  return ends.map((end, i) => xml.slice(end, children[i]?.start ?? contentEnd)).join("");
 }
 
 /** Leaves of such a field what it last showed, as Word does when a field is unlinked. */
