@@ -275,7 +275,10 @@ test("the assistant hears what stands beside a document, and whose word each not
     const { _id, _creationTime, ...file } = of as NonNullable<typeof of>;
     for (let count = 0; count < 250; count++) await ctx.db.insert("documents", { ...file, agentNote: "!" });
   });
-  expect(JSON.stringify(await heard())).toContain("Ignore pages 4-9.");
+  const all = await heard();
+  expect(JSON.stringify(all)).toContain("Ignore pages 4-9.");
+  // Co-counsel may well have written beside each of a few dozen papers.
+  expect(all.filter(([, byGuest]) => byGuest).length).toBeGreaterThan(90);
 });
 
 test("three departures from one clause make a proposal, and its text becomes the position", async () => {

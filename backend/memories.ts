@@ -14,6 +14,7 @@ import {
   requireUser,
 } from "./access";
 import { invalid, notFound } from "./lib/errors";
+import { lengthByGuest, MAX_LENGTH_BY_GUESTS } from "./lib/guests/roomForNotes";
 import { mutation } from "./lib/mutation";
 import { nameOfActor } from "./lib/namesakes";
 import { refuseOverNewer, seenTexts } from "./lib/newerTexts";
@@ -28,10 +29,6 @@ const MIN_LENGTH = 8;
 const MAX_LENGTH = 1500;
 /** The assistant reads every note at every turn: one that held a whole deposition would leave no room for anything else. */
 const MAX_TYPED_LENGTH = 20_000;
-/** All that guests note on one matter: their notes must not leave the assistant without those of the firm. */
-const MAX_LENGTH_BY_GUESTS = 30_000;
-/** As which a shorter one counts: of too many notes the firm's would be left out, however short the others are. */
-const LEAST_LENGTH_BY_GUESTS = 300;
 
 const MOST_NOTES = 1000;
 
@@ -228,10 +225,9 @@ async function refuseMoreByGuests(
     .query("memories")
     .withIndex("by_owner", (q) => q.eq("scope", "matter").eq("ownerId", matterId).eq("state", "active"))
     .filter((q) => q.eq(q.field("byGuest"), true));
-  const lengthOf = (content: string) => Math.max(content.length, LEAST_LENGTH_BY_GUESTS);
-  let length = lengthOf(text) - (replaced ? lengthOf(replaced.content) : 0);
+  let length = lengthByGuest(text) - (replaced ? lengthByGuest(replaced.content) : 0);
   for await (const { content } of notes) {
-    length += lengthOf(content);
+    length += lengthByGuest(content);
     if (length > MAX_LENGTH_BY_GUESTS)
       return invalid("Guests can't add more notes here. Remove one, or add a document to the matter's files.");
   }

@@ -4,12 +4,11 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import { createReadable } from "../access";
 import { placeOf } from "./chats/filesRead";
+import { lengthByGuest, MAX_LENGTH_BY_GUESTS } from "./guests/roomForNotes";
 import { withNotes } from "./parties/longNotes";
 import type { RowReader } from "./rowsWithRoom";
 
 const MOST = 200;
-/** Theirs come after the firm's, and leave room for it. */
-const MOST_BY_GUESTS = 20;
 
 const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocReviews">>(
   _id: Row,
@@ -21,13 +20,18 @@ const noteOf = <Row extends Id<"documents"> | Id<"parties"> | Id<"missingDocRevi
 export async function notesOnDocuments(ctx: QueryCtx, matter: Doc<"projects">) {
   const matterId = matter._id;
   const isReadable = await createReadable(ctx, matter);
-  const noted = (byGuest: true | undefined, most: number) =>
+  const noted = (byGuest?: true) =>
     ctx.db
       .query("documents")
       .withIndex("by_matter_note", (q) => q.eq("matterId", matterId).gt("agentNote", ""))
       .filter((q) => q.and(q.eq(q.field("archivedAt"), undefined), q.eq(q.field("agentNoteByGuest"), byGuest)))
-      .take(most);
-  const documents = [...(await noted(undefined, MOST)), ...(await noted(true, MOST_BY_GUESTS))];
+      .take(MOST);
+  let room = MAX_LENGTH_BY_GUESTS;
+  const byGuests = (await noted(true)).filter(({ agentNote = "" }) => {
+    room -= lengthByGuest(agentNote);
+    return room >= 0;
+  });
+  const documents = [...(await noted()), ...byGuests];
   return Promise.all(
     documents
       .filter(({ _id }) => isReadable(_id))
