@@ -361,9 +361,15 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   expect([await receive(dropUrl), await receive(next.dropUrl)]).toEqual(["NOT_FOUND", "done"]);
   // Nobody's mailbox can be filled from here.
   const ask = () => codeOf(as("paralegal").mutation(api.fileRequests.create, request));
-  const answers = [];
-  for (let count = 0; count < 101; count++) answers.push(await ask());
-  expect(answers.slice(-2)).toEqual(["done", "TOO_SOON"]);
+  for (let count = 0; count < 20; count++) await ask();
+  await backend.run(async (ctx) => {
+    const state = await ctx.db
+      .query("userStates")
+      .withIndex("by_user", (q) => q.eq("userId", people.paralegal))
+      .unique();
+    if (state?.letters) await ctx.db.patch(state._id, { letters: { ...state.letters, count: 399 } });
+  });
+  expect([await ask(), await ask()]).toEqual(["done", "TOO_SOON"]);
   const { pending } = await as("lead").query(api.fileRequests.listByMatter, { matterId });
   expect(pending).toMatchObject([{ filename: "scan.pdf" }]);
   const waiting = (who: "lead" | "guest") => as(who).query(api.intake.reviewQueue.count, { matterId });

@@ -16,8 +16,8 @@ export function requireVerifiedEmail(user: Doc<"users">): void {
 }
 
 const HOUR_MS = 60 * 60_000;
-/** Far more than anybody sends by hand. */
-const MOST_LETTERS_AN_HOUR = 100;
+/** On its first day a large firm invites everybody who works there, one after the other. */
+const MOST_LETTERS_AN_HOUR = 400;
 
 /** To be called before somebody has a letter sent: whom they write to can't keep it from coming. */
 export async function countLetter(ctx: MutationCtx, user: Doc<"users">): Promise<void> {
@@ -26,7 +26,10 @@ export async function countLetter(ctx: MutationCtx, user: Doc<"users">): Promise
   const known = (await findUserState(ctx, user._id))?.letters;
   const letters = known && known.since > now - HOUR_MS ? known : { since: now, count: 0 };
   if (letters.count >= MOST_LETTERS_AN_HOUR) {
-    refuse("TOO_SOON", `You have sent ${MOST_LETTERS_AN_HOUR} letters within an hour. Send the others later.`);
+    refuse(
+      "TOO_SOON",
+      `You have sent ${MOST_LETTERS_AN_HOUR} invitations and requests for files within an hour. Send the others later.`,
+    );
   }
   await patchUserState(ctx, user._id, { letters: { ...letters, count: letters.count + 1 } });
 }
