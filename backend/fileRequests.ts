@@ -35,17 +35,30 @@ export const receivedFiles = (ctx: QueryCtx, matterId: Id<"projects">, most: num
     .withIndex("by_matter_state", (q) => q.eq("matterId", matterId).eq("state", "pending"))
     .take(most);
 
-/** Each link has its share of the list: whoever sends a thousand files must not hide those of other people. */
-async function receivedByLink(ctx: QueryCtx, requests: Doc<"fileRequests">[]): Promise<Doc<"requestedUploads">[]> {
-  const used = requests.filter(({ lastUploadAt }) => lastUploadAt !== undefined);
-  const share = Math.ceil(MAX_ASKED / Math.max(used.length, 1));
-  const found = used.map(({ _id }) =>
-    ctx.db
-      .query("requestedUploads")
-      .withIndex("by_request_state", (q) => q.eq("requestId", _id).eq("state", "pending"))
-      .take(share),
-  );
-  return (await Promise.all(found)).flat().sort((a, b) => a._creationTime - b._creationTime);
+/**
+ * All that wait, or of too many each link's share: whoever sends a thousand files must not hide those of other people.
+ */
+async function listReceived(
+  ctx: QueryCtx,
+  matterId: Id<"projects">,
+  requests: Doc<"fileRequests">[],
+): Promise<Doc<"requestedUploads">[]> {
+  const all = await receivedFiles(ctx, matterId, MAX_ASKED);
+  if (all.length < MAX_ASKED) return all;
+  const some = (most: number) =>
+    Promise.all(
+      requests
+        .filter(({ lastUploadAt }) => lastUploadAt !== undefined)
+        .map(({ _id }) =>
+          ctx.db
+            .query("requestedUploads")
+            .withIndex("by_request_state", (q) => q.eq("requestId", _id).eq("state", "pending"))
+            .take(most),
+        ),
+    );
+  const links = (await some(1)).flat().length;
+  const found = await some(Math.ceil(MAX_ASKED / Math.max(links, 1)));
+  return found.flat().sort((a, b) => a._creationTime - b._creationTime);
 }
 
 export const listByMatter = query({
@@ -58,7 +71,7 @@ export const listByMatter = query({
       .withIndex("by_matter", (q) => q.eq("matterId", matter._id))
       .order("desc")
       .take(1000);
-    const uploads = await receivedByLink(ctx, requests);
+    const uploads = await listReceived(ctx, matter._id, requests);
     return {
       requests: await Promise.all(
         requests.map(async (request) => {

@@ -376,15 +376,23 @@ test("a link for outsiders is mailed, replaced and ended", async () => {
   expect([(await waiting("lead")).received, (await waiting("guest")).received]).toEqual([1, 0]);
   const visit = () => backend.query(internal.fileRequests.forVisitor, { secret: next.dropUrl.split("/").at(-1) ?? "" });
   expect(await visit()).toMatchObject({ isFull: false });
-  await backend.run(async (ctx) => {
-    const row = { ...upload, requestId, matterId, uploadedAt: 1, state: "pending" as const };
-    for (let count = 1; count < 1000; count++) await ctx.db.insert("requestedUploads", row);
-  });
+  const send = (files: number) =>
+    backend.run(async (ctx) => {
+      const row = { ...upload, requestId, matterId, uploadedAt: 1, state: "pending" as const };
+      for (let count = 0; count < files; count++) await ctx.db.insert("requestedUploads", row);
+      // Others have sent files, too, which were all let in.
+      const requests = await ctx.db.query("fileRequests").collect();
+      for (const { _id } of requests) await ctx.db.patch(_id, { lastUploadAt: 1 });
+    });
+  const listed = async () => (await as("lead").query(api.fileRequests.listByMatter, { matterId })).pending;
+  await send(49);
+  expect(await listed()).toHaveLength(50);
+  await send(950);
   expect(await visit()).toMatchObject({ isFull: true });
   const other = await as("lead").mutation(api.fileRequests.create, { ...request, recipientName: "Ben" });
   expect(await receive(other.dropUrl)).toBe("done");
-  const shown = (await as("lead").query(api.fileRequests.listByMatter, { matterId })).pending;
-  expect(new Set(shown.map((file) => file.requestId)).size).toBe(2);
+  const shown = await listed();
+  expect([shown.length, new Set(shown.map((file) => file.requestId)).size]).toEqual([501, 2]);
   vi.advanceTimersByTime(8 * DAY_MS);
   await backend.finishInProgressScheduledFunctions();
   expect(await receive(next.dropUrl)).toBe("NOT_FOUND");
