@@ -399,6 +399,12 @@ test("however many long drafts a matter has, its people's pages open and further
     return (await backend.run((ctx) => ctx.db.get(documentId)))?.filename;
   };
   expect([await named(), await named()]).toEqual(["Letter.txt", "Letter (2).txt"]);
+  // Right after an update stored papers have no mark of their place on disks.
+  await backend.run(async (ctx) => {
+    const letters = ctx.db.query("documents").withIndex("by_disk_place", (q) => q.gt("diskPlace", ""));
+    for (const { _id } of await letters.collect()) await ctx.db.patch(_id, { diskPlace: undefined });
+  });
+  expect(await named()).toBe("Letter (3).txt");
 });
 
 test("whoever joins the firm, leaves it and comes back has only the places they were given since", async () => {

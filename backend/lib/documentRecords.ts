@@ -113,7 +113,8 @@ export async function freeDraftPath(ctx: QueryCtx, matterId: Id<"projects">, pat
   for (let free = path; ; free = freePath(path, taken)) {
     const place = diskPlaceOf(matterId, free);
     const other = ctx.db.query("documents").withIndex("by_disk_place", (q) => q.eq("diskPlace", place));
-    if (!(await other.first())) return free;
+    // Right after an update a paper's place on disks may not be noted yet.
+    if (!(await other.first()) && !(await findGenerated(ctx, matterId, free))) return free;
     taken.add(diskKey(free));
   }
 }
