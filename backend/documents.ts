@@ -493,10 +493,11 @@ export const renameGenerated = mutation({
     const document = found && (await findRecord(ctx, "contribute", "documents", found._id));
     if (!document || !to || (await findGenerated(ctx, matterId, to))) return { renamed: false };
     if (await findOtherSidesPaper(ctx, matter, to, document)) return { renamed: false };
-    if (await isGuest(ctx, matter)) await refuseMoreRenames(ctx, matterId);
+    const byGuest = await isGuest(ctx, matter);
+    if (byGuest) await refuseMoreRenames(ctx, matterId);
     const place = { sourcePath: to, diskPlace: diskPlaceOf(matterId, to) };
     await ctx.db.patch(document._id, { ...place, filename: cleanFileName(filename), updatedAt: Date.now() });
-    await leaveTombstone(ctx, matterId, from, document._id);
+    await leaveTombstone(ctx, matterId, from, { movedTo: document._id, byGuest });
     await removeTombstone(ctx, matterId, to);
     const drafts = ctx.db.query("liveDrafts").withIndex("by_document", (q) => q.eq("documentId", document._id));
     for (const draft of await drafts.collect()) await ctx.db.patch(draft._id, { path: to });

@@ -370,11 +370,17 @@ test("a guest's drafts are never so many that a matter can't be closed any more"
   await backend.run(async (ctx) => {
     const former = await ctx.db.query("generatedTombstones").first();
     if (!former) throw new Error("The former name is missing.");
-    const { _id, _creationTime, ...row } = former;
-    for (let count = 0; count < 499; count++)
+    const { _id, _creationTime, byGuest, ...row } = former;
+    for (let count = 0; count < 500; count++)
       await ctx.db.insert("generatedTombstones", { ...row, sourcePath: `${count}` });
   });
-  expect(await rename("Later.txt", "Latest.txt")).toBe("INVALID");
+  // The firm's own are none of theirs.
+  expect(await rename("Later.txt", "Latest.txt")).toBe("done");
+  await backend.run(async (ctx) => {
+    for (const { _id } of await ctx.db.query("generatedTombstones").collect())
+      await ctx.db.patch(_id, { byGuest: true });
+  });
+  expect(await rename("Latest.txt", "Last of all.txt")).toBe("INVALID");
   expect(await codeOf(as("owner").mutation(api.projects.archive, { matterId }))).toBe("done");
 });
 

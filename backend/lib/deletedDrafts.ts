@@ -8,10 +8,10 @@ export async function leaveTombstone(
   ctx: MutationCtx,
   matterId: Id<"projects">,
   sourcePath: string,
-  movedTo?: Id<"documents">,
+  renamed: { movedTo?: Id<"documents">; byGuest?: boolean } = {},
 ): Promise<void> {
   await removeTombstone(ctx, matterId, sourcePath);
-  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), movedTo });
+  await ctx.db.insert("generatedTombstones", { matterId, sourcePath, deletedAt: Date.now(), ...renamed });
 }
 
 /** Members' computers read all of a matter's at once: those that a guest leaves must leave room. */
@@ -22,7 +22,7 @@ export async function refuseMoreRenames(ctx: MutationCtx, matterId: Id<"projects
   const renamed = await ctx.db
     .query("generatedTombstones")
     .withIndex("by_matter", (q) => q.eq("matterId", matterId))
-    .filter((q) => q.neq(q.field("movedTo"), undefined))
+    .filter((q) => q.eq(q.field("byGuest"), true))
     .take(MOST_RENAMED);
   if (renamed.length === MOST_RENAMED) invalid("Guests can't rename more drafts here.");
 }

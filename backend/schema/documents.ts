@@ -358,6 +358,7 @@ export const documents = {
     sourcePath: v.string(),
     deletedAt: v.number(),
     movedTo: v.optional(documentId),
+    byGuest: maybeFlag,
   }).index("by_matter", ["matterId", "sourcePath"]),
 
   /** Every storage key that was given out, so that nobody registers a file that isn't theirs. */

@@ -18,6 +18,7 @@ import { fileTypeOf } from "../fileTypes";
 import { ownOrigin } from "../generatedOrigin";
 import { nameOfActor } from "../namesakes";
 import { personName } from "../people";
+import { createRowReader, WHOLE_ANSWER } from "../rowsWithRoom";
 import { audit } from "../writeAudit";
 import { adoptDraft } from "./adoptDraft";
 import { currentPaper, findDraft, isChangedInPlace } from "./draftSteps";
@@ -231,13 +232,16 @@ async function savePaper(
 const MOST_BY_GUEST = 500;
 
 async function refuseMoreByGuest(ctx: MutationCtx, matterId: Id<"projects">, userId: Id<"users">): Promise<void> {
-  const theirs = await ctx.db
+  // Not by who sent them: co-counsel may have added thousands of other files.
+  const drafts = ctx.db
     .query("documents")
-    .withIndex("by_uploader_locked", (q) => q.eq("uploadedBy", userId))
-    .filter((q) => q.and(q.eq(q.field("matterId"), matterId), q.eq(q.field("source"), "generated")))
-    .take(MOST_BY_GUEST);
-  if (theirs.length === MOST_BY_GUEST)
-    invalid("Guests can't add more drafts here. Add documents to the files instead.");
+    .withIndex("by_matter_source", (q) => q.eq("matterId", matterId).eq("source", "generated"))
+    .order("desc");
+  let theirs = 0;
+  for await (const { uploadedBy } of createRowReader(WHOLE_ANSWER).each(drafts)) {
+    if (uploadedBy === userId && ++theirs === MOST_BY_GUEST)
+      invalid("Guests can't add more drafts here. Add documents to the files instead.");
+  }
 }
 
 async function requirePaper(
