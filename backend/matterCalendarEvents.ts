@@ -7,7 +7,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { internalMutation, query } from "./_generated/server";
 import { findRecord, requireRecord, requireUser } from "./access";
-import { addEvent, newestDates, removeEvent } from "./lib/calendarEvents";
+import { addEvent, addEvents, newestDates, removeEvent } from "./lib/calendarEvents";
 import { invalid, notFound } from "./lib/errors";
 import { renewLimitation } from "./lib/limitationOnCalendar";
 import { logFacts } from "./lib/matterFactsLog";
@@ -79,18 +79,17 @@ export const proposeFromAgent = mutation({
         return { error: `There is no day "${wrong}". Nothing was added: give days that exist, as YYYY-MM-DD.` };
       if (endDate && endDate < date) return { error: `"${title}" ends before it begins.` };
     }
-    for (const { date, endDate, title, ...event } of events) {
-      await addEvent(ctx, {
-        ...event,
-        organizationId,
-        matterId,
-        title: title.trim(),
-        startAt: Date.parse(`${date}T00:00:00Z`),
-        endAt: endDate ? Date.parse(`${endDate}T00:00:00Z`) : undefined,
-        source: "ai_generated",
-        createdBy: user._id,
-      });
-    }
+    const proposed = events.map(({ date, endDate, title, ...event }) => ({
+      ...event,
+      organizationId,
+      matterId,
+      title: title.trim(),
+      startAt: Date.parse(`${date}T00:00:00Z`),
+      endAt: endDate ? Date.parse(`${endDate}T00:00:00Z`) : undefined,
+      source: "ai_generated" as const,
+      createdBy: user._id,
+    }));
+    await addEvents(ctx, matterId, proposed);
     return { created: events.length };
   },
 });

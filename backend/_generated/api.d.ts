@@ -176,6 +176,7 @@ import type * as lib_generatedOrigin from "../lib/generatedOrigin.js";
 import type * as lib_guests_guestsOwnFiles from "../lib/guests/guestsOwnFiles.js";
 import type * as lib_guests_mattersAsGuest from "../lib/guests/mattersAsGuest.js";
 import type * as lib_guests_refuseFirmsPlace from "../lib/guests/refuseFirmsPlace.js";
+import type * as lib_guests_roomForNotes from "../lib/guests/roomForNotes.js";
 import type * as lib_invitesShown from "../lib/invitesShown.js";
 import type * as lib_joinFirm from "../lib/joinFirm.js";
 import type * as lib_jsonInAnswer from "../lib/jsonInAnswer.js";
@@ -508,6 +509,7 @@ declare const fullApi: ApiFromModules<{
   "lib/guests/guestsOwnFiles": typeof lib_guests_guestsOwnFiles;
   "lib/guests/mattersAsGuest": typeof lib_guests_mattersAsGuest;
   "lib/guests/refuseFirmsPlace": typeof lib_guests_refuseFirmsPlace;
+  "lib/guests/roomForNotes": typeof lib_guests_roomForNotes;
   "lib/invitesShown": typeof lib_invitesShown;
   "lib/joinFirm": typeof lib_joinFirm;
   "lib/jsonInAnswer": typeof lib_jsonInAnswer;

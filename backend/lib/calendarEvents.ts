@@ -24,13 +24,20 @@ export async function newestDates(ctx: QueryCtx, matterId: Id<"projects">): Prom
 const datesOf = (ctx: QueryCtx, matterId: Id<"projects">) =>
   ctx.db.query("matterCalendarEvents").withIndex("by_matter", (q) => q.eq("matterId", matterId));
 
-export async function addEvent(ctx: MutationCtx, event: Omit<CalendarEvent, "_id" | "_creationTime">): Promise<void> {
-  refuseLongRemark(event.description);
+type NewEvent = Omit<CalendarEvent, "_id" | "_creationTime">;
+
+export const addEvent = (ctx: MutationCtx, event: NewEvent): Promise<void> => addEvents(ctx, event.matterId, [event]);
+
+/** Of one matter, whose calendar is read once for all of them. */
+export async function addEvents(ctx: MutationCtx, matterId: Id<"projects">, events: NewEvent[]): Promise<void> {
   const read = createRowReader(ROOM_OF_MATTER);
-  await read(datesOf(ctx, event.matterId));
+  await read(datesOf(ctx, matterId));
   if (read.isFull()) invalid("This calendar is full. Remove dates that nobody needs any more.");
-  await ctx.db.insert("matterCalendarEvents", event);
-  await recordEvent(ctx, event, 1);
+  for (const event of events) {
+    refuseLongRemark(event.description);
+    await ctx.db.insert("matterCalendarEvents", event);
+    await recordEvent(ctx, event, 1);
+  }
 }
 
 /** Marks a deadline as met or not needed; without `closed` it is open again. The log tells who took it off the lists. */
