@@ -205,7 +205,7 @@ test("whoever only looks at files pushes nothing out of the matter's log that ot
   });
   for (const who of ["lead", "guest"] as const) {
     const shown = await as(who).query(api.audit.listForMatter, { matterId, limit: 50 });
-    expect([shown.length, shown.at(-1)?.action]).toEqual([26, "doc.delete"]);
+    expect([shown.length, shown.at(-1)?.action]).toEqual([50, "doc.delete"]);
   }
 });
 

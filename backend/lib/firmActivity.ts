@@ -21,8 +21,8 @@ const isForAdmins = ({ action }: Entry): boolean => /^(?:support|member|firm)\./
 const isForHome = (entry: Entry): boolean => !isOnlyLook(entry) && entry.metadata?.via !== "left_firm";
 
 /**
- * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list at
- * most: whoever may only look must not push out what others have changed.
+ * A matter's newest entries, for its guests as far as they may see them. Files that people open take half of the list, or
+ * what is left of it: whoever may only look must not push out what others have changed.
  */
 export async function activityOnMatter(
   ctx: QueryCtx,
@@ -33,10 +33,10 @@ export async function activityOnMatter(
   const isShown = (entry: Entry) => !isGuest || isForGuests(entry);
   const done = await newestShown(ctx, matterId, limit, isShown);
   const looks = (await newestOn(ctx, matterId, true).take(limit)).filter(isShown);
-  let opened = 0;
+  let room = Math.max(limit / 2, limit - done.filter((entry) => !isOnlyLook(entry)).length);
   return [...done, ...looks]
     .sort((a, b) => b.timestamp - a.timestamp)
-    .filter((entry) => !isOnlyLook(entry) || ++opened <= limit / 2)
+    .filter((entry) => !isOnlyLook(entry) || room-- >= 1)
     .slice(0, limit);
 }
 
