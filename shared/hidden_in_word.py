@@ -16,6 +16,8 @@ DRAWN = {"shape", "rect", "roundrect", "oval"}
 MAX_BASES = 20
 BEHIND_TEXT = re.compile(rb'<wp:anchor\b[^>]*behindDoc="1"[^>]*>.{0,500}?<wp:extent cx="(\d+)" cy="(\d+)"', re.S)
 INCH = 914400
+# A coloured bar behind a title is no higher than that.
+LINE = INCH / 8
 
 
 def value_of(element, name="val"):
@@ -89,8 +91,9 @@ class Looks:
     def __init__(self, xml, styles):
         """`xml`: the whole part."""
         self.styles = styles
-        has_backdrop = any(min(int(width), int(height)) > INCH for width, height in BEHIND_TEXT.findall(xml))
-        self.behind_clear_boxes = has_backdrop or b"<pic:pic" in xml
+        has_backdrop = any(int(width) > INCH and int(height) > LINE for width, height in BEHIND_TEXT.findall(xml))
+        has_bare_shape = xml.count(b"</wps:wsp>") > xml.count(b"</wps:txbx>")
+        self.behind_clear_boxes = has_backdrop or has_bare_shape or b"<pic:pic" in xml
         self.path, self.grounds, self.looks, self.boxes = ["", "", ""], [has_backdrop], [{}], [None]
 
     def start(self, element):

@@ -98,6 +98,9 @@ const box = (inside: string, beside = "") => {
   const drawing = `<w:drawing xmlns:wps="wps" xmlns:a="a" xmlns:pic="pic"><wps:wsp>${look}${style}${words}</wps:wsp>${beside}</w:drawing>`;
   return `<w:p><w:r>${drawing}</w:r></w:p>`;
 };
+/** Behind the text; `height` in hundredths of a point. */
+const bar = (height: number) =>
+  `<w:p><w:r><w:drawing xmlns:wp="wp"><wp:anchor behindDoc="1"><wp:extent cx="5943600" cy="${height * 127}"/></wp:anchor></w:drawing></w:r></w:p>`;
 const shade = (colour: string) => `<w:shd w:val="clear" w:fill="${colour}"/>`;
 
 test.each([
@@ -109,6 +112,9 @@ test.each([
   ["a dark box", false, box(fill("1F3864"))],
   ["a clear box", true, box("<a:noFill/>")],
   ["a clear box, perhaps on a picture", false, box("<a:noFill/>", "<pic:pic/>")],
+  ["a clear box, perhaps on a bar", false, box("<a:noFill/>", "<wps:wsp></wps:wsp>")],
+  ["a line before a bar", false, `${bar(3000)}<w:p>${run(WHITE, "Words")}</w:p>`],
+  ["a line with a rule behind it", true, `${bar(100)}<w:p>${run(WHITE, "Words")}</w:p>`],
   ["a paragraph whose style is white", true, `<w:p><w:pPr><w:pStyle w:val="Pale"/></w:pPr>${run("", "Words")}</w:p>`],
   ["a run whose style hides it", true, `<w:p>${run('<w:rStyle w:val="Gone"/>', "Words")}</w:p>`],
   ["a title on a dark bar", false, `<w:p><w:pPr><w:pStyle w:val="Bar"/></w:pPr>${run("", "Words")}</w:p>`],
