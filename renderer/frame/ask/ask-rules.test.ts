@@ -31,12 +31,13 @@ test.each([
   ["hartwell", undefined], // two matters
   ["Reyes v. Cap", "Reyes v. Capital Couriers"],
   ["har", undefined],
+  ["reed", "Estate of Reed"], // and not Reeder's matter
   ["cap reyes", undefined],
   ["what did Reyes say", undefined],
 ])("Return after %s opens %s", (text, opened) => {
   const items = suggest(
     text,
-    named("Reyes v. Capital Couriers", "Hartwell: lease", "Hartwell: wages"),
+    named("Reyes v. Capital Couriers", "Hartwell: lease", "Hartwell: wages", "Reeder v. Poe", "Estate of Reed"),
     named("Elena Reyes"),
   );
   expect(items[namedPlace(text, items)]?.label).toBe(opened);

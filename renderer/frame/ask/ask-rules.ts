@@ -92,16 +92,18 @@ const wordsOf = (text: string): string[] => plainLetters(text).match(/[\p{L}\p{N
 
 /**
  * The place of what somebody named: their words are words of its name, and of no other name of its kind. Nobody types
- * the last one to its end. -1 when there is none.
+ * the last one to its end, but who did so doesn't mean a longer one. -1 when there is none.
  */
 export function namedPlace(text: string, items: readonly AskItem[]): number {
   const words = wordsOf(stripFiller(text.trim()));
-  const named = items.filter(({ label }) => {
+  const last = words.at(-1);
+  if (last === undefined) return -1;
+  const begun = items.filter(({ label }) => {
     const name = wordsOf(label);
-    const last = words.at(-1);
-    const isBegun = last !== undefined && name.some((word) => word.startsWith(last));
-    return isBegun && words.slice(0, -1).every((word) => name.includes(word));
+    return name.some((word) => word.startsWith(last)) && words.slice(0, -1).every((word) => name.includes(word));
   });
+  const whole = begun.filter(({ label }) => wordsOf(label).includes(last));
+  const named = whole.length > 0 ? whole : begun;
   // A client's matter mostly bears the client's name; it comes first.
   const [first] = named;
   const isOnlyOne = first && named.every((item) => item === first || item.kind !== first.kind);
