@@ -109,7 +109,12 @@ test("no document runs in the place of a library, and a script finds its own par
   const runs = await Promise.all([
     python("import pypdf", { cwd: "sources" }),
     ...folders.map((folder) => runInSandbox({ root, command: "python3", args: ["-u", `${folder}/count.py`] })),
-    runInSandbox({ root, command: "python3", args: ["whole.py", "-x"], cwd: ".tolvo/build" }),
+    ...[
+      ["whole.py", "-x"],
+      ["-W", "ignore", "whole.py"],
+      ["-m", "whole", "-x"],
+      ["-c", "import sys, pypdf, own_part; print(own_part.TEXT, sys.argv)", "-x"],
+    ].map((args) => runInSandbox({ root, command: "python3", args, cwd: ".tolvo/build" })),
   ]);
   expect(runs.map(({ code, stdout }) => [code, stdout])).toEqual([
     [0, ""],
@@ -117,6 +122,9 @@ test("no document runs in the place of a library, and a script finds its own par
     [0, ""],
     [0, ""],
     [0, "own part ['whole.py', '-x'] whole.py\n"],
+    [0, "own part ['whole.py'] whole.py\n"],
+    [0, expect.stringMatching(/^own part \['\/.*\/whole\.py', '-x'\] \/.*\/whole\.py\n$/)],
+    [0, "own part ['-c', '-x']\n"],
   ]);
 });
 
