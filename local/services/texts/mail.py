@@ -8,7 +8,7 @@ import re
 from problem import Problem
 
 SIGNS = {"none": "", "disc": "• ", "circle": "• ", "square": "• "}
-STYLES = {"lower-alpha": "a", "lower-latin": "a", "upper-alpha": "A", "upper-latin": "A", "lower-roman": "i", "upper-roman": "I"}
+STYLES = {"decimal": "1", "lower-alpha": "a", "lower-latin": "a", "upper-alpha": "A", "upper-latin": "A", "lower-roman": "i", "upper-roman": "I"}
 SHOWN_HEADERS = ["From", "To", "Cc", "Date", "Subject"]
 
 
@@ -35,9 +35,9 @@ class PlainText(html.parser.HTMLParser):
 
     def handle_endtag(self, tag):
         self.hidden -= tag in self.HIDDEN and self.hidden > 0
-        if tag == "li":
+        if tag in ("li", "ol", "ul"):
             self.mark = ""
-        elif tag in ("ol", "ul") and self.lists:
+        if tag in ("ol", "ul") and self.lists:
             self.lists.pop()
         if tag in self.BLOCKS:
             self.begin_line()
@@ -77,9 +77,10 @@ class MarkedList:
 
 
 def list_style(attrs):
-    """Gmail and Outlook on the web write the kind of a list as a style."""
-    named = re.search(r"list-style(?:-type)?\s*:\s*([\w-]+)", attrs.get("style") or "")
-    return named and STYLES.get(named[1], named[1])
+    """Gmail and Outlook on the web write the kind of a list as a style, perhaps beside its place."""
+    written = re.search(r"list-style(?:-type)?\s*:([^;]*)", (attrs.get("style") or "").lower())
+    words = re.findall(r"[\w-]+", written[1]) if written else []
+    return next((STYLES.get(word, word) for word in words if word in STYLES or word in SIGNS), None)
 
 
 def whole_number(written, otherwise):

@@ -82,11 +82,12 @@ test("keeps the numbers by which a message's points are spoken of", async () => 
   const points = [
     '<ol><li>Insurance<li><p>Survey</p><ol style="list-style-type: lower-alpha"><li>sealed</li></ol></li></ol><p>Then</p>',
     '<ol start="3"><li></li><li><b>Estoppel</b> letter</li></ol><ul><li>by hand</li></ul>',
+    '<ul style="list-style: inside square"><li>in person<li></ul>',
     '<ul style="list-style: none"><li>Regards</li></ul>',
   ].join("");
   writeFileSync(place("points.eml"), `Subject: Terms\nContent-Type: text/html\n\n${points}`);
   expect(await read(place("points.eml"), "eml")).toEqual([
-    "Subject: Terms\n\n1. Insurance\n2. Survey\na. sealed\nThen\n4. Estoppel letter\n• by hand\nRegards",
+    "Subject: Terms\n\n1. Insurance\n2. Survey\na. sealed\nThen\n4. Estoppel letter\n• by hand\n• in person\nRegards",
   ]);
 });
 
