@@ -75,13 +75,17 @@ function closedPage(text: string): string {
 
 // Word and Excel know no such policy
 
+/** Neither "-405" nor "+1 (305) 555-0100": there the whole cell is a number, in quotes up to the second one. */
+const FORMULA_START =
+  /(?:^|[\r\n,;\t">]) *(?=[=+@-])(?!(?<=" *)[+-][\d .,()$%-]*"|(?<!" *)[+-][\d .()$%-]*(?:[\r\n,;\t<]|$))/g;
+
 /** Where one cell would ask an address, none is computed: a formula may run over several lines. */
 const withoutFormulas = (rows: string): string =>
-  FETCHING_FORMULA.test(rows) ? rows.replace(/(^|[\r\n,;\t">]) *(?=[=+@]|-(?![\d.]))/g, "$&'") : rows;
+  FETCHING_FORMULA.test(rows) ? rows.replace(FORMULA_START, "$&'") : rows;
 
 /** Fields that look nothing up. Only the first word tells what a field does, and it may be split. */
 const LOADING_FIELD =
-  /\\fldinst(?!(?:[\s{]|\\[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|SEQ|DATE|TIME)\b)/g;
+  /\\fldinst(?!(?:[\s{]|\\[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|TC|TOA|TA|SEQ|DATE|TIME|SYMBOL|FORMTEXT|FORMCHECKBOX|FORMDROPDOWN)\b)/g;
 
 /** Drawings name the file of a picture among their properties. Under another name none has a meaning. */
 const PICTURE_FILE = /\\sn(?![a-z])(?! ?(?:x|(?!\w*Name\})\w+\}))/g;
