@@ -4,7 +4,7 @@ import { api as backend } from "../../../backend/_generated/api";
 import { untilDone } from "../../../shared/until-done";
 import { reportOnly, tellFailure, useLatest } from "../../kit";
 import { usePlatform } from "../../platform/platform";
-import { titleAfterEdit } from "../turn/chat-title";
+import { chatTitle, deskChatTitle, titleAfterEdit } from "../turn/chat-title";
 import type { ChatId } from "../turn/turn-writers";
 import { type ChatMessage, plainText } from "./message-text";
 
@@ -38,7 +38,12 @@ export function useChatMessages(chatId: ChatId, onResend: ((text: string) => voi
         },
       );
       if (!isRestarted) return false;
-      const renewed = titleAfterEdit(title.current, plainText(message.content), text);
+      const renewed = titleAfterEdit(
+        title.current,
+        plainText(message.content),
+        text,
+        message.matterId ? chatTitle : deskChatTitle,
+      );
       if (renewed) void rename({ chatId, title: renewed }).catch(reportOnly("chat-rename", { chatId }));
       resend.current?.(text);
       return true;

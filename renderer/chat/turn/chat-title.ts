@@ -11,8 +11,18 @@ export function chatTitle(question: string): string {
   return `${words.length >= LEAST_CHARS ? words : cut}…`;
 }
 
+/** The research desk names its chats by all that fits, also when that ends within a word. */
+export function deskChatTitle(question: string): string {
+  return question.length > TITLE_CHARS ? `${cutText(question, TITLE_CHARS)}…` : question;
+}
+
 /** The new name of a chat that was named after a question, once that was corrected; nothing when it keeps its own. */
-export function titleAfterEdit(title: string | undefined, question: string, edited: string): string | undefined {
-  const renewed = chatTitle(edited.trim());
-  return title === chatTitle(question.trim()) && title !== renewed ? renewed : undefined;
+export function titleAfterEdit(
+  title: string | undefined,
+  question: string,
+  edited: string,
+  nameOf = chatTitle,
+): string | undefined {
+  const renewed = nameOf(edited.trim());
+  return title === nameOf(question.trim()) && title !== renewed ? renewed : undefined;
 }

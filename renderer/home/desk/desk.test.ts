@@ -1,12 +1,17 @@
 import { expect, test } from "vitest";
 import { DAY_MS } from "../../../shared/day-ms";
 import { splitAttachedTail } from "../../chat/thread/attached-files";
-import { chatTitle, titleAfterEdit } from "../../chat/turn/chat-title";
+import { deskChatTitle, titleAfterEdit } from "../../chat/turn/chat-title";
 import { researchGroupOf } from "./chat-groups";
 import { questionWithFiles } from "./question-with-files";
 
-test("a long question is cut for the chat's name", () =>
-  expect([60, 61].map((length) => chatTitle("x".repeat(length)).length)).toEqual([60, 61]));
+test("a long question is cut for the chat's name, also within a word", () => {
+  const question = `${"x".repeat(50)} and the lease`;
+  expect([question.slice(0, 60), question].map(deskChatTitle)).toEqual([
+    `${"x".repeat(50)} and the l`,
+    `${"x".repeat(50)} and the l…`,
+  ]);
+});
 
 test("a chat follows the correction of the question that it is named after, and keeps a name of its own", () => {
   const titles = ["Elena Navaro", "Opening Chat", "Elena Navarro"];

@@ -3,7 +3,7 @@ import { useMutation, useQuery } from "convex/react";
 import { useRef, useState } from "react";
 import { api as backend } from "../../../backend/_generated/api";
 import type { Id } from "../../../backend/_generated/dataModel";
-import { chatTitle } from "../../chat/turn/chat-title";
+import { deskChatTitle } from "../../chat/turn/chat-title";
 import type { ChatId } from "../../chat/turn/turn-writers";
 import { useTurns } from "../../chat/turn/use-turns";
 import { errKind, extractError, reportCaught } from "../../kit";
@@ -38,7 +38,7 @@ export function useDeskChat(options: {
     let target = forceNew ? undefined : chatId;
     try {
       if (!target) {
-        const title = chatTitle(titleSource?.trim() || message);
+        const title = deskChatTitle(titleSource?.trim() || message);
         target = await createChat({ organizationId, title });
         onActiveChat(target);
       }
