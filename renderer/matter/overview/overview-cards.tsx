@@ -103,7 +103,7 @@ export function FilesDoor({ matterId, onOpenDocument }: DoorProps) {
         rows &&
         withNumbers(rows)
           .filter(isInCaseFile)
-          .map((doc) => ({ ...doc, name: doc.title ?? doc.filename, time: doc.createdAt }))
+          .map((doc) => ({ ...doc, name: doc.filename, time: doc.createdAt }))
       }
       actions={
         <>
