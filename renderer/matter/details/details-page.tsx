@@ -49,17 +49,16 @@ function Record({ matterId, limitation }: Pick<SectionPageProps, "matterId"> & {
   const parties = useQuery(backend.matterParties.list, { matterId });
   const team = useQuery(backend.matterTeam.list, { matterId });
   const fee = useQuery(backend.feeArrangements.current, { matterId })?.arrangementType;
-  const namesOf = (role: string) =>
-    parties?.flatMap((party) => (party.role === role && party.party ? [party.party.name] : [])).join("; ");
+  const nameOf = (role: string) => parties?.find((party) => party.role === role)?.party?.name;
   const { caseNumber, court, jurisdiction, matterType, createdAt } = matter ?? {};
   const courtName = court && courtNameFor(court);
   const state = jurisdiction && (stateNameFor(jurisdiction) ?? jurisdiction);
   // Many a court has its state in its name.
   const place = [courtName, state && courtName?.includes(state) ? undefined : state];
   const facts: [label: string, value: string | undefined][] = [
-    [say("Client"), namesOf("client")],
-    ["Other side", namesOf("opposing_party")],
-    ["Their counsel", namesOf("opposing_counsel")],
+    [say("Client"), nameOf("client")],
+    ["Other side", nameOf("opposing_party")],
+    ["Their counsel", nameOf("opposing_counsel")],
     ["Case number", caseNumber],
     [placeLabel(showsForum(edition, matterType), court, state), place.filter(Boolean).join(" · ")],
     [say("Practice area"), matterType && matterTypeLabel(edition, matterType)],
