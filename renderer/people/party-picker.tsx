@@ -180,8 +180,7 @@ export function PartyPicker(props: PartyPickerProps) {
         spellCheck={false}
         data-first-focus={autoFocus ? "" : undefined}
         disabled={disabled}
-        // Whoever is chosen stays in sight while nothing is typed in their place.
-        placeholder={shownName.name || words.placeholder}
+        placeholder={words.placeholder}
         value={isOpen || isUndecided ? typed : shownName.name}
         title={isOpen ? undefined : shownName.name || undefined}
         onFocus={() => setIsOpen(true)}
