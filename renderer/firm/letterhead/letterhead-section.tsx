@@ -10,7 +10,6 @@ import {
   CheckBox,
   ConfirmModal,
   FileTypeIcon,
-  ModalCancelButton,
   PlainButton,
   PrimaryButton,
   SecondaryButton,
@@ -98,12 +97,7 @@ export function LetterheadSection({ organizationId }: { organizationId: Id<"orga
         }}
       />
       {actions.previewUrl && (
-        <BaseModal
-          title="Letterhead preview"
-          maxWidth="max-w-3xl"
-          onRequestClose={actions.closePreview}
-          footer={<ModalCancelButton onClick={actions.closePreview}>Close</ModalCancelButton>}
-        >
+        <BaseModal title="Letterhead preview" maxWidth="max-w-3xl" onRequestClose={actions.closePreview}>
           <div className="h-[70vh] overflow-auto rounded-control border border-line bg-sunken">
             <PdfCanvasRender src={actions.previewUrl} filename={letterhead?.fileName ?? "letterhead.pdf"} />
           </div>
