@@ -29,10 +29,9 @@ test.each([
   ["open the Reyes case", "Reyes v. Capital Couriers"],
   ["capital", "Reyes v. Capital Couriers"],
   ["hartwell", undefined], // two matters
-  ["Reyes v. Cap", "Reyes v. Capital Couriers"],
-  ["har", undefined],
+  ["rey", undefined],
+  ["Reyes v. Cap", undefined],
   ["reed", "Estate of Reed"], // and not Reeder's matter
-  ["cap reyes", undefined],
   ["what did Reyes say", undefined],
 ])("Return after %s opens %s", (text, opened) => {
   const items = suggest(

@@ -91,19 +91,15 @@ export function suggest(text: string, matters: Named[], clients: Named[], say = 
 const wordsOf = (text: string): string[] => plainLetters(text).match(/[\p{L}\p{N}]+/gu) ?? [];
 
 /**
- * The place of what somebody named: their words are words of its name, and of no other name of its kind. Nobody types
- * the last one to its end, but who did so doesn't mean a longer one. -1 when there is none.
+ * The place of what somebody named: their words are whole words of its name, and of no other name of its kind.
+ * -1 when there is none.
  */
 export function namedPlace(text: string, items: readonly AskItem[]): number {
   const words = wordsOf(stripFiller(text.trim()));
-  const last = words.at(-1);
-  if (last === undefined) return -1;
-  const begun = items.filter(({ label }) => {
-    const name = wordsOf(label);
-    return name.some((word) => word.startsWith(last)) && words.slice(0, -1).every((word) => name.includes(word));
+  const named = items.filter(({ label }) => {
+    const name = new Set(wordsOf(label));
+    return words.length > 0 && words.every((word) => name.has(word));
   });
-  const whole = begun.filter(({ label }) => wordsOf(label).includes(last));
-  const named = whole.length > 0 ? whole : begun;
   // A client's matter mostly bears the client's name; it comes first.
   const [first] = named;
   const isOnlyOne = first && named.every((item) => item === first || item.kind !== first.kind);
