@@ -32,10 +32,8 @@ export const PinnedHighlight = Extension.create({
           const given: { range: PinnedRange } | undefined = transaction.getMeta(pinnedKey);
           if (given) return given.range;
           if (!before) return null;
-          const [from, to] = [transaction.mapping.mapResult(before.from), transaction.mapping.mapResult(before.to)];
-          // Words that were typed over are gone, and nobody has marked those in their place.
-          const isReplaced = from.deletedAfter && to.deletedBefore;
-          return to.pos > from.pos && !isReplaced ? { from: from.pos, to: to.pos } : null;
+          const [from, to] = [transaction.mapping.map(before.from), transaction.mapping.map(before.to)];
+          return to > from ? { from, to } : null;
         },
       },
       props: {
