@@ -87,12 +87,13 @@ export function useDocumentActions(matterId: MatterId, selection: Ticks) {
     await archive(ids, true);
     notify(`${counted(ids.length, "document")} archived.`, { undo: () => archive(ids, false) });
   };
-  const shelve = (ids: DocumentId[], shelf: "drafts" | "files") =>
-    inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf }));
-  /** They leave this list: whoever pressed by mistake has to learn where they are. */
+  /**
+   * They leave this list: whoever pressed by mistake has to learn where they are. Without "Undo", which could not bring
+   * back whom each of them came from.
+   */
   const toDrafts = async (ids: DocumentId[]) => {
-    await shelve(ids, "drafts");
-    notify(`${counted(ids.length, "document")} moved to Drafts.`, { undo: () => shelve(ids, "files") });
+    await inSlices(ids, (documentIds) => setShelf({ matterId, documentIds, shelf: "drafts" }));
+    notify(`${counted(ids.length, "document")} moved to Drafts.`);
   };
   const designate = (ids: DocumentId[], status?: EvidenceStatus) =>
     inSlices(ids, (documentIds) => setEvidenceStatus({ matterId, documentIds, ...(status && { status }) }));
