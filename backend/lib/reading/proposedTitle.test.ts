@@ -40,6 +40,7 @@ test.each([
     "September 4, 2025\n\nTo whom it may concern:\n\nMrs. Ruiz has been my patient",
     "Letter of September 4, 2025",
   ],
+  ["scan 6.pdf", "Visit Date: 9/4/2025\n\nFairview Clinic\n\nThe patient was seen today.", "Fairview Clinic"],
   ["scan 5.pdf", "To whom it may concern:\n\nMrs. Ruiz has been my patient", undefined],
   ["Notice to quit.pdf", NOTICE, undefined],
 ])("a file named %s is called what its paper is, not who wrote it", (filename, text, title) => {

@@ -7,6 +7,7 @@ import { saysNothing } from "../../../shared/file-names";
 import { GREETING, headingIn } from "./documentClass";
 import { IS_DATE } from "./ownDate";
 
+const DATE_LABEL = /^\s*(?:[a-z]+ )?dated?\s*:?/i;
 const SUBJECT = /^\s*(?:re|subject)\s*:\s*(?=\S)/i;
 
 export function proposedTitle(filename: string, firstPage = ""): string | undefined {
@@ -16,7 +17,7 @@ export function proposedTitle(filename: string, firstPage = ""): string | undefi
   // What follows a letter's greeting is a piece of a sentence.
   const greeting = lines.findIndex((text) => GREETING.test(text.trim()));
   const head = greeting < 0 ? lines : lines.slice(0, greeting);
-  const first = head.find((text) => /[a-z]{3}/i.test(text) && !IS_DATE.test(text));
+  const first = head.find((text) => /[a-z]{3}/i.test(text) && !IS_DATE.test(text.replace(DATE_LABEL, "")));
   const date = greeting < 0 ? undefined : head.find((text) => IS_DATE.test(text));
   const line = headingIn(firstPage) ?? subject ?? first ?? (date && `Letter of ${date.trim()}`);
   return line && line.trim().length <= 120 ? line.trim() : undefined;
