@@ -18,7 +18,7 @@ export const TOOLS = [
     to: "/import",
     label: "Import cases",
     about:
-      "Bring your caseload in from the office drive — Tolvo maps folders to matters and clients, you review everything before it's created, and folders stay linked and in sync.",
+      "Bring your caseload in from the office drive — Tolvo maps folders to matters and clients, you review everything before it's created, and a later import adds only what's new.",
   },
 ] as const;
 
