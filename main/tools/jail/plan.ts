@@ -4,9 +4,10 @@ import { join } from "node:path";
 import { JAIL_READ_ONLY } from "../../../shared/protected-paths";
 import { errorCode } from "../../../shared/reports";
 import { reportCaught } from "../../shell/report";
-import { scrubEnv, sealPythonEnv } from "./environment";
+import { scrubEnv } from "./environment";
 import { planBubblewrap } from "./linux";
 import { planSandboxExec } from "./macos";
+import { sealPythonEnv } from "./python-libraries";
 import { unavailable } from "./result";
 import type { JailedSpawn, SandboxResult, SandboxRunOptions } from "./types";
 
