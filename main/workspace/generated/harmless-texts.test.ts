@@ -103,4 +103,12 @@ test("a page tells the browser first of all to load nothing", () => {
   const page = cleaned("Timeline.html", `<!DOCTYPE html>\n<html lang="en"><head>${refresh}</head>Terms`);
   expect(page).toMatch(/^<!DOCTYPE html><meta http-equiv="Content-Security-Policy" content="default-src 'none';/);
   expect(page.match(/http-equiv|<link/gi)).toHaveLength(1);
+  // The first ones are over before the picture.
+  for (const early of ["<!-->", "<!--->", "<!-- --!>", "<? ?>"]) {
+    expect(cleaned("Timeline.html", `${early}<img src="${URL}">--><!DOCTYPE html>`)).toMatch(/^[^i]*<meta http-equiv/);
+  }
+  const head = '<?xml version="1.0"?>\n<!-- Made for Doe -->\n<!DOCTYPE html>';
+  expect(cleaned("Timeline.html", `${head}Terms`)).toMatch(
+    /^<\?xml[^>]*>\n<!-- Made for Doe -->\n<!DOCTYPE html><meta/,
+  );
 });

@@ -63,13 +63,16 @@ const isBinary = ([first, second]: Uint8Array) => first === 0xd0 && second === 0
 /** A browser keeps to it from here on. Scripts could call up another page, which no policy prevents. */
 const POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; img-src data:; media-src data:; font-src data:; style-src 'unsafe-inline'; form-action 'none'">`;
 
+/** Behind anything but comments a doctype counts for nothing, and the browser lays the page out as in the nineties. */
+const PAGE_START = /^(?:\s|<!--(?!-?>)[\s\S]*?--!?>|<\?[^>]*>)*(?:<!doctype[^>]*>)?/i;
+
 function closedPage(text: string): string {
   const page = text
     .replace(POLICY, "")
     // One leads on to another page, the other may look up an address in spite of the policy.
     .replace(/http-equiv/gi, "data-equiv")
     .replace(/<link\b/gi, "<meta");
-  const [start = ""] = /^\s*(?:<!doctype[^>]*>)?/i.exec(page) ?? [];
+  const [start = ""] = PAGE_START.exec(page) ?? [];
   return start + POLICY + page.slice(start.length);
 }
 
