@@ -30,6 +30,8 @@ test("under the name of an Office file no writing of HTML or RTF loads anything,
     expect(left).toContain("Terms");
     expect(left).not.toMatch(/<(?!\/?(?:html|p)>)|\\fldinst|\\template|\\sn\s(?!x)/);
   }
+  const built = `{\\rtf1{\\field{\\fldinst {\\field{\\fldinst REF a}{\\fldrslt INCLUDEPICTURE}} "${URL}"}}}`;
+  expect(cleaned("Memo.rtf", built)).toBe(built.replace("fldinst", "fldnone"));
   const wide = Buffer.from(`\uFEFF<p>Terms</p>${picture}`, "utf16le");
   expect(cleaned("Memo.xls", wide)).toBe("<html><p>Terms</p>");
   expect(cleaned("Memo.doc", `MIME-Version: 1.0\nContent-Type: multipart/related\n\nPGltZz4=`)).toMatch(/^<html>/);
@@ -73,6 +75,7 @@ test("what loads nothing keeps its form", () => {
   for (const [name, text] of [
     ["Memo.doc", link],
     ["Costs.xls", "Item\tSum\nFiling fee\t405"],
+    ["Service.xls", "Name\tAddress\nDoe\tAnn Doe <ann.doe@firm.example>"],
     ["Shape.rtf", "{\\rtf1{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 75}}}}}"],
     [
       "Plan.svg",
@@ -83,6 +86,7 @@ test("what loads nothing keeps its form", () => {
     ],
     ["Memo.rtf", '{\\rtf1{\\field{\\*\\fldinst {\\rtlch\\fcs1 PAGE }}}{\\field{\\*\\fldinst HYPERLINK "x"}}}'],
     ["Form.rtf", "{\\rtf1{\\field{\\*\\fldinst { FORMCHECKBOX }}{\\fldrslt {}}}}"],
+    ["Lease.rtf", "{\\rtf1{\\field{\\*\\fldinst { AUTONUMLGL }}{\\fldrslt }} Rent}"],
   ] as const) {
     expect(cleaned(name, text)).toBe(text);
   }

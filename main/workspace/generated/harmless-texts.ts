@@ -40,8 +40,8 @@ function closedText(path: string, text: string): string {
 
 /** Tells every program that it is UTF-8, whatever the text itself says. */
 const BYTE_ORDER = "\uFEFF";
-/** A page, or one that is packed with its pictures as a mail is. */
-const IS_MARKUP = /<[a-z!?]|^MIME-Version:/im;
+/** A page, or one that is packed with its pictures as a mail is; "<ann@firm.example>" stands in plain text, too. */
+const IS_MARKUP = /<(?![\w.+-]+@[\w.-]+>)[a-z!?]|^MIME-Version:/im;
 
 function decode(bytes: Uint8Array): string {
   const [first, second] = bytes;
@@ -86,9 +86,12 @@ const FORMULA_START =
 const withoutFormulas = (rows: string): string =>
   FETCHING_FORMULA.test(rows) ? rows.replace(FORMULA_START, "$&'") : rows;
 
-/** Fields that look nothing up. Only the first word tells what a field does, and it may be split. */
+/**
+ * Fields that look nothing up; those of numbers and headings show nothing, or the same on each page, when they are gone.
+ * Only the first word tells what a field does, and it may be split, or be what another field shows.
+ */
 const LOADING_FIELD =
-  /\\fldinst(?!(?:[\s{]|\\[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|TC|TOA|TA|SEQ|DATE|TIME|SYMBOL|FORMTEXT|FORMCHECKBOX|FORMDROPDOWN)\b)/g;
+  /\\fldinst(?!(?:[\s{]|\\(?!field)[a-z]+-?\d*){0,60}(?:HYPERLINK|PAGE|PAGEREF|NUMPAGES|SECTIONPAGES|REF|NOTEREF|TOC|TC|TOA|TA|XE|INDEX|SEQ|AUTONUM|AUTONUMLGL|AUTONUMOUT|LISTNUM|EQ|SECTION|STYLEREF|MERGEFIELD|DATE|TIME|SYMBOL|FORMTEXT|FORMCHECKBOX|FORMDROPDOWN)\b)/g;
 
 /** Drawings name the file of a picture among their properties. Under another name none has a meaning. */
 const PICTURE_FILE = /\\sn(?![a-z])(?! ?(?:x|(?!\w*Name\})\w+\}))/g;
