@@ -207,12 +207,17 @@ test("a draft whose edits were all undone has nothing to save, and a version is 
 });
 
 test("an earlier text that was kept over a newer version gives way to that once its edits are dropped", async () => {
-  const { as, documentId, state, type, save, textOf, versions } = await openDraft("Text.");
+  const { as, documentId, state, read, submit, type, save, textOf, versions } = await openDraft("Text.");
   await type(" More.");
   await save();
   await type("X");
   const first = (await versions()).at(-1);
   await as("lead").mutation(api.documents.restoreVersion, { versionId: first?._id as Id<"documentVersions"> });
+  // The text on screen isn't that of the newest file, although nothing of what was typed is left.
+  const { size } = (await read()).content;
+  await submit("lead", new Transform(await read()).delete(size - 2, size - 1).steps);
+  expect(await textOf()).toEqual(["MOTION", "Text. More."]);
+  expect(await state()).toMatchObject({ unsavedEdits: true, externalVersion: { reason: "unsaved-edits" } });
   await as("lead").mutation(api.liveDrafts.dismissExternalVersion, { documentId });
   expect(await as("lead").mutation(api.liveDrafts.discardEdits, { documentId, clientIds: ["lead"] })).toBe(true);
   expect(await textOf()).toEqual(["MOTION", "Text."]);

@@ -16,9 +16,9 @@ export async function noteSavedAgain(ctx: MutationCtx, draft: LiveDraft, change:
   if (savedSize !== draft.savedSize) await ctx.db.patch(draft._id, { savedSize });
   // Nearly every change leaves another length: the saved text of a long paper isn't read for each of them.
   if (savedSize !== undefined && savedSize !== after.content.size) return;
-  // An earlier text that somebody keeps over a newer version is one to save, however it came about.
-  const isKept = !draft.externalVersion && (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
-  if (isKept || !(await savedDocument(ctx, draft))?.eq(after)) return;
+  // Beside a newer version, kept over it or not yet decided on, an earlier text is one to save, however it came about.
+  const isEarlier = (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
+  if (isEarlier || !(await savedDocument(ctx, draft))?.eq(after)) return;
   await ctx.db.patch(draft._id, { savedSyncVersion: version });
   await ctx.db.patch(draft.baseVersionId, { syncVersion: version });
 }
