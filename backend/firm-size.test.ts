@@ -120,13 +120,14 @@ test("where more people share a name than can be looked at, the rest don't pass 
     if (!filed) throw new Error("The name is not filed.");
     const { _id, _creationTime, ...row } = filed;
     for (let count = 1; count < 1500; count++) {
-      const other = await ctx.db.insert("parties", { organizationId, name, namesFiledAs: KEYS_VERSION });
-      await ctx.db.insert("partyNames", { ...row, partyId: other });
+      const names = { name: "Sukhi", aliases: [name], namesFiledAs: KEYS_VERSION };
+      const other = await ctx.db.insert("parties", { organizationId, ...names });
+      await ctx.db.insert("partyNames", { ...row, partyId: other, isOwn: false });
     }
   });
   const matter = { organizationId, clientPartyId, name: "Harlow v. Singh", opposingPartyNames: [name] };
   const found = await lead.mutation(api.projects.create, { ...matter, conflictsAsResult: true });
-  expect(found).toMatchObject({ conflicts: [{ matchedQueryName: name, notCompared: 301 }] });
+  expect(found).toMatchObject({ conflicts: [{ matchedQueryName: name, matchedPartyName: name, notCompared: 301 }] });
   const reason = { conflictResolution: "No Singh of this birthday is on file." };
   expect(await codeOf(lead.mutation(api.projects.create, { ...matter, ...reason }))).toBe("done");
   const place = { matterId, partyId, role: "opposing_party" } as const;

@@ -187,7 +187,9 @@ export async function findNamesakes(
     }
   }
   const best = ({ matches: hits }: Namesake) => Math.max(...hits.map(({ score }) => score));
+  // Of somebody who is found by another name, their own hasn't been read.
+  const nameOf = (id: Id<"parties">) => known.get(id)?.name || known.get(id)?.aliases[0] || "";
   return [...matches]
-    .map(([partyId, hits]) => ({ partyId, name: known.get(partyId)?.name ?? "", matches: hits }))
+    .map(([partyId, hits]) => ({ partyId, name: nameOf(partyId), matches: hits }))
     .sort((a, b) => best(b) - best(a));
 }
