@@ -53,6 +53,10 @@ const loadingAttributes = (tag: string, element: string) =>
     return !OWN_ADDRESS.test(value) && !(element === "a" && name === "href" && CLICKED_ADDRESS.test(value));
   });
 
+/** Drawing programs write their namespaces so. */
+const OWN_WORD = /<!ENTITY\s+([\w:.-]+)\s+(?:"([^"<&%]{0,200})"|'([^'<&%]{0,200})')\s*>/g;
+const WORD_IN_TEXT = /&(?!(?:amp|lt|gt|quot|apos);)([\w:.-]+);/g;
+
 /** Without comments and instructions. `isOdd`: it names styles, or words of its own, in which anything could hide. */
 function toPlainXml(text: string): { plain: string; isOdd: boolean } {
   let [plain, at, isOdd] = ["", 0, false];
@@ -61,6 +65,7 @@ function toPlainXml(text: string): { plain: string; isOdd: boolean } {
     at = end === -1 ? text.length : end + close.length;
     return text.slice(from, end === -1 ? undefined : end);
   };
+  const words = new Map<string, string>();
   const mark = /<(?:!--|!\[CDATA\[|[!?])/g;
   for (let found = mark.exec(text); found; found = mark.exec(text)) {
     const [opening] = found;
@@ -72,9 +77,13 @@ function toPlainXml(text: string): { plain: string; isOdd: boolean } {
       isOdd ||= /^xml-stylesheet|encoding\s*=\s*["'](?!utf-8|us-ascii)/i.test(instruction);
     } else if (takeUntil(">", mark.lastIndex).includes("[")) {
       isOdd = true;
-      takeUntil("]>", mark.lastIndex);
+      const [close] = /\]\s*>/.exec(text.slice(mark.lastIndex)) ?? ["]>"];
+      for (const [, name = "", ...values] of takeUntil(close, mark.lastIndex).matchAll(OWN_WORD))
+        words.set(name, escapeXml(values.join("")));
     }
     mark.lastIndex = at;
   }
-  return { plain: plain + text.slice(at), isOdd };
+  plain += text.slice(at);
+  // A browser shows nothing at all of a drawing with a word that it doesn't know.
+  return { plain: isOdd ? plain.replace(WORD_IN_TEXT, (_, name) => words.get(name) ?? "") : plain, isOdd };
 }

@@ -82,9 +82,12 @@ function closedPage(text: string): string {
 const FORMULA_START =
   /(?:^|[\r\n,;\t">]) *(?=[=+@-])(?!(?<=" *)[+-][\d .,()$%-]*"|(?<!" *)[+-][\d .()$%-]*(?:[\r\n,;\t<]|$))/g;
 
+/** "Image (front)", "Image (2)": no address, nor a cell that could hold one. */
+const NAMED_PICTURE = /\bimage ?\((?:\d+|(?!rc\b)[a-z]{2,}(?: (?!rc\b)[a-z]{2,})*)\)/gi;
+
 /** Where one cell would ask an address, none is computed: a formula may run over several lines. */
 const withoutFormulas = (rows: string): string =>
-  FETCHING_FORMULA.test(rows) ? rows.replace(FORMULA_START, "$&'") : rows;
+  FETCHING_FORMULA.test(rows.replace(NAMED_PICTURE, "")) ? rows.replace(FORMULA_START, "$&'") : rows;
 
 /**
  * Fields that look nothing up; those of numbers and headings show nothing, or the same on each page, when they are gone.
