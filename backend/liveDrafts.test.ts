@@ -452,6 +452,11 @@ test("undecided proposals outlive the next versions, and none comes unseen while
   expect(await missingInFile()).toMatchObject({ hasUnsavedEdits: true, hasUndecidedChanges: true });
   expect(await save()).toEqual({ superseded: false });
   expect(await missingInFile()).toMatchObject({ hasUnsavedEdits: false, hasUndecidedChanges: true });
+  for (const dropped of ["X", "Y"]) {
+    await type(dropped);
+    await as("lead").mutation(api.liveDrafts.discardEdits, { documentId });
+    expect(await missingInFile()).toMatchObject({ hasUnsavedEdits: false, hasUndecidedChanges: true });
+  }
   await generate({ draftStructure: { spec: specOf("One two three five. Mine.") } });
   const words = (await read()).lastChild?.children.map(
     ({ text, marks }) => `${marks[0]?.type.name.slice(10) ?? ""} ${text}`,

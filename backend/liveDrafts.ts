@@ -27,7 +27,7 @@ import {
   stepsBetween,
 } from "./lib/drafts/draftSteps";
 import { loadExternal, receiveExternal } from "./lib/drafts/externalVersions";
-import { hasUnsavedEdits, noteSavedAgain } from "./lib/drafts/unsavedEdits";
+import { hasUnsavedEdits, noteSavedAgain, noteSavedAt } from "./lib/drafts/unsavedEdits";
 import { readOldImport } from "./lib/drafts/wordReadings";
 import { invalid, notFound } from "./lib/errors";
 import { mutation } from "./lib/mutation";
@@ -181,7 +181,7 @@ export const discardEdits = mutation({
     if (unsaved.some(({ clientId }) => !clientIds?.includes(clientId))) return false;
     const saved = await savedDocument(ctx, draft);
     if (!saved) return invalid("The last saved version can't be opened here.");
-    await ctx.db.patch(draft._id, { savedSyncVersion: await replaceDraft(ctx, draft, saved) });
+    await noteSavedAt(ctx, draft, await replaceDraft(ctx, draft, saved));
     // A newer version had waited for these edits, or somebody had kept them over it.
     await receiveExternal(ctx, documentId);
     return true;

@@ -19,6 +19,11 @@ export async function noteSavedAgain(ctx: MutationCtx, draft: LiveDraft, change:
   // Beside a newer version, kept over it or not yet decided on, an earlier text is one to save, however it came about.
   const isEarlier = (await latestVersion(ctx, draft.documentId))?._id !== draft.baseVersionId;
   if (isEarlier || !(await savedDocument(ctx, draft))?.eq(after)) return;
+  await noteSavedAt(ctx, draft, version);
+}
+
+/** The draft says again what was saved, with the proposals that only its own steps hold. */
+export async function noteSavedAt(ctx: MutationCtx, draft: LiveDraft, version: number): Promise<void> {
   await ctx.db.patch(draft._id, { savedSyncVersion: version });
-  await ctx.db.patch(draft.baseVersionId, { syncVersion: version });
+  if (await ctx.db.get(draft.baseVersionId)) await ctx.db.patch(draft.baseVersionId, { syncVersion: version });
 }
