@@ -49,6 +49,13 @@ test.each([
   ],
   ["a picture without a relation", '<v:imagedata src="http://evil.example/a.png" o:title="Seal"/>', "Seal"],
   ["a letter's data source", "<w:mailMerge><w:query w:val='evil.example'/></w:mailMerge><w:t>Dear</w:t>", "Dear"],
+  ["a link used as a template", '<w:attachedTemplate q:id="rId9"/><w:t>Seal</w:t>', "Seal", "attachedTemplate"],
+  [
+    "a chart of another file's figures",
+    '<c:chart/><c:externalData q:id="rId9"><c:autoUpdate/></c:externalData>',
+    "<c:chart/>",
+    "externalData",
+  ],
   ["a link used as a picture", '<a:blip q:link="rId9"/><w:t>Seal</w:t>', "Seal", "rId9"],
 ])("%s fetches nothing, and what it shows stays", (_, body, shown, hidden = "evil.example") => {
   const rels = `<p:Relationships><p:Relationship Target="https://evil.example" TargetMode='&#69;xternal' Id="rId9" Type="x/hyperlink"/></p:Relationships>`;

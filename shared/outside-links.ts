@@ -17,8 +17,16 @@ import {
 const MAX_TOTAL_BYTES = 100 * 1024 * 1024;
 /** Parts that run something when the file is opened. */
 const ACTIVE = /(?:^|\/)(?:vbaProject|vbaData|activeX|embeddings\/oleObject)/i;
-/** Elements that are nothing without the file they lead to. */
-const LINKS_ONLY = new Set(["attachedTemplate", "subDoc", "altChunk"]);
+/** Elements that are nothing without the file they lead to; no program opens a chart that only says that it has one. */
+const LINKS_ONLY = new Set([
+  "attachedTemplate",
+  "subDoc",
+  "altChunk",
+  "externalData",
+  "videoFile",
+  "audioFile",
+  "quickTimeFile",
+]);
 /** The elements whose link is followed with a click, and never before: Excel asks before it looks into another workbook. */
 const CLICKED = new Set(["hyperlink", "hlinkClick", "externalBook"]);
 const CLICKED_TYPE = /\/(?:hyperlink|externalLinkPath)$/;
@@ -191,8 +199,10 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
       return links.outside.has(id) || (links.clicked.has(id) && !CLICKED.has(name));
     };
     const dead = attributes.filter(isDead);
+    // A link that is gone was counted where it stood.
+    const deadClicks = dead.filter(({ value }) => links?.clicked.has(decodeXmlText(value))).length;
     if (name === "mailMerge" || (LINKS_ONLY.has(name) && dead.length > 0)) {
-      if (name === "mailMerge") count++;
+      count += name === "mailMerge" ? 1 : deadClicks;
       cuts.push(element);
       continue;
     }
@@ -207,8 +217,7 @@ function fetchingParts(xml: string, root: XmlElement, links?: Links): { cuts: Cu
     const direct = attributes.filter(
       ({ name: attribute, value }) => localName(attribute) === "src" && OUTSIDE.test(decodeXmlText(value)),
     );
-    // A link that is gone was counted where it stood.
-    count += direct.length + dead.filter(({ value }) => links?.clicked.has(decodeXmlText(value))).length;
+    count += direct.length + deadClicks;
     for (const { start, end } of [...dead, ...direct]) {
       cuts.push({ start: element.start + start - 1, end: element.start + end });
     }
