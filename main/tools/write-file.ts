@@ -7,7 +7,7 @@ import { expectedToolFailure } from "../agent/failure-marks";
 import { buildTool } from "../agent/tool";
 import { writeFileInRoot } from "../workspace/safe-paths";
 
-const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. An .html page can load nothing from the web and run no script. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
+const PROMPT = `Write a text file to the matter workspace. Generated work product goes under "Generated Documents/". Write a long document in sections, the first with a plain call and the rest with append: true, because one very large call can be cut off at the output limit and be lost. This tool is for text and markdown. An .html page can load no other file, not even a picture that lies beside it, and run no script: embed its pictures as data: addresses. To make a Word (.docx) or PDF deliverable, load the skill of that document type through useSkill (for an ordinary Word document, the docx skill) and render it with run.`;
 
 /** The firm's records decide what lies among the sources; a file that belongs to none of them is cleared away. */
 const NOT_KEPT = `This is a passing copy: only the firm's own records stay in that folder. Write what is to be kept under "${GENERATED_DIR}/", or have the user upload it to the matter, and say so to the user.`;
