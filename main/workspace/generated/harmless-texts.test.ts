@@ -77,6 +77,7 @@ test("what loads nothing keeps its form", () => {
   const link = '<html><a href="https://court.example/rules?a=1&b=2">Rules</a>';
   for (const [name, text] of [
     ["Memo.doc", link],
+    ["Redline.doc", "<html><section>Rent is <del>$900</del><ins>$950</ins></section><footer>2</footer>"],
     ["Costs.xls", "Item\tSum\nFiling fee\t405"],
     ["Service.xls", "Name\tAddress\nDoe\tAnn Doe <ann.doe@firm.example>"],
     ["Shape.rtf", "{\\rtf1{\\shp{\\*\\shpinst{\\sp{\\sn shapeType}{\\sv 75}}}}}"],

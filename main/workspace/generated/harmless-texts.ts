@@ -108,7 +108,8 @@ const closedRtf = (text: string): string =>
 const KEPT_TAGS = new Set(
   (
     "head title body div span p br hr h1 h2 h3 h4 h5 h6 b strong i em u s sub sup small blockquote pre code " +
-    "center font ul ol li dl dt dd table caption colgroup col thead tbody tfoot tr th td a"
+    "center font ul ol li dl dt dd table caption colgroup col thead tbody tfoot tr th td a " +
+    "del ins strike mark big q cite address section article header footer main aside figure figcaption"
   ).split(" "),
 );
 /** Neither brackets nor signs by which an address could be written in another way. */
