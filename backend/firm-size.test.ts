@@ -128,6 +128,15 @@ test("where more people share a name than can be looked at, the rest don't pass 
   const matter = { organizationId, clientPartyId, name: "Harlow v. Singh", opposingPartyNames: [name] };
   const found = await lead.mutation(api.projects.create, { ...matter, conflictsAsResult: true });
   expect(found).toMatchObject({ conflicts: [{ matchedQueryName: name, matchedPartyName: name, notCompared: 301 }] });
+  // Somebody who is surely meant by one name may hardly be by another.
+  const alike = await lead.mutation(api.parties.create, { organizationId, name });
+  await lead.mutation(api.parties.update, { partyId: alike, aliases: ["Mercer"] });
+  await lead.mutation(api.parties.create, { organizationId, name: "Joan Mercer" });
+  const named = { ...matter, name: "Harlow v. Joan Mercer", conflictsAsResult: true };
+  const opponent = { matchedQueryName: "Joan Mercer", matchedPartyName: "Joan Mercer", isOpponent: true };
+  expect(await lead.mutation(api.projects.create, named)).toMatchObject({
+    conflicts: expect.arrayContaining([expect.objectContaining(opponent)]),
+  });
   const reason = { conflictResolution: "No Singh of this birthday is on file." };
   expect(await codeOf(lead.mutation(api.projects.create, { ...matter, ...reason }))).toBe("done");
   const place = { matterId, partyId, role: "opposing_party" } as const;

@@ -124,6 +124,8 @@ function notCompared(rest: readonly Namesake[]): ConflictHit[] {
   const found = rest.flatMap(({ partyId, name, matches }) =>
     matches.map((match) => ({ matchedPartyId: partyId, matchedPartyName: name, ...match })),
   );
+  // The surest by that name: the others may have come first for another one.
+  found.sort((a, b) => b.score - a.score);
   return [...groupBy(found, ({ matchedQueryName }) => matchedQueryName).values()].flatMap((same) =>
     same.slice(0, 1).map((first) => ({ ...first, matchedRole: "other" as const, notCompared: same.length })),
   );
