@@ -23,7 +23,7 @@ beforeEach(() => {
 
 /** Everything is on record, unless it says that it isn't. */
 const onRecord = { has: (path: string) => !path.includes("(own copy)") } as ReadonlySet<string>;
-const collect = () => collectExportFiles(root, onRecord, (code) => expect.fail(code));
+const collect = () => collectExportFiles(root, onRecord);
 
 test("an archive holds the matter's files as they are, and nothing in passing", async () => {
   for (const path of ["sources/a/Ex 1.pdf", "Client Files/Übersicht.txt", "Generated Documents/Memo.docx"]) put(path);
@@ -94,4 +94,10 @@ test("a paper that was drafted on another computer is fetched for the archive, a
   const found = await fetchAbsentDrafts({ downloadTo }, "m1", drafts, ["Generated Documents/MEMO.docx"]);
   expect(fetched).toEqual(["d2"]);
   expect([...found.keys()]).toEqual(["Generated Documents/Letters/Fee letter.docx"]);
+});
+
+test("a folder that can't be read is not left out in silence", async () => {
+  const closed = mkdtempSync(join(tmpdir(), "export-"));
+  writeFileSync(join(closed, "sources"), "no folder");
+  await expect(collectExportFiles(closed, onRecord)).rejects.toThrow("ENOTDIR");
 });

@@ -17,17 +17,14 @@ export const isExportableName = (name: string): boolean => !/^\.|^~\$|\.part$|^n
  * The files to pack. What people keep beside the documents on their computer, such as a marked-up copy, isn't for the
  * client: `onRecord` holds the folded paths of what the firm has, and nothing else goes along from these folders.
  */
-export async function collectExportFiles(
-  root: string,
-  onRecord: ReadonlySet<string>,
-  onError: (code: string) => void,
-): Promise<string[]> {
+export async function collectExportFiles(root: string, onRecord: ReadonlySet<string>): Promise<string[]> {
   const files: string[] = [];
   const isWanted = (path: string, folder: string) =>
     folder === GENERATED_DIR || onRecord.has(foldSegment(nameInArchive(root, path)));
   async function walk(folder: string, exportRoot: string): Promise<void> {
     const entries = await readdir(folder, { withFileTypes: true }).catch((error) => {
-      if (errorCode(error) !== "ENOENT") onError(errorCode(error));
+      // Whatever else keeps a folder closed would leave its files out without a word.
+      if (errorCode(error) !== "ENOENT") throw error;
       return [];
     });
     for (const entry of entries.filter(({ name }) => isExportableName(name))) {

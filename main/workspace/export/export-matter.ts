@@ -41,7 +41,15 @@ export async function exportMatter(
   const onRecord = new Set<string>();
   const catalog = await documents.catalogs.get(matterId);
   await inSlices(catalog?.index.paths.values() ?? [], (path) => onRecord.add(foldSegment(path)));
-  const files = await collectExportFiles(root, onRecord, (code) => reportCaught("client-file-export", code));
+  const files = await collectExportFiles(root, onRecord).catch((error) => {
+    reportCaught("client-file-export", errorCode(error));
+  });
+  if (!files) {
+    return {
+      ok: false,
+      error: "A folder of this matter can't be read on this computer. Nothing was saved. Try again.",
+    };
+  }
   const originals = new Map<string, string>();
   try {
     const names = files.map((file) => nameInArchive(root, file));
