@@ -32,7 +32,7 @@ try {
   const before = process.memoryUsage().rss;
   const ours = () =>
     timed(async () => {
-      const files = await collectExportFiles(root, onRecord, (code) => console.error(code));
+      const files = await collectExportFiles(root, onRecord);
       await writeArchive(root, files, join(folder, "ours.zip"));
     });
   const theirs = () =>
