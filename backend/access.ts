@@ -130,6 +130,10 @@ export const asBeforeDeletion = (matter: Doc<"projects">): Doc<"projects"> =>
 export const isGuest = async (ctx: QueryCtx, matter: Doc<"projects">): Promise<boolean> =>
   (await matterAccess(ctx, matter))?.source === "guest";
 
+/** Whether the whole firm is open to the caller: not to guests, nor to support staff who were let into some matters. */
+export const isOfFirm = async (ctx: QueryCtx, organizationId: Id<"organizations">): Promise<boolean> =>
+  (await findOrg(ctx, "member", organizationId)) !== null;
+
 /** The caller's place in the organisation; null for strangers and for guests of single matters. */
 export async function findSeat(
   ctx: QueryCtx,
@@ -152,12 +156,6 @@ export async function findSeat(
     role: "member",
     ...(!isWholeFirm && { matterIds: grants.flatMap((grant) => grant.matterIds ?? []) }),
   };
-}
-
-/** Whether the person has a seat from which the whole firm can be seen: not for guests, nor for limited support. */
-export async function isOfFirm(ctx: QueryCtx, user: Doc<"users">, organizationId: Id<"organizations">) {
-  const seat = await findSeat(ctx, user, organizationId);
-  return seat !== null && ORG_RIGHTS.member(seat);
 }
 
 /** Where the person works: the organisation they chose, while they have a seat in it. Else a firm comes before their own. */

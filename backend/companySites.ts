@@ -4,7 +4,7 @@ import { cutText } from "../shared/cut-text";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, forbid, isOfFirm, matterAccess, requireRecord } from "./access";
+import { currentUser, findRecord, forbid, isOfFirm, matterAccess, requireRecord } from "./access";
 import { sitesOfParty, websiteBrief } from "./lib/companySites/siteBriefs";
 import { hostOf, queueSite, removeSite, siteUrl } from "./lib/companySites/sites";
 import { changeParty } from "./lib/conflicts/filedNames";
@@ -25,14 +25,10 @@ const toCompanySite = (site: Site) => ({ ...site, host: hostOf(site.url) });
 
 // Reading
 
-/** Guests of one matter, and support staff who were let into it alone. */
-const isOutsider = async (ctx: QueryCtx, { organizationId }: Doc<"projects">): Promise<boolean> =>
-  (await findOrg(ctx, "member", organizationId)) === null;
-
-/** What an attorney notes of a site stands there on every matter of the party: outsiders don't hear of it. */
-async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, isOutside: boolean): Promise<Site[]> {
+/** What an attorney notes of a site stands there on every matter of the party: only the firm reads it. */
+async function sitesShown(ctx: QueryCtx, partyId: Id<"parties">, seesComments: boolean): Promise<Site[]> {
   const sites = await sitesOfParty(ctx, partyId);
-  return isOutside ? sites.map(({ comment, ...site }) => site) : sites;
+  return seesComments ? sites : sites.map(({ comment, ...site }) => site);
 }
 
 export const forCompany = query({
@@ -42,9 +38,9 @@ export const forCompany = query({
     const party = id && (await findKeptParty(ctx, id));
     const user = party && (await currentUser(ctx));
     if (!user) return null;
-    const canDecide = await isOfFirm(ctx, user, party.organizationId);
+    const canDecide = await isOfFirm(ctx, party.organizationId);
     if (!canDecide && !(await readsForClient(ctx, user, party._id))) return null;
-    const sites = (await sitesShown(ctx, party._id, !canDecide)).map(({ brief, held, ...site }) => {
+    const sites = (await sitesShown(ctx, party._id, canDecide)).map(({ brief, held, ...site }) => {
       const place = site.url.replace(/^https:\/\//, "");
       // The texts are long, and only one of them is open at a time.
       const texts = chosen && place.toLowerCase().startsWith(chosen) ? { brief, held } : {};
@@ -69,7 +65,7 @@ export const forMatter = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return null;
     const companyId = (await ctx.db.get(matter.organizationId))?.companyPartyId;
-    const isOutside = await isOutsider(ctx, matter);
+    const seesComments = await isOfFirm(ctx, matter.organizationId);
     const isClient = (link: Doc<"matterParties">) => link.partyId === matter.clientPartyId && link.role === "client";
     const links = (await linksOfMatter(ctx, matter._id)).sort((a, b) => Number(isClient(b)) - Number(isClient(a)));
     const parties = await Promise.all(
@@ -77,7 +73,7 @@ export const forMatter = query({
         const party = await ctx.db.get(partyId);
         if (!party) return [];
         const canHaveWebsites = (party.entityType ?? "individual") !== "individual" && role !== "witness";
-        const sites = (await sitesShown(ctx, partyId, isOutside)).map(toCompanySite);
+        const sites = (await sitesShown(ctx, partyId, seesComments)).map(toCompanySite);
         const editedElsewhere = partyId === companyId;
         return [{ partyId, name: party.name, role, designation, canHaveWebsites, editedElsewhere, sites }];
       }),
@@ -93,7 +89,7 @@ export const briefForMatter = query({
     const client = matter?.clientPartyId && (await ctx.db.get(matter.clientPartyId));
     const brief = client && (await websiteBrief(ctx, client._id));
     if (!matter || !brief) return null;
-    const known = await sitesShown(ctx, client._id, await isOutsider(ctx, matter));
+    const known = await sitesShown(ctx, client._id, await isOfFirm(ctx, matter.organizationId));
     const comments = new Map(known.map(({ url, comment }) => [hostOf(url), comment]));
     const sites = brief.sites.map((host) => {
       const comment = comments.get(host);
@@ -108,14 +104,14 @@ export const partyBriefsForMatter = query({
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
-    const isOutside = await isOutsider(ctx, matter);
+    const seesComments = await isOfFirm(ctx, matter.organizationId);
     const others = (await linksOfMatter(ctx, matter._id)).filter((link) => link.partyId !== matter.clientPartyId);
     const briefs = await Promise.all(
       others.map(async ({ partyId, role, designation }) => {
         const party = await ctx.db.get(partyId);
         const brief = await websiteBrief(ctx, partyId);
         if (!party || !brief) return [];
-        const sites = (await sitesShown(ctx, partyId, isOutside)).map(({ url, comment }) => ({ url, comment }));
+        const sites = (await sitesShown(ctx, partyId, seesComments)).map(({ url, comment }) => ({ url, comment }));
         const { pageCount, updatedAt, text } = brief;
         return [{ partyName: party.name, role, designation, sites, pageCount, updatedAt, text }];
       }),
@@ -173,7 +169,7 @@ export const updateNow = mutation({
 /** A party keeps its sites on every matter, also on those that an outsider on this one knows nothing of. */
 async function requireSites(ctx: MutationCtx, matterId: Id<"projects">): Promise<void> {
   const matter = await requireRecord(ctx, "write", matterId);
-  if (await isOutsider(ctx, matter)) forbid("member", await sayIn(ctx, matter.organizationId));
+  if (!(await isOfFirm(ctx, matter.organizationId))) forbid("member", await sayIn(ctx, matter.organizationId));
 }
 
 async function findOnMatter(ctx: QueryCtx, matterId: Id<"projects">, partyId: Id<"parties">) {

@@ -2,7 +2,7 @@
 import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import { type MutationCtx, query } from "./_generated/server";
-import { findOrg, findRecord, isGuest, requireRecord } from "./access";
+import { findRecord, isGuest, isOfFirm, requireRecord } from "./access";
 import { doubledPlaces, OTHER_SIDE, type PartyRole } from "./lib/conflicts/clashingRoles";
 import { refuseGuestAsOpponent } from "./lib/conflicts/opponentAsGuest";
 import { refuseRoleConflict } from "./lib/conflicts/refuseRoleConflict";
@@ -33,7 +33,7 @@ export const list = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     if (!matter) return [];
     const isOutside = await isGuest(ctx, matter);
-    const seesCards = (await findOrg(ctx, "member", matter.organizationId)) !== null;
+    const seesCards = await isOfFirm(ctx, matter.organizationId);
     const isClient = (link: { partyId: Id<"parties">; role: PartyRole }) =>
       link.partyId === matter.clientPartyId && link.role === "client";
     const links = await linksOfMatter(ctx, matter._id);

@@ -54,7 +54,7 @@ export const listForLoop = query({
     const matter = await findRecord(ctx, "read", "projects", matterId);
     const user = matter && (await currentUser(ctx));
     if (!user) return { user: [], organization: [], matter: [], isFirmMember: false };
-    const isFirmMember = await isOfFirm(ctx, user, matter.organizationId);
+    const isFirmMember = await isOfFirm(ctx, matter.organizationId);
     const read = createRowReader();
     const notes = async (scope: Memory["scope"], ownerId: string) =>
       (await notesOf(ctx, scope, ownerId, "active", read)).map(toNote);

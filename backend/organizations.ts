@@ -37,7 +37,7 @@ export const listForUser = query({
     for (const grant of isStaff(user) ? await activeGrants(ctx, user._id) : []) {
       const organization = await ctx.db.get(grant.organizationId);
       if (organization && !rows.some((row) => row._id === organization._id)) {
-        const isWhole = await isOfFirm(ctx, user, organization._id);
+        const isWhole = await isOfFirm(ctx, organization._id);
         rows.push({ ...toUserOrganization(organization, "support"), ...(!isWhole && { onlySomeMatters: true }) });
       }
     }

@@ -7,7 +7,7 @@ import { DAY_MS } from "../shared/day-ms";
 import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import { internalMutation, type MutationCtx, type QueryCtx, query } from "./_generated/server";
-import { currentUser, findOrg, findRecord, forbid, isGuest, isOfFirm, requireRecord, requireUser } from "./access";
+import { findOrg, findRecord, forbid, isGuest, isOfFirm, requireRecord, requireUser } from "./access";
 import { createLiftedTextCheck, createPartyCheck } from "./lib/confidentialWords";
 import { logFirmChange } from "./lib/firmChangesLog";
 import { mutation } from "./lib/mutation";
@@ -33,9 +33,7 @@ export const positionsForMatter = query({
   args: { matterId: v.string() },
   handler: async (ctx, { matterId }) => {
     const matter = await findRecord(ctx, "read", "projects", matterId);
-    const user = matter && (await currentUser(ctx));
-    // Support staff who were let into this matter alone are no more of the firm than a guest.
-    if (!user || !(await isOfFirm(ctx, user, matter.organizationId))) return [];
+    if (!matter || !(await isOfFirm(ctx, matter.organizationId))) return [];
     const positions = await ctx.db
       .query("clausePositions")
       .withIndex("by_org", (q) => q.eq("organizationId", matter.organizationId))

@@ -42,7 +42,7 @@ export const getForMatter = query({
     const user = matter && (await currentUser(ctx));
     if (!user) return { firmPlaybook: null, personalPlaybook: null };
     const { organizationId } = matter;
-    const isMember = await isOfFirm(ctx, user, organizationId);
+    const isMember = await isOfFirm(ctx, organizationId);
     return {
       firmPlaybook: isMember ? await markdownOf(ctx, { organizationId }) : null,
       personalPlaybook: await markdownOf(ctx, { userId: user._id }),

@@ -94,7 +94,7 @@ async function activityOfFirm(
   sharedMatters: Matter[],
 ): Promise<Found[]> {
   // The firm's clients are its own affair: support staff who were let into some matters don't hear of them.
-  const seesClients = await isOfFirm(ctx, user, organizationId);
+  const seesClients = await isOfFirm(ctx, organizationId);
   const isAdmin = (await findOrg(ctx, "orgAdmin", organizationId)) !== null;
   const scope = await matterScope(ctx, organizationId);
   const own = new Set<string>([...(scope === "all" ? [] : scope), ...sharedMatters.map(({ _id }) => _id)]);

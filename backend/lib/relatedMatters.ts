@@ -1,7 +1,7 @@
 /** Which other matters' files may be read along: linked ones and pools, across clients only after a conflict review. */
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
-import { currentUser, findOrg, findRecord, matterAccess } from "../access";
+import { currentUser, findRecord, isOfFirm, matterAccess } from "../access";
 import { nameForCheck } from "./conflicts/conflictHits";
 import { invalid, refuse } from "./errors";
 import { audit } from "./writeAudit";
@@ -109,11 +109,11 @@ export async function namedMatters(
   others: readonly Matter[],
 ): Promise<(Matter & { mayOpen: boolean })[]> {
   const user = await currentUser(ctx);
-  const isOfFirm = (await findOrg(ctx, "member", matter.organizationId)) !== null;
+  const seesAll = await isOfFirm(ctx, matter.organizationId);
   const named = await Promise.all(
     others.map(async (other) => ({ ...other, mayOpen: (await matterAccess(ctx, other, user)) !== null })),
   );
-  return named.filter(({ mayOpen }) => mayOpen || isOfFirm);
+  return named.filter(({ mayOpen }) => mayOpen || seesAll);
 }
 
 /** The matters of a pool or link that are still there. */
